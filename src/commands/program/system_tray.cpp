@@ -79,9 +79,13 @@ Result<> SystemTray::set_up(MainWindowScale& scale) {
                                             .menu = menu(),
                                             .chosen = [this](const std::string& id) { chosen(id); },
                                             .clicked = [this] { restore_window("window: tray icon restore failed"); },
-                                            .menu_opening = [this] { sync(); }}));
-    windows_.tray_available = true;
-    log::info(target, "window: system tray initialized");
+                                            .menu_opening = [this] { sync(); },
+                                            .shown =
+                                                [this](bool there) {
+                                                    windows_.tray_available = there;
+                                                    log::info(target, there ? "window: system tray initialized"
+                                                                            : "window: system tray has gone");
+                                                }}));
     return {};
 }
 

@@ -27,10 +27,11 @@ struct TrayOptions {
     std::function<void(const std::string& id)> chosen;
     std::function<void()> clicked;       // the main button on the icon
     std::function<void()> menu_opening;  // the last moment to bring the items up to date
+    std::function<void(bool)> shown;     // told whenever that changes; before, it isn't
 };
 
-// The program's icon in the notification area. Where the desktop has none, making one fails and says so. Items are
-// changed from any thread; an unknown id is an error.
+// The program's icon in the notification area, from the moment when the desktop has one: a program that starts with the
+// desktop is often there first. Items are changed from any thread; an unknown id is an error.
 class Tray {
 public:
     static Result<std::unique_ptr<Tray>> create(Application& application, TrayOptions options);

@@ -1,6 +1,4 @@
 #include "platform/web_view/tray.hpp"
-#include <X11/Xlib.h>
-#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 #include <map>
 #include "platform/web_view/application_state.hpp"
@@ -22,6 +20,7 @@ struct Tray::State {
     void choose(GtkMenuItem* item);
     void click();
     void open_menu(guint button, guint time);
+    void tell_shown(GParamSpec*);
 
     TrayOptions options;
     const std::shared_ptr<Application::State> application;
@@ -34,12 +33,6 @@ struct Tray::State {
 };
 
 namespace {
-bool has_notification_area() {
-    Display* display = gdk_x11_get_default_xdisplay();
-    std::string name = "_NET_SYSTEM_TRAY_S" + std::to_string(gdk_x11_get_default_screen());
-    return XGetSelectionOwner(display, XInternAtom(display, name.c_str(), False)) != None;
-}
-
 void collect(const std::vector<TrayItem>& items, std::set<std::string, std::less<>>& ids) {
     for (const TrayItem& item : items) {
         if (!item.id.empty()) ids.insert(item.id);
@@ -94,6 +87,10 @@ void Tray::State::open_menu(guint button, guint time) {
     gtk_menu_popup(GTK_MENU(menu.get()), nullptr, nullptr, gtk_status_icon_position_menu, icon.get(), button, time);
 }
 
+void Tray::State::tell_shown(GParamSpec*) {
+    if (options.shown) guarded([&] { options.shown(gtk_status_icon_is_embedded(icon)); });
+}
+
 Tray::Tray(std::shared_ptr<State> state) : state_(std::move(state)) {}
 
 Tray::~Tray() {
@@ -105,8 +102,7 @@ Tray::~Tray() {
 Result<std::unique_ptr<Tray>> Tray::create(Application& application, TrayOptions options) {
     auto state = std::make_shared<State>(std::move(options), application.state().shared_from_this());
     collect(state->options.menu, state->ids);
-    bool shown = TRY(application.call(Scope(), [&] {
-        if (!has_notification_area()) return false;
+    TRY(application.call(Scope(), [&] {
         state->menu = Ref<GtkWidget>::take(GTK_WIDGET(g_object_ref_sink(gtk_menu_new())));
         state->build(GTK_MENU_SHELL(state->menu.get()), state->options.menu);
         gtk_widget_show_all(state->menu);
@@ -121,9 +117,8 @@ Result<std::unique_ptr<Tray>> Tray::create(Application& application, TrayOptions
         gtk_status_icon_set_tooltip_text(state->icon, state->options.tooltip.c_str());
         connect<&State::click>(state->icon, "activate", state.get());
         connect<&State::open_menu>(state->icon, "popup-menu", state.get());
-        return true;
+        connect<&State::tell_shown>(state->icon, "notify::embedded", state.get());
     }));
-    if (!shown) return fail("the desktop has no notification area");
     return std::unique_ptr<Tray>(new Tray(std::move(state)));
 }
 
