@@ -4,6 +4,7 @@ find_package(GTest REQUIRED)
 set(support ${CMAKE_SOURCE_DIR}/tests/support)
 tn_package(x11 x11)
 tn_package(xtst xtst)
+tn_package(xfixes xfixes)
 tn_package(pangocairo pangocairo)
 
 # tn_add_support(NAME SOURCES.. LINKS TARGETS..)
@@ -24,7 +25,7 @@ endfunction()
 file(GLOB sources CONFIGURE_DEPENDS ${support}/*.cpp)
 tn_add_support(tn_test_support ${sources} LINKS tn_base_core GTest::gmock)
 target_include_directories(tn_test_support PUBLIC ${CMAKE_SOURCE_DIR}/tests)
-target_link_libraries(tn_test_support PRIVATE ${x11} ${xtst})
+target_link_libraries(tn_test_support PRIVATE ${x11} ${xtst} ${xfixes})
 # Only this file knows where the checkout lies, so that the compiler cache serves the others for all checkouts.
 set_source_files_properties(${support}/surroundings.cpp PROPERTIES
   COMPILE_DEFINITIONS TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}")

@@ -1,55 +1,11 @@
 #include "platform/web_view/dialogs.hpp"
 #include <gtk/gtk.h>
-#include <poll.h>
 #include "platform/web_view/tray.hpp"
+#include "support/notification_area.hpp"
 #include "support/pages/page_test.hpp"
 #include "support/surroundings.hpp"
 
-#include <X11/Xlib.h>
-#include <X11/extensions/Xfixes.h>
-
 namespace tarnivel::test {
-
-// Takes in the icons of others, as the panel of a desktop does.
-class NotificationArea {
-public:
-    explicit NotificationArea(const std::string& display)
-        : connection_(XOpenDisplay(display.c_str()), XCloseDisplay),
-          panel_([this](const std::stop_token& end) { serve(end); }) {}
-
-private:
-    using Connection = std::unique_ptr<::Display, int (*)(::Display*)>;
-
-    Atom atom(const char* name) const { return XInternAtom(connection_.get(), name, False); }
-
-    void serve(const std::stop_token& end) {
-        ::Display* display = connection_.get();
-        const ::Window root = DefaultRootWindow(display);
-        const ::Window panel = XCreateSimpleWindow(display, root, 0, 0, 40, 40, 0, 0, 0);
-        XMapWindow(display, panel);
-        XSetSelectionOwner(display, atom("_NET_SYSTEM_TRAY_S0"), panel, CurrentTime);
-        XEvent here{};
-        here.xclient = {.type = ClientMessage, .window = root, .message_type = atom("MANAGER"), .format = 32};
-        here.xclient.data.l[1] = long(atom("_NET_SYSTEM_TRAY_S0"));
-        here.xclient.data.l[2] = long(panel);
-        XSendEvent(display, root, False, StructureNotifyMask, &here);
-        XSync(display, False);
-        while (!end.stop_requested()) {
-            pollfd news{.fd = ConnectionNumber(display), .events = POLLIN, .revents = 0};
-            if (XPending(display) == 0 && ::poll(&news, 1, 20) <= 0) continue;
-            XEvent event;
-            XNextEvent(display, &event);
-            if (event.type != ClientMessage || event.xclient.message_type != atom("_NET_SYSTEM_TRAY_OPCODE")) continue;
-            const ::Window icon = ::Window(event.xclient.data.l[2]);
-            // It outlives the panel.
-            XFixesChangeSaveSet(display, icon, SetModeInsert, SaveSetRoot, SaveSetUnmap);
-            XReparentWindow(display, icon, panel, 0, 0);
-        }
-    }
-
-    const Connection connection_;
-    const std::jthread panel_;
-};
 
 class Dialogs : public PageTest {
 protected:
