@@ -33,7 +33,7 @@ bool is_switched_on(const Json& stored) {
 }
 
 std::optional<std::string> setting(const Json& stored, Keys names) {
-    const std::string_view text = trim(text_of(first_present_key(stored, names)));
+    const std::string_view text = first_nonempty_text(stored, names);
     return text.empty() ? std::nullopt : std::optional(std::string(text));
 }
 
