@@ -72,8 +72,8 @@ void open_outside(const CommandAuthority& authority, const std::string& url) {
 }
 
 // Waits for all tasks, because they use what lives in this function's caller. One that hangs in code that can't be
-// stopped mustn't keep the program alive: files are whole at any moment.
-void end_tasks(TaskPool& tasks, int exit_code) {
+// stopped mustn't keep the program alive: files are whole at any moment. Nor may it keep a program from starting again.
+void end_tasks(TaskPool& tasks, int exit_code, const std::function<void()>& start_again = {}) {
     constexpr auto patience = 15s;
     std::mutex mutex;
     std::condition_variable ended;
@@ -82,6 +82,7 @@ void end_tasks(TaskPool& tasks, int exit_code) {
         std::unique_lock lock(mutex);
         if (ended.wait_for(lock, patience, [&] { return done; })) return;
         log::error(target, "tasks did not end; leaving without them", {{"tasks", tasks.running()}});
+        if (start_again) start_again();
         std::_Exit(exit_code);
     });
     tasks.stop_all();
@@ -93,9 +94,10 @@ void end_tasks(TaskPool& tasks, int exit_code) {
     limit.join();
 }
 
-// Returns whether the program is to start again.
+// Returns whether the program is to start again; where it can't return, it does so itself.
 std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::HealthSession& health, AssetTable pages,
-                                     const std::function<void(Application&)>& set_up) {
+                                     const std::function<void(Application&)>& set_up,
+                                     const std::function<void()>& start_again) {
     TaskPool tasks;
     bridge::BridgeState bridge;
     bridge::begin_with_settings(bridge, settings);
@@ -141,7 +143,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::
     });
     unwinding.disarm();
     if (code) health.mark_clean_exit();
-    end_tasks(tasks, code.value_or(fatal_exit_code));
+    end_tasks(tasks, code.value_or(fatal_exit_code), program.restarts() ? start_again : nullptr);
     if (!code) panic("error while running the application: " + code.error().text());
     return {*code, program.restarts()};
 }
@@ -154,6 +156,15 @@ void prepare_data_folder(const InstanceGuard& guard) {
     for (const fs::path& folder : {*data, *data / "logs"})
         if (auto closed = make_private(folder); !closed)
             std::fprintf(stderr, "Tarnivel data folder stays readable for others: %s\n", closed.error().text().c_str());
+}
+
+// Gives the guard away first, or the new copy would give way to this one.
+void start_again(InstanceGuard& guard, std::span<char*> arguments) {
+    guard.held.reset();
+    std::vector<std::string> same(arguments.begin() + 1, arguments.end());
+    if (auto program = executable_path())
+        if (auto started = start_detached({.path = *program, .arguments = std::move(same)}); !started)
+            log::error(target, "restart failed", {{"error", started.error().text()}});
 }
 
 int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> arguments,
@@ -169,14 +180,9 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
     diagnostics::register_crash_dumps();
     health->begin(program_version, diagnostics::crash_dumps_configured());
 
-    const auto [code, restarts] = run_application(*settings, *health, pages, set_up);
-    if (restarts) {
-        guard.held.reset();
-        std::vector<std::string> same(arguments.begin() + 1, arguments.end());
-        if (auto program = executable_path())
-            if (auto started = start_detached({.path = *program, .arguments = std::move(same)}); !started)
-                log::error(target, "restart failed", {{"error", started.error().text()}});
-    }
+    const auto [code, restarts] =
+        run_application(*settings, *health, pages, set_up, [&] { start_again(guard, arguments); });
+    if (restarts) start_again(guard, arguments);
     return code;
 }
 

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 #include <csignal>
 #include "base/core/atomic_file.hpp"
 #include "base/core/text.hpp"
+#include "platform/system/process_snapshot.hpp"
 #include "platform/system/windows.hpp"
 #include "support/net/socket_listener.hpp"
 #include "support/patience.hpp"
@@ -120,6 +122,40 @@ TEST_F(Start, TheProgramLeavesInGoodOrderWhenTheSessionEnds) {
     program.wait_for("main_ready");
     ASSERT_EQ(kill(static_cast<pid_t>(program.process().pid()), SIGTERM), 0);
     EXPECT_EQ(program.wait_for_end(), 0);
+}
+
+struct Restart : Start {
+    // The new copy is nobody's child, and must leave its ports to the next test.
+    ~Restart() override {
+        const auto is_ours = [](std::string_view name) {
+            return name == StartedProgram::executable_for_tests().filename().native();
+        };
+        for (const ProcessEntry& left : find_processes(is_ours))
+            if (const auto process = ProcessHandle::open(left.pid)) static_cast<void>(process->end());
+    }
+
+    void expect_program_comes_back() {
+        StartedProgram program(profile, display);
+        program.wait_for_main_window();
+        program.evaluate("main", "tarnivel.invoke('runtime_restart_app'); true");
+        EXPECT_EQ(program.wait_for_end(), 0);
+        constexpr std::string_view ready = R"("stage":"main_ready")";
+        EXPECT_TRUE(eventually([&] {
+            const std::string all = log();
+            return all.find(ready) != all.rfind(ready);
+        })) << log();
+    }
+};
+
+TEST_F(Restart, BringsTheProgramBack) { expect_program_comes_back(); }
+
+TEST_F(Restart, DoesSoWhileATaskHangs) {
+    // A file that can be opened but never read to its end, as on a network folder that has gone.
+    const fs::path old_matches = profile.data_folder().parent_path() / "Tarnivel" / "match_history.json";
+    fs::create_directories(old_matches.parent_path());
+    ASSERT_EQ(::mkfifo(old_matches.c_str(), 0600), 0);
+    expect_program_comes_back();
+    EXPECT_THAT(log(), HasSubstr("tasks did not end; leaving without them"));
 }
 
 TEST_F(Start, ASafeModeSwitchesEveryComponentOff) {
