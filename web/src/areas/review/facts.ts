@@ -35,6 +35,7 @@ export interface Payload {
     core: {
         match: {
             game_id: number;
+            game_creation?: number | null; // ms since 1970
             result: "WIN" | "LOSS" | "UNCLEAR";
             duration_s: number;
             focus_player_slot: string;
@@ -61,6 +62,15 @@ export interface LifeEvents {
     deadSpans: { participantId: number; startMs: number; endMs: number }[];
 }
 
+const officialAfterMs = 600_000;
+
+/** Whether the official record is still on its way: it takes some minutes after a match. */
+const isComing = ({ settlementOnly, payload }: Facts) => {
+    const { match, quality } = payload.core;
+    const ended = (match.game_creation ?? 0) + 1000 * match.duration_s;
+    return settlementOnly || (quality.warnings.includes("timeline_unavailable") && Date.now() < ended + officialAfterMs);
+};
+
 /** What the program knows of a finished match, with or without a service. */
 export interface Facts {
     success: boolean;
@@ -76,7 +86,8 @@ export interface Facts {
 export const matchFacts = sources<string, Facts>((id) => ({
     ask: "postgame_get_payload_by_game_id",
     args: { payload: { gameId: Number(id) } },
-    event: "tarn:match-data-updated",
+    every: 20_000,
+    running: isComing,
 }));
 
 /** The match as the list has it, and earlier ones to compare it with. */
