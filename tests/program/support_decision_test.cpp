@@ -24,6 +24,19 @@ Json proposal(const Json& asked) {
     return Json::object({{"text", "Ward the river, then come back"}, {"supportDecisionPilot", std::move(decision)}});
 }
 
+// The support and his carry beside a wave of so many
+Json map_with_wave(int minions) {
+    Json frame = parsed(R"({"heroes": [], "minimap_champions": [
+        {"champion": "Ahri", "confidence": 0.95, "game_coord": {"x": 11000, "y": 2200}},
+        {"champion": "Jinx", "confidence": 0.95, "game_coord": {"x": 11400, "y": 2300}}]})");
+    for (int n = 0; n < minions; ++n)
+        frame.member("minions").push(Json::object({{"team", n % 2 ? "enemy" : "ally"},
+                                                   {"lane_region", "bot"},
+                                                   {"confidence", 0.9},
+                                                   {"lane_meta", Json::object({{"progress", 0.5 + 0.01 * n}})}}));
+    return frame;
+}
+
 struct SupportDecision : CoachedMatch {
     SupportDecision() {
         backend.answer(
@@ -31,7 +44,13 @@ struct SupportDecision : CoachedMatch {
             parsed(R"({"supportDecisionPilot": {"enabled": true, "capability": "support_decision_pilot_v1"}})"));
         backend.answer("POST /api/coach/mainline", parsed(R"({"opening_brief": {"title": "Protect Jinx"},
                                                               "coachPlan": {"focus": "Protect Jinx"}})"));
-        backend.answer_with(tips, proposal);
+        backend.answer_with(tips, [this](const Json& asked) {
+            // It thinks for some ticks of the coach, and the wave moves on.
+            constexpr std::string_view tick = "GET /liveclientdata/allgamedata";
+            sidecar.show(map_with_wave(4));
+            EXPECT_TRUE(game.wait_for(tick, game.times_seen(tick) + 4));
+            return proposal(asked);
+        });
         backend.answer(tip_events, Json::object());
     }
     void begin() {
@@ -62,9 +81,7 @@ TEST_F(SupportDecision, IsAdvisedOnceTheMapIsSeen) {
     ASSERT_TRUE(backend.wait_for("POST /api/coach/strategic-tip/prepare"));
     EXPECT_EQ(backend.times_seen(tips), 0);
 
-    sidecar.show(parsed(R"({"heroes": [], "minimap_champions": [
-        {"champion": "Ahri", "confidence": 0.95, "game_coord": {"x": 11000, "y": 2200}},
-        {"champion": "Jinx", "confidence": 0.95, "game_coord": {"x": 11400, "y": 2300}}]})"));
+    sidecar.show(map_with_wave(7));
     ASSERT_TRUE(backend.wait_for(tips));
     program->wait_until("overlay-main", "document.body.innerText.includes('Ward the river, then come back')");
     ASSERT_TRUE(backend.wait_for(tip_events, 2));

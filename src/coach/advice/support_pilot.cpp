@@ -12,7 +12,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double sure = 0.8, healthy = 0.6, near = 1500, cell_size = 750;
+constexpr double sure = 0.8, healthy = 0.6, near = 1500, cell_size = 750, clear_majority = 3;  // minions
 constexpr std::uint64_t fresh_frame_ms = 1'500, fresh_observation_ms = 2'000;
 
 bool is_sure(const Json& entry) { return entry["confidence"].as_f64().value_or(0) >= sure; }
@@ -143,22 +143,54 @@ std::optional<bool> may_leave(const BotLane& lane, const Carry& carry, const std
            *lane.target_is_ready && one_of(*lane.wave, {"bouncing_back", "crashed"}) && in_base == false;
 }
 
+double majority(double allies, double enemies) { return std::clamp(allies - enemies, -clear_majority, clear_majority); }
+
 // In coarse steps, so that it stays the same while nothing of weight changes
 std::optional<std::string> comparison_revision(const BotLane& lane, const Carry& carry,
                                                const std::optional<MapPoint>& own) {
-    constexpr double clear_majority = 3;
     if (!own || !carry.at || !carry.health || !carry.is_dead || !lane.ally_minions || !lane.enemy_minions ||
         !lane.progress || !lane.pressure || !lane.is_reliable())
         return {};
     const auto cell = [](MapPoint at) {
         return Json::array({std::floor(at.x / cell_size), std::floor(at.y / cell_size)});
     };
-    const double majority = static_cast<double>(*lane.ally_minions) - static_cast<double>(*lane.enemy_minions);
     return support_pilot_revision(
-        Json::array({cell(*own), cell(*carry.at), std::floor(*carry.health * 4), *carry.is_dead,
-                     rounded_i64(std::clamp(majority, -clear_majority, clear_majority)), std::floor(*lane.progress * 4),
-                     *lane.pressure})
+        Json::array(
+            {cell(*own), cell(*carry.at), std::floor(*carry.health * 4), *carry.is_dead,
+             rounded_i64(majority(static_cast<double>(*lane.ally_minions), static_cast<double>(*lane.enemy_minions))),
+             std::floor(*lane.progress * 4), *lane.pressure})
             .to_text());
+}
+
+// Whether the backend would still answer the same. Every second minions die and everybody walks, so that facts are
+// never alike when an answer comes: what counts is who lives and is there, and where the lane stands, roughly. What
+// isn't seen for a moment hasn't changed, but nobody is advised who may have an enemy beside him.
+bool is_same_situation(const Json& then, const Json& now) {
+    constexpr const char* exact[] = {"/binding",          "/team",
+                                     "/self/dead",        "/self/level",
+                                     "/self/inBase",      "/adc/dead",
+                                     "/adc/safeToLeave",  "/lane/returnReady",
+                                     "/lane/targetReady", "/lane/leaveWindow"};
+    constexpr std::pair<const char*, double> rough[] = {
+        {"/self/healthBar", 2},                                    // tenths
+        {"/adc/healthBar", 2},       {"/self/positionCell/0", 6},  // further than anybody walks in ten seconds
+        {"/self/positionCell/1", 6}, {"/adc/positionCell/0", 6},  {"/adc/positionCell/1", 6}, {"/lane/progress", 0.3},
+    };
+    const auto is_alike = [&](const char* place) {
+        const Json &before = then.at_pointer(place), &after = now.at_pointer(place);
+        return before.is_null() || after.is_null() || before == after;
+    };
+    const auto is_near = [&](const auto& step) {
+        const auto before = then.at_pointer(step.first).as_f64(), after = now.at_pointer(step.first).as_f64();
+        return !before || !after || std::abs(*before - *after) <= step.second;
+    };
+    const auto majority_of = [](const Json& fact) -> std::optional<double> {
+        const auto allies = fact["lane"]["allyMinions"].as_f64(), enemies = fact["lane"]["enemyMinions"].as_f64();
+        return allies && enemies ? std::optional(majority(*allies, *enemies)) : std::nullopt;
+    };
+    const auto before = majority_of(then), after = majority_of(now);
+    return now["combat"]["nearbyEnemy"] == false && std::ranges::all_of(exact, is_alike) &&
+           std::ranges::all_of(rough, is_near) && (!before || !after || std::abs(*before - *after) < clear_majority);
 }
 
 }
@@ -287,7 +319,7 @@ bool accept_support_pilot_response(const SupportPilotState& pilot, const Json& b
         pause_lasts(pilot.hold_until_ms, now_ms, quiet_after_fight_ms))
         return false;
     if (block["gameId"].as_text() != pilot.observation->window_key ||
-        block["dependencyFingerprint"].as_text() != pilot.dependency_fingerprint ||
+        !is_same_situation(block["fact"], pilot.observation->fact) ||
         !agree_on(block, decision, {"accountKey", "gameId", "windowId", "dependencyFingerprint"}))
         return false;
     const auto expires = decision["expiresAtGameTime"].as_f64();

@@ -49,7 +49,7 @@ struct SupportPilotState {
 
     std::optional<SupportPilotObservation> observation;  // the last
     std::uint64_t observed_at_ms = 0;
-    std::string dependency_fingerprint;  // of that observation
+    std::string dependency_fingerprint;  // of that observation, for the backend
 
     std::vector<SupportPilotEvent> pending_events;
     std::optional<double> entered_base_at;  // game time

@@ -1,6 +1,8 @@
 #include "coach/advice/support_pilot.hpp"
 #include <gmock/gmock.h>
 #include "coach/advice/support_pilot_events.hpp"
+#include "coach/advice/support_pilot_tracking.hpp"
+#include "services/sidecar/lane_pressure.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -153,6 +155,48 @@ TEST(SupportPilot, TakesOnlyAnswersThatStillFit) {
          {R"({"expiresAtGameTime": 312.46})", R"({"expiresAtGameTime": 322.5})", R"({"expiresAtGameTime": null})",
           R"({"windowId": "other"})", R"({"accountKey": null})", R"({"dependencyFingerprint": "other"})"})
         EXPECT_FALSE(accepts(changes)) << changes;
+}
+
+// The wave as the sidecar counts it some seconds later: minions die, others come, and all walk.
+Json lane_after(int seconds) {
+    Json minions = Json::array();
+    for (int n = 0; n < 12 - seconds; ++n)
+        minions.push(Json::object({{"team", n % 2 ? "enemy" : "ally"},
+                                   {"lane_region", "bot"},
+                                   {"confidence", 0.9},
+                                   {"lane_meta", Json::object({{"progress", 0.4 + 0.02 * seconds + 0.01 * n}})}}));
+    return sidecar::sidecar_lane_pressure(Json::object({{"minions", std::move(minions)}}), now, now);
+}
+
+TEST(SupportPilot, AnAnswerFitsUntilSomethingElseWouldBeAnswered) {
+    struct Case {
+        const char* name;
+        const char* place;
+        Json value;
+        bool fits;
+    };
+    const Case cases[] = {
+        {"the wave alone moves", "/minimap_positions/0/game_coord/x", 12100, true},
+        {"both walk on", "/minimap_positions/1/game_coord", parsed(R"({"x": 10100, "y": 2900})"), true},
+        {"the carry is hidden by another icon", "/champion_state/ally/ADC/confidence", 0.5, true},
+        {"a little more health", "/champion_state/ally/ADC/healthPct", 0.71, true},
+        {"a carry who is nearly dead", "/champion_state/ally/ADC/healthPct", 0.2, false},
+        {"a dead carry", "/champion_state/ally/ADC/dead", true, false},
+        {"a carry who has gone home", "/minimap_positions/0/game_coord", parsed(R"({"x": 500, "y": 500})"), false},
+        {"an enemy close by", "/minimap_positions/2/game_coord/y", 2500, false},
+        {"nobody knows who is close by", "/minimap_positions/1/confidence", 0.5, false},
+        {"a wave that has crashed", "/lanePressure/bot/enemy_minions", 0, false},
+    };
+    for (const Case& c : cases) {
+        SupportPilotState pilot{.enabled_until_ms = now + 100'000};
+        SupportPilotTracking tracking;
+        const auto see = [&](const Json& seen) { track_support_pilot(pilot, tracking, observe(seen), now); };
+        see(changed_at(frame, "/lanePressure", lane_after(0)));
+        const Json block = build_support_pilot_block(pilot, "w").value();
+        see(changed_at(changed_at(frame, "/lanePressure", lane_after(5)), c.place, c.value));
+        pilot.hold_until_ms = 0;  // an enemy keeps it quiet anyway
+        EXPECT_EQ(accept_support_pilot_response(pilot, block, block, now, now), c.fits) << c.name;
+    }
 }
 
 TEST(SupportPilot, ReportsAreAboutTheDecisionThatIsShown) {
