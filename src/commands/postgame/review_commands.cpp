@@ -6,6 +6,7 @@
 #include "commands/postgame/request/reviews.hpp"
 #include "commands/postgame/request/upload_payload.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
+#include "services/match_history/match_list_record.hpp"
 #include "services/match_store/derived_products.hpp"
 #include "services/match_store/match_index.hpp"
 #include "services/recording/lookup/match_artifacts.hpp"
@@ -36,13 +37,15 @@ Json local_playback(const recording::RecordedMatch& match, bool in_english) {
 }
 
 Json performance_inputs(const recording::RecordedMatch& match) {
-    auto current = match_store::read_match_summary(match.account, match.game_id);
-    if (!current || !*current) return {};
-    const std::int64_t begun = timeline_json_int((**current)["gameCreation"]);
+    auto current = match_store::read_match_summary(match.account, match.game_id).value_or(std::nullopt);
+    // Of some matches only the details are kept, such as those that an earlier release left.
+    if (!current) current = match_history::local_match_record_for_game(match.account, match.game_id);
+    if (!current) return {};
+    const std::int64_t begun = timeline_json_int((*current)["gameCreation"]);
     return Json::object(
         {{"gameId", match.game_id},
          {"accountKey", match.account},
-         {"current", **std::move(current)},
+         {"current", *std::move(current)},
          {"history",
           Json(match_store::list_recent_match_summaries(match.account, begun).value_or(std::vector<Json>()))}});
 }

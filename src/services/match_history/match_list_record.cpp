@@ -171,7 +171,7 @@ std::optional<Json> local_match_record_for_game(std::string_view account_key, st
     const auto match = lookup_match_detail_cache(game_id, puuid);
     const auto stored = match_store::read_match_summary(account_key, game_id);
     if (stored && *stored) return match ? complete_entry(**stored, *match, game_id, puuid) : **stored;
-    if (!match) return {};
+    if (!match || !find_match_participant(match->document, puuid)) return {};  // other people's are looked at too
     return complete_entry(build_local_match_record(match->document, puuid), *match, game_id, puuid);
 }
 

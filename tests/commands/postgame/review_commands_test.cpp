@@ -1,5 +1,6 @@
 #include "commands/postgame/review_commands.hpp"
 #include "commands/postgame/reviewing_player.hpp"
+#include "support/client_matches.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::commands {
@@ -28,6 +29,12 @@ TEST_F(ReviewCommands, ShowARecordingToItsPlayerAlone) {
 
     settings.commit_setting_value("authSession", Json()).value();
     for (const char* about : {"local_playback", "performance_inputs"}) EXPECT_TRUE(ask(about).is_null()) << about;
+}
+
+TEST_F(ReviewCommands, CompareAMatchOfWhichOnlyTheDetailsAreKept) {
+    match_store::store_canonical_match("riot:p-1", 7002, "lcu", test::client_match(7002)).value();
+    const Json inputs = parsed(call("postgame_get_performance_inputs", R"({"gameId": 7002})"));
+    EXPECT_EQ(inputs["current"]["killParticipation"], 0.75);
 }
 
 }

@@ -68,6 +68,9 @@ TEST(MatchListRecord, IsCompletedFromWhatIsStored) {
     ASSERT_TRUE(match_store::store_match_summary("riot:p-1", "lcu", parsed(R"({"gameId":7,"kills":6})")));
     EXPECT_EQ(local_match_record_for_game("riot:p-1", 7).value()["kills"], 6);
     EXPECT_FALSE(local_match_record_for_game("riot:unbound", 7));
+
+    ASSERT_TRUE(match_store::store_canonical_match("riot:stranger", 7, "lcu", test::client_match(7)));
+    EXPECT_FALSE(local_match_record_for_game("riot:stranger", 7)) << "a match that he only looked at";
 }
 
 }
