@@ -121,11 +121,10 @@ Json in_game_selection(const bridge::BridgeState& state, const Json& line_up) {
          {"authority", "official_in_game"}});
 }
 
-Json bp_selection(const bridge::ServiceContext& context, const Moment& moment) {
+Json bp_selection(const bridge::BridgeState& state, const Moment& moment,
+                  const std::optional<draft::DraftSource>& played) {
     if (!moment.connected || !moment.supported) return {};
-    if (moment.is_live())
-        if (const auto played = draft::draft_source_payload(context))
-            return in_game_selection(context.bridge, played->session);
+    if (played) return in_game_selection(state, played->session);
     return champ_select_bp_selection(moment.phase, moment.client);
 }
 
@@ -189,6 +188,7 @@ Json client_live_snapshot(const bridge::ServiceContext& context) {
             {{"schemaVersion", schema}, {"authRequired", true}, {"connected", state.inner.lock()->lcu_connected}});
 
     const Moment moment = current_moment(state);
+    const auto played = moment.is_live() ? draft::draft_source_payload(context) : std::nullopt;
     const bool is_rated = moment.supported && moment.game_id && (moment.in_game || moment.after_game);
     return Json::object({{"schemaVersion", schema},
                          {"authRequired", false},
@@ -199,8 +199,8 @@ Json client_live_snapshot(const bridge::ServiceContext& context) {
                          {"supported", moment.supported},
                          {"updatedAt", state.clock().unix_ms_u64()},
                          {"training", training_prompt(context, moment)},
-                         {"bpSelection", bp_selection(context, moment)},
-                         {"bp", moment.is_draft() ? rooms::build_share_room_payload(state) : Json()},
+                         {"bpSelection", bp_selection(state, moment, played)},
+                         {"bp", moment.is_draft() || played ? rooms::build_share_room_payload(state) : Json()},
                          {"quest", moment.is_live() ? quest_state(state) : Json()},
                          {"phaseRating", is_rated ? bridge::quest_progress_for_game(state, moment.game_id) : Json()},
                          {"notes", coach_notes(state, moment)},

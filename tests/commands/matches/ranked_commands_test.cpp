@@ -200,6 +200,7 @@ TEST_F(RankedCommands, TheSnapshotNamesThemDuringTheMatchToo) {
     EXPECT_EQ(selection("JUNGLE")["enemyKey"], "Vi");
     EXPECT_EQ(selection("SUPPORT")["enemyKey"], "");
     EXPECT_EQ(selection(""), Json()) << "a lane isn't guessed";
+    EXPECT_EQ(parsed(call("client_live_get_snapshot"))["bp"]["status"], "active") << "the draft that is being played";
 }
 
 TEST_F(RankedCommands, TheSnapshotWaitsForNoSoundServer) {
