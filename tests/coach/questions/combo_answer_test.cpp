@@ -98,6 +98,20 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     EXPECT_EQ(line("R能打多少"), "他阵亡中，约13秒复活；满血回来你一套约350。");
 }
 
+// Whatever is known of the player's combo, he can't use it on her now.
+TEST_F(ComboAnswers, SayThatTheEnemyIsDead) {
+    set(7, R"({"isDead": true, "respawnTimer": 12.5})");
+    constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
+    EXPECT_EQ(text_of(ask("我打得过她吗", fight)["voiceLine"]), "他现在阵亡，约13秒后复活。");
+    set(2, R"({"championName": "Zed", "rawChampionName": "game_character_displayname_Zed"})");
+    for (const char* planned : {fight, R"({"family": "combat_budget", "targetRef": "p7"})"}) {
+        const Json answer = ask("Can I kill her?", planned, "en-US");
+        for (const char* text : {"voiceLine", "caption"})
+            EXPECT_EQ(text_of(answer[text]), "They are dead; respawning in about 13 seconds.") << planned;
+        EXPECT_EQ(answer["evidence"]["respawnSec"], Json(13));
+    }
+}
+
 TEST_F(ComboAnswers, SayWhatTheFigureRestsOn) {
     struct Case {
         const char *champion, *words, *note;

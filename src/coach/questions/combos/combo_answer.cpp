@@ -39,6 +39,14 @@ public:
         : in_(in), answer_(std::move(answer)), is_fight_(in.plan["family"] == Json("fight_assessment")) {}
 
     Json answer() {
+        Json told = as_if_alive();
+        const Json& enemy = planned_enemy(in_.plan, in_.context.snapshot, in_.context.active_player);
+        if (enemy["isDead"] == Json(true)) tell_dead(told, enemy);
+        return told;
+    }
+
+private:
+    Json as_if_alive() {
         const auto question = combo_question(in_.context.snapshot, in_.context.active_player, in_.plan, in_.session);
         if (!question) return without_figures();
         if (const auto why = obstacle(*question)) return *why;
@@ -49,10 +57,9 @@ public:
         ComboTelling telling = tell_combo(combo);
         if (question->wants("killLineRequested")) tell_kill_line(telling, combo);
         is_fight_ ? tell_fight(telling, combo, in_, answer_) : finish_damage_answer(telling, combo);
-        return finished(std::move(telling), question->enemy);
+        return finished(std::move(telling));
     }
 
-private:
     std::optional<Json> obstacle(const ComboQuestion& question) const {
         if (question.wants("enemyLineUnsupported"))
             return refusal(in_, "combos.no_enemy_line", no_figures, "enemy_kill_line_unavailable");
@@ -83,34 +90,32 @@ private:
         return std::move(answer_);
     }
 
-    Json finished(ComboTelling telling, const Json& enemy) const {
-        if (enemy["isDead"] == Json(true)) tell_dead(telling, enemy);
-        const std::string caption = telling.caption();
-        const std::size_t most = is_fight_ ? 200 : 160;
+    Json finished(ComboTelling telling) const {
         telling.evidence.set("targetRef", in_.plan["targetRef"]);
-        return combo_answer_json(in_, telling.line, is_english(in_.locale) ? caption : clip_caption(caption, most),
-                                 std::move(telling.evidence));
+        return combo_answer_json(in_, telling.line, fitted(telling.caption()), std::move(telling.evidence));
+    }
+    std::string fitted(std::string_view caption) const {
+        return is_english(in_.locale) ? std::string(caption) : clip_caption(caption, is_fight_ ? 200 : 160);
     }
 
-    // The figures hold for when he is back.
-    void tell_dead(ComboTelling& telling, const Json& enemy) const {
+    // Figures hold for when he is back. Without any, that he is dead is the answer.
+    void tell_dead(Json& told, const Json& enemy) const {
         const auto left = enemy["respawnTimer"].as_f64();
         const auto seconds = left && *left > 0 ? std::optional(rounded_i64(*left)) : std::nullopt;
-        const auto total = std::as_const(telling.evidence)["total"].as_f64().value_or(0);
+        const auto total = std::as_const(told)["evidence"]["total"].as_f64().value_or(0);
         const auto say = [&](std::string_view key) {
             return std::string(native_text(in_.locale, key, fmt::arg("seconds", seconds.value_or(0)),
                                            fmt::arg("total", in_tens(total))));
         };
-        const std::string dead = say(seconds ? "duel.target_back" : "duel.target_dead");
-        if (is_fight_) {
-            telling.line = telling.opening = dead;
-            telling.details.clear();
-        } else {
-            telling.line = say(seconds ? "damage.target_back" : "damage.target_dead");
-            telling.opening = dead + (is_english(in_.locale) ? " " : "") + telling.opening;
+        std::string line = say(seconds ? "duel.target_back" : "duel.target_dead"), caption = line;
+        if (!is_fight_ && total > 0) {
+            line = say(seconds ? "damage.target_back" : "damage.target_dead");
+            caption += (is_english(in_.locale) ? " " : "") + std::string(text_of(std::as_const(told)["caption"]));
         }
-        telling.evidence.set("targetDead", true);
-        telling.evidence.set("respawnSec", seconds);
+        told.set("voiceLine", line);
+        told.set("caption", fitted(caption));
+        told.member("evidence").set("targetDead", true);
+        told.member("evidence").set("respawnSec", seconds);
     }
 
     const QuestionInputs& in_;
