@@ -81,7 +81,17 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
         "enemy health unknown; not verified in game.");
 }
 
+TEST_F(ComboAnswers, GoOnWithoutTheUltimate) {
+    for (const auto& [words, locale] : {std::pair("不用R", "zh-CN"), {"Without my ult?", "en-US"}}) {
+        ask("我一套多少伤害");
+        const Json answer = ask(words, R"({"family": "not_question"})", locale);
+        EXPECT_THAT(answer["evidence"]["comboSequence"].to_text(), testing::Not(HasSubstr("R"))) << words;
+        EXPECT_EQ(answer["targetRef"], Json("p7")) << words;
+    }
+}
+
 TEST_F(ComboAnswers, SayThatAnAbilityCantMissOnlyWhereThatIsKnown) {
+    EXPECT_EQ(line("Q空了呢"), "Q按不会打空算，这套全中约1100。") << "he asked for nothing else";
     EXPECT_THAT(text_of(ask("R空了呢")["caption"]), HasSubstr("R按不会打空算")) << "Garen's";
     set(2, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius"})");
     EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("not reviewed yet")) << "his pull, which deals nothing";

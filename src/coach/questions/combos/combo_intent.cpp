@@ -280,9 +280,10 @@ private:
     void read_follow_up() {
         const bool adds_ignite = is_one(words_.core, phrases::with_ignite);
         const bool had_missed = !missed_ && adds_ignite && before_["missedSlot"].is_text();
-        follows_ = before_.is_object() && (missed_ || carries_ || wants_another_ || adds_ignite || had_missed ||
-                                           is_one(words_.core, phrases::without_r) || counts_their_abilities_ ||
-                                           is_one(words_.core, phrases::changes));
+        follows_ = before_.is_object() &&
+                   (missed_ || carries_ || wants_another_ || adds_ignite || had_missed ||
+                    is_one(words_.core, phrases::without_r) || is_one(words_.all, phrases::without_r_in_english) ||
+                    counts_their_abilities_ || is_one(words_.core, phrases::changes));
         if (had_missed) missed_ = text_of(before_["missedSlot"]);
     }
 
@@ -298,8 +299,14 @@ private:
         plan_.erase("targetEvidence");
     }
 
+    // "Can I beat her with my R up?" is about all that he has, and "her R" in English looks like his own.
+    bool may_name_actions() const {
+        if (!words_.is_chinese) return follows_ || family() != "fight_assessment";
+        return !(names_enemys_ability_ && enemys_damage_);
+    }
+
     void read_sequence() {
-        if (!(names_enemys_ability_ && enemys_damage_))
+        if (may_name_actions())
             if (const auto named = named_actions(words_, missed_); !named.empty()) {
                 is_explicit_ = true;
                 sequence_ = named;

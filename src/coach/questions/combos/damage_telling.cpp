@@ -41,9 +41,12 @@ public:
         };
         told_.evidence.set("missedSlot", slot);
         if (!combo_.question.has(slot)) return put_first(say_missed("missed.not_used"));
-        if (surely_hits(combo_.question.champion, slot))
-            return say_it_cannot(say_missed(asks_more ? "missed.never" : "missed.never_in_all"));
-        if (!asks_more) return put_first(say_missed(is_reviewed ? "missed.left" : "missed.unreviewed"));
+        const bool never_misses = surely_hits(combo_.question.champion, slot);
+        if (!asks_more)
+            return put_first(say_missed(never_misses  ? "missed.never_in_all"
+                                        : is_reviewed ? "missed.left"
+                                                      : "missed.unreviewed"));
+        if (never_misses) return say_it_cannot(say_missed("missed.never"));
 
         std::string text = say_missed(is_reviewed ? "missed.left_only" : "missed.unreviewed_only");
         if (combo_.question.wants("igniteRequested"))
