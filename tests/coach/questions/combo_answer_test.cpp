@@ -198,8 +198,23 @@ TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
         text_of(answer["voiceLine"]),
         "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health; It is close.");
     EXPECT_THAT(text_of(answer["caption"]), HasSubstr("Your combo: about 1100 known damage, about 1580 with Ignite"));
-    EXPECT_EQ(text_of(ask("Can she kill me?", fight, "en-US")["voiceLine"]),
-              "Their combo can't be estimated yet; you have about 800 health.");
+    set(7, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
+                                  "summonerSpellTwo": {"displayName": "Heal"}}})");
+    const Json hers = ask("Can she kill me?", fight, "en-US");
+    EXPECT_EQ(text_of(hers["voiceLine"]), "Their combo can't be estimated yet; you have about 800 health.");
+    EXPECT_THAT(text_of(hers["caption"]), testing::EndsWith("You have about 800 health (80%).")) << "not of her Heal";
+    EXPECT_THAT(text_of(ask("Can I beat her with my R up?", fight, "en-US")["caption"]), HasSubstr("about 1100 known"))
+        << "with all that he has";
+}
+
+TEST_F(ComboAnswers, TellTheMoreSpecialOfTwoEqualConditions) {
+    const Json asked =
+        plan_with_combo_intent("我一套多少伤害", parsed(R"({"family": "combat_budget", "targetRef": "p7"})"), {});
+    const auto question = combo_question(context.snapshot, context.active_player, asked, session);
+    auto analysis = analyze_combo(question->fight(), false);
+    analysis->ignite.reset();
+    analysis->variants = {{"isolated", 2000, 900}, {"e_wall", 2000, 900}, {"critical", 1900, 800}};
+    EXPECT_THAT(tell_combo({*question, *analysis, {}, "zh-CN"}).line, HasSubstr("E撞墙时约2000"));
 }
 
 struct Intent {

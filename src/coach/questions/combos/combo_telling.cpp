@@ -83,9 +83,12 @@ private:
     }
 
     std::string best_variant() const {
-        const auto best = std::ranges::max_element(analysis_.variants, {}, &VariantGain::gain);
         constexpr double worth_telling = 0.1;
-        if (best == analysis_.variants.end() || !(best->gain > worth_telling * analysis_.total)) return {};
+        const VariantGain* best = nullptr;
+        for (const VariantGain& variant : analysis_.variants)
+            if (variant.gain > worth_telling * analysis_.total && (!best || variant.gain >= best->gain))
+                best = &variant;
+        if (!best) return {};
         return say("combos.variant", fmt::arg("condition", combo_.condition_label(best->condition)),
                    fmt::arg("damage", in_tens(best->damage)));
     }

@@ -88,6 +88,7 @@ private:
         if (combo_.question.wants("enemyOnly")) {
             told_.line = unknown.line;
             told_.opening = unknown.caption;
+            told_.details.clear();
             return;
         }
         told_.line = say("fight.only_ours", fmt::arg("total", in_tens(combo_.analysis.total)));
