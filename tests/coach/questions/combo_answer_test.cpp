@@ -168,6 +168,11 @@ TEST_F(ComboAnswers, RecordWhatTheFiguresRestOn) {
     EXPECT_EQ(told["targetRanduinEquipped"], Json(true));
     EXPECT_GT(told["targetItemHealthEstimate"].as_f64(), 0);
     EXPECT_EQ(told["sustainedDamageItems"], parsed(R"(["兰德里6%"])"));
+    const Json& hit = told["damageEvents"][0];
+    EXPECT_EQ(hit["groupedStages"], Json(false));
+    EXPECT_EQ(hit["magicResistScaleByDamageBound"], parsed("[1.0, 1.0]"));
+    for (const char* bonus : {"bonusFlatArmorPenHigh", "conquerorBonusAD", "conquerorBonusAP"})
+        EXPECT_EQ(hit[bonus], Json(0.0)) << bonus;
     for (const std::size_t bound : {0, 1})
         EXPECT_EQ(told["totalWithIgniteRange"][bound].as_f64(), told["totalRange"][bound].as_f64().value() + 475);
 

@@ -60,8 +60,15 @@ Json kill_lines_json(const ScenarioAnalysis& analysis) {
     return told;
 }
 
-Json event_json(const CombatAction& action) {
+// Several hits that are told as one
+bool has_grouped_hits(const ComboQuestion& question, std::string_view label) {
+    return (question.champion == "talon" && label == "W") ||
+           (question.champion == "akali" && label == "E" && std::ranges::count(question.actions, "E") != 2);
+}
+
+Json event_json(const CombatAction& action, bool has_grouped_hits) {
     const DamageParts& dealt = *action.dealt;
+    const Weakening& then = action.weakening;
     const auto twice = [](double value) { return Json::array({value, value}); };
     return Json::object({{"source", action.label},
                          {"delivery", action.timing == CombatAction::Timing::at_once ? "action" : "delayed"},
@@ -70,10 +77,15 @@ Json event_json(const CombatAction& action) {
                          {"trueRange", twice(dealt.pure)},
                          {"actionIndex", action.position},
                          {"resolutionIndex", action.order},
-                         {"armorScale", action.weakening.armor},
+                         {"armorScale", then.armor},
+                         {"magicResistScaleByDamageBound", twice(then.magic_resist)},
+                         {"bonusFlatArmorPenHigh", then.penetration},
                          {"rawPhysicalRange", twice(action.expected.physical)},
                          {"rawMagicRange", twice(action.expected.magic)},
                          {"coupApplied", action.coup_de_grace},
+                         {"conquerorBonusAD", action.conqueror_attack_damage},
+                         {"conquerorBonusAP", action.conqueror_ability_power},
+                         {"groupedStages", has_grouped_hits},
                          {"missingHealthScale", action.missing_health_scale}});
 }
 
@@ -225,7 +237,7 @@ private:
         for (const CombatAction& action : base.actions)
             if (action.dealt) {
                 hits.push(action.label);
-                events.push(event_json(action));
+                events.push(event_json(action, has_grouped_hits(question_, action.label)));
             }
         for (const auto& [what, value] : base.adjusted) adjusted.set(what, value);
         const auto range = [](auto least, auto most) { return Json::array({least, most}); };
