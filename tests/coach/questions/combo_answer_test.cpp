@@ -320,6 +320,9 @@ TEST(DuelVerdict, SaysWhoWinsWhereBothCombosAreTrusted) {
 ComboCoverage well_known(std::string_view, std::span<const std::string>, const Json&, const Json&) {
     return {"matched", {}, {}, parsed(R"({"Q": "full", "W": "full", "E": "full", "R": "full"})")};
 }
+ComboCoverage known_but_for_e(std::string_view, std::span<const std::string>, const Json&, const Json&) {
+    return {"matched", {}, {}, parsed(R"({"Q": "full", "W": "full", "E": "first_stage", "R": "full"})")};
+}
 // Garen against Darius, both in the top lane
 TEST_F(ComboAnswers, LetBothCombosMeet) {
     set(2, R"({"position": "TOP"})");
@@ -329,7 +332,8 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
     for (const auto& [stat, value] :
          {std::pair("armor", 110.0), {"magicResist", 60.0}, {"maxHealth", 2600.0}, {"currentHealth", 2600.0}})
         own.set(stat, value);
-    const auto meet = [&](std::string_view words, std::string_view locale) {
+    const auto meet = [&](std::string_view words, std::string_view locale,
+                          decltype(combo_coverage)* known = well_known) {
         const Json asked = plan_with_combo_intent(
             words, parsed(R"({"family": "fight_assessment", "targetRef": "p7", "duelMode": "trade"})"), {});
         const auto question = combo_question(context.snapshot, context.active_player, asked, session);
@@ -338,7 +342,7 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
         const ReckonedCombo combo{*question, *analysis, enemy_defenses(question->enemy), locale};
         ComboTelling telling = tell_combo(combo);
         const QuestionInputs inputs{context, asked, {}, "7:1000", session, locale, 2, 1000};
-        EXPECT_TRUE(tell_duel(telling, combo, inputs, {}, {well_known, SpellRanks({5, 5, 5, 3})}));
+        EXPECT_TRUE(tell_duel(telling, combo, inputs, {}, {known, SpellRanks({5, 5, 5, 3})}));
         return telling;
     };
     const ComboTelling duel = meet("我打得过他吗", "zh-CN");
@@ -351,6 +355,13 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
     EXPECT_EQ(alone.caption(), alone.line + " About 1580 with modeled extra effects.");
     EXPECT_EQ(meet("算上他的技能", "en-US").line,
               "With skills ready and hits landed, their known damage is about 1380; yours about 990.");
+
+    set(7, R"({"championName": "Urgot", "rawChampionName": "game_character_displayname_Urgot", "runes": {}})");
+    const auto trade = [&](auto* known) {
+        return meet("我打得过他吗", "zh-CN", known).evidence["duelExchange"]["trade"];
+    };
+    EXPECT_EQ(trade(well_known)["enemySlot"], Json("E"));
+    EXPECT_TRUE(trade(known_but_for_e).is_null()) << "nobody trades with an ability that can't be reckoned";
 }
 
 TEST_F(ComboAnswers, KeepTheirTargetWhenTheListChanges) {

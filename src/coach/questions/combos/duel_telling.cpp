@@ -81,7 +81,8 @@ public:
         figures.their_ratio = figures.their_all_in / enemy->target.target.health;
         const auto verdict = duel_verdict(figures);
         if (!verdict) return {};
-        auto trade = combo_.defenses.kinds.empty() && combo_.defenses.are_known ? this->trade(*enemy) : std::nullopt;
+        auto trade =
+            combo_.defenses.kinds.empty() && combo_.defenses.are_known ? this->trade(*enemy, coverage) : std::nullopt;
         if (trade) trade->is_approximate = figures.ours != Trust::full || figures.theirs != Trust::full;
         return Duel{*std::move(enemy), std::move(coverage), std::move(figures),
                     *verdict,          std::move(trade),    has_conqueror};
@@ -112,10 +113,13 @@ private:
         return true;
     }
 
-    std::optional<DuelTrade> trade(const EnemyCombo& enemy) const {
+    std::optional<DuelTrade> trade(const EnemyCombo& enemy, const ComboCoverage& coverage) const {
         const std::string_view ours = duel_key(question_.player, question_.champion, "tradeWith"),
                                theirs = duel_key(enemy.player, enemy.champion, "waitFor");
-        if (ours.empty() || theirs.empty()) return {};
+        const auto is_whole = [](const ComboCoverage& known, std::string_view slot) {
+            return known.slot_status[slot] == Json("full");
+        };
+        if (!is_whole(combo_.analysis.coverage, ours) || !is_whole(coverage, theirs)) return {};
         ComboFight own = question_.fight();
         const auto own_actions = trade_actions(question_.champion, ours),
                    their_actions = trade_actions(enemy.champion, theirs);
