@@ -25,7 +25,7 @@ Json whole_sample() {
                 "detectionConfidence":0.5,"estimated":true,"pixels":[1]},
                 {"champion":"Lux","positionRecovery":"window_box","confidenceKind":"track_continuity","estimated":1}]},
         "runtimeAuthority":{"authorityFrameId":"f","status":{"selected":{"tone":"go","evidence":{
-            "roleDecision":{"action":"x"},"topDecision":{"limitingCause":"y","z":1}}},"statusBubble":{"other":1}}},
+            "roleDecision":{"action":"x"},"topDecision":{"limitingCause":"y","z":1}}}},"statusBubble":{"other":1}},
         "runtimeEvidence":{"runtimeAuthority":{"authorityFrameId":"g"},"other":1},"debug":{"huge":[1,2,3]}})");
 }
 
@@ -51,8 +51,9 @@ TEST(RecordedRows, AStoredSampleIsReadInItsCompactForm) {
     EXPECT_EQ(sample["visualEvidence"], parsed(R"({"sourceFrameId":"12","minimap":{},"minimap_positions":[
         {"champion":"Ahri","positionRecovery":"window_box","confidenceKind":"window_track","detectionConfidence":null,
          "estimated":true},{"champion":"Lux"}]})"));
-    EXPECT_EQ(sample["runtimeAuthority"]["status"], parsed(R"({"selected":{"tone":"go","evidence":{
-        "roleDecision":{"candidateAction":null},"topDecision":{"limitingCause":"y"}}},"statusBubble":{"evidence":null}})"));
+    EXPECT_EQ(sample["runtimeAuthority"],
+              parsed(R"({"authorityFrameId":"f","status":{"selected":{"tone":"go","evidence":{
+        "roleDecision":{"candidateAction":null},"topDecision":{"limitingCause":"y"}}}},"statusBubble":{"evidence":null}})"));
     EXPECT_EQ(sample["eventId"], "e");
     for (const char* dropped : {"replayContext", "ostrel", "debug"}) EXPECT_FALSE(sample.contains(dropped)) << dropped;
 }
@@ -109,8 +110,18 @@ TEST(RecordedRows, TheLastSamplesOfAFileAreKeptUntilItChanges) {
     replace_file(file, content + stored_line(Json::object({{"sampleIndex", 40}}))).value();
     EXPECT_EQ(indexes(5000).size(), 41u) << "its last line has no end";
     EXPECT_THAT(indexes(2), testing::ElementsAre(39, 40));
+
+    // A file that looks the same tells whether it was read again.
+    const auto written = std::filesystem::last_write_time(file);
+    content.clear();
+    for (int i = 0; i < 41; ++i) content += stored_line(Json::object({{"sampleIndex", 50 + i % 2}})) + "\n";
+    content.resize(std::filesystem::file_size(file), '\n');
+    replace_file(file, content).value();
+    std::filesystem::last_write_time(file, written);
+    forget_read_samples(1h);
+    EXPECT_THAT(indexes(1), testing::ElementsAre(40)) << "just asked for";
     forget_read_samples();
-    EXPECT_THAT(indexes(1), testing::ElementsAre(40));
+    EXPECT_THAT(indexes(1), testing::ElementsAre(50));
 }
 
 }

@@ -124,11 +124,13 @@ TEST_F(RecordedSessions, GiveBackTheirSamplesInTheOrderOfTheMatch) {
     std::ofstream(recording / session_files::samples, std::ios::app)
         << R"({"gameId": 7001, "accountKey": "riot:other", "gameTimeMs": 1})"
         << "\n{\n"
-        << parsed(R"({"gameId": 7001, "accountKey": "riot:me", "gameTimeMs": 1, "runtimeAuthority":
-               {"status": {"selected": {"tone": "red", "kind": null, "extra": 1}}}})")
+        << parsed(R"({"gameId": 7001, "accountKey": "riot:me", "gameTimeMs": 1, "replayContext": {"a": 1},
+               "runtimeAuthority": {"status": {"selected": {"tone": "red", "kind": null, "extra": 1}}}})")
                .to_text()
         << "\n";
-    EXPECT_THAT(live_client_samples_for_game(7001, 10), SizeIs(3));
+    const auto all = live_client_samples_for_game(7001, 10);
+    ASSERT_THAT(all, SizeIs(3));
+    EXPECT_FALSE(all[0].contains("replayContext")) << "only what reviews read";
     const Json summary = recording_review_runtime_summary(7001);
     EXPECT_EQ(summary["sample_count"], Json(3));
     EXPECT_EQ(summary.at_pointer("/timeline/0/status_light"), Json::object({{"tone", "red"}}));

@@ -1,11 +1,8 @@
 #include "services/recording/lookup/recorded_samples.hpp"
 #include <algorithm>
-#include <fstream>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "services/recording/documents/recording_paths.hpp"
-#include "services/recording/files/safe_files.hpp"
-#include "services/recording/replay/recorded_rows.hpp"
 #include "services/recording/replay/session_records.hpp"
 
 namespace tarnivel::recording {
@@ -15,22 +12,6 @@ namespace {
 std::int64_t game_time_ms(const Json& sample) {
     if (const auto time = json_i64_or_text(sample["gameTimeMs"])) return *time;
     return rounded_i64(sample["gameTime"].as_f64().value_or(0) * 1000);
-}
-
-void read_samples(const Json& record, const RecordedMatch& match, std::vector<Json>& samples) {
-    const std::filesystem::path file = text_of(record["liveClientSamplesPath"]);
-    const auto folder = std::filesystem::path(text_of(record["sceneIndexPath"])).parent_path();
-    if (!file_within_directory(folder, file)) return;
-    std::ifstream lines(file, std::ios::binary);
-    ContextAnchorSource source(file);
-    std::uint64_t next = 0;
-    for (std::string line; std::getline(lines, line);) {
-        const std::uint64_t offset = std::exchange(next, next + line.size() + 1);
-        auto stored = parse_json(line);
-        // Whose it is stands outside the compressed part.
-        if (!stored || check_recording_scope(*stored, match) != RecordingScope::recorded_account) continue;
-        if (auto sample = decode_recording_sample(source, *stored, offset)) samples.push_back(std::move(*sample));
-    }
 }
 
 const Json& first_present(const Json& sample, const char* key, Keys pointers) {
@@ -103,13 +84,9 @@ Json recording_review_runtime_sample(const Json& sample) {
 }
 
 std::vector<Json> find_live_client_samples(const RecordedMatch& match, std::size_t limit) {
-    std::vector<Json> samples;
-    if (match.game_id < 1 || limit == 0) return samples;
-    for (const Json& record : load_recording_source_index(match, recording_root_directories()))
-        read_samples(record, match, samples);
-    std::ranges::stable_sort(samples, {}, record_time_key);
-    if (samples.size() > limit) samples.erase(samples.begin(), samples.end() - static_cast<std::ptrdiff_t>(limit));
-    return samples;
+    if (match.game_id < 1 || limit == 0) return {};
+    return recording_session_sources(load_recording_source_index(match, recording_root_directories()),
+                                     {.key = "liveClientSamplesPath", .game_id = match.game_id, .limit = limit});
 }
 
 std::vector<Json> live_client_samples_for_game(std::int64_t game_id, std::size_t limit) {

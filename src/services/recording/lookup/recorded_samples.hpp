@@ -6,7 +6,8 @@
 
 namespace tarnivel::recording {
 
-// What the recordings of a match have kept of it, in the order of the match; the last ones where there are more.
+// What the recordings of a match have kept of it, in the order of the match; the last ones where there are more. In the
+// compact form, which stays in memory for the next who asks.
 std::vector<Json> find_live_client_samples(const RecordedMatch& match,
                                            std::size_t limit = std::numeric_limits<std::size_t>::max());
 std::vector<Json> live_client_samples_for_game(std::int64_t game_id, std::size_t limit);  // of who is there now

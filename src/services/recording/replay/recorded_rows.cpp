@@ -85,12 +85,20 @@ public:
         const auto found = std::ranges::find(files_, version, &File::version);
         if (found == files_.end()) return {};
         std::rotate(found, found + 1, files_.end());
+        files_.back().asked_at = system_clock().now();
         return files_.back().samples;
     }
     void keep(FileVersion version, std::shared_ptr<const Samples> samples) {
         std::erase_if(files_, [&](const File& file) { return file.version == version; });
         if (files_.size() == most) files_.erase(files_.begin());
-        files_.push_back({std::move(version), std::move(samples)});
+        files_.push_back({std::move(version), std::move(samples), system_clock().now()});
+    }
+    // Given back, so that so much memory isn't freed under the lock
+    auto take_unused(Duration for_so_long) {
+        const auto used = std::ranges::upper_bound(files_, system_clock().now() - for_so_long, {}, &File::asked_at);
+        std::vector<File> unused(std::move_iterator(files_.begin()), std::move_iterator(used));
+        files_.erase(files_.begin(), used);
+        return unused;
     }
 
 private:
@@ -98,6 +106,7 @@ private:
     struct File {
         FileVersion version;
         std::shared_ptr<const Samples> samples;
+        TimePoint asked_at;
     };
     std::vector<File> files_;
 };
@@ -149,7 +158,7 @@ std::vector<Json> read_recorded_samples(const fs::path& file, std::size_t limit,
     });
 }
 
-void forget_read_samples() { *read_samples.lock() = {}; }
+void forget_read_samples(Duration unused_for) { const auto unused = read_samples.lock()->take_unused(unused_for); }
 
 std::vector<Json> read_matching_tail_records(const fs::path& file, std::size_t limit,
                                              std::span<const std::string_view> schemas) {

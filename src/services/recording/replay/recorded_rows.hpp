@@ -5,6 +5,7 @@
 #include <span>
 #include <string_view>
 #include <vector>
+#include "base/core/clock.hpp"
 #include "services/recording/replay/context_references.hpp"
 
 // Reads the lines that recordings have written. What can't be read is left out.
@@ -22,8 +23,9 @@ Result<Json> decode_recording_sample(ContextAnchorSource& source, const Json& st
 // The last ones of a file, in its order. Of samples only what reviews read of them, without the facts for a replay.
 enum class RecordContent { whole, compact_sample };
 std::vector<Json> read_recorded_samples(const std::filesystem::path& file, std::size_t limit, RecordContent content);
-// Compact samples of whole matches are kept for the next question; the next game needs the room.
-void forget_read_samples();
+// Compact samples of whole matches are kept for the next question, which comes soon or not at all: they take hundreds
+// of megabytes. This forgets what nobody has asked for since so long.
+void forget_read_samples(Duration unused_for = Duration::zero());
 
 // The last ones whose `schemaVersion` is one of these
 std::vector<Json> read_matching_tail_records(const std::filesystem::path& file, std::size_t limit,

@@ -4,6 +4,7 @@
 #include "services/recording/documents/log_limiter.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/documents/session_documents.hpp"
+#include "services/recording/replay/recorded_rows.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/sample_cadence.hpp"
@@ -54,6 +55,8 @@ private:
 };
 
 Result<> SessionTick::run() {
+    constexpr Duration between_questions = 2min;
+    forget_read_samples(between_questions);
     note_phase_recovery();
     maintain_storage();
     publish_conditions();
