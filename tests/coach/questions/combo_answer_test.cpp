@@ -168,6 +168,7 @@ TEST_F(ComboAnswers, RecordWhatTheFiguresRestOn) {
     EXPECT_EQ(told["targetRanduinEquipped"], Json(true));
     EXPECT_GT(told["targetItemHealthEstimate"].as_f64(), 0);
     EXPECT_EQ(told["sustainedDamageItems"], parsed(R"(["兰德里6%"])"));
+    EXPECT_EQ(told["conditions"][1], Json("目标按估算满血且无护盾治疗"));
     const Json& hit = told["damageEvents"][0];
     EXPECT_EQ(hit["groupedStages"], Json(false));
     EXPECT_EQ(hit["magicResistScaleByDamageBound"], parsed("[1.0, 1.0]"));

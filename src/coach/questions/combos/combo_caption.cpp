@@ -256,7 +256,7 @@ private:
         told.set("magicRange", range(dealt.magic, upper.magic));
         told.set("trueRange", range(dealt.pure, upper.pure));
         told.set("hits", std::move(hits));
-        told.set("conditions", told_assumptions(base));
+        told.set("conditions", conditions());
         told.set("modeledStatChanges", std::move(adjusted));
         told.set("damageEvents", std::move(events));
         told.set("conditionals", std::move(conditionals));
@@ -271,6 +271,13 @@ private:
                                                        {"availabilityKnown", false},
                                                        {"amountModeled", false}}));
         if (question_.variants) told.set("referenceCandidates", question_.variants->notes());
+        return told;
+    }
+
+    // What every combo takes for granted comes first.
+    Json conditions() const {
+        Json told = Json::array({"技能和已算装备效果可用并命中", "目标按估算满血且无护盾治疗"});
+        for (const std::string& assumption : told_assumptions(analysis_.base)) told.push(assumption);
         return told;
     }
 
