@@ -45,8 +45,10 @@ TEST(LocalMatches, AreShownAtOnceAndRenewedOnceAMinute) {
     player.clock.advance(59s);
     EXPECT_EQ(player.page(), "cache 1");
     player.clock.advance(1s);
+    player.http.hold(player.address(history));
     EXPECT_EQ(player.page(), "background-refreshing 1");
-    EXPECT_EQ(player.page(), "background-refreshing 1");
+    EXPECT_EQ(player.page(), "background-refreshing 1") << "the same one";
+    player.client_has(3);
     player.next_update();
 }
 
