@@ -165,12 +165,13 @@ TEST(Settlement, StandsInForTheOfficialDetail) {
     for (const int team : {100, 200}) {
         Json players = Json::array();
         for (int n = 1; n <= 5; ++n)
-            players.push(
-                Json::object({{"championId", team + n},
-                              {"puuid", fmt::format("p-{}", team == 100 ? n : 5 + n)},
-                              {"selectedPosition", "TOP"},
-                              {"items", parsed(R"([3031, 0, -1, "x", 6672])")},
-                              {"stats", parsed(R"({"CHAMPIONS_KILLED": 7, "WIN": 1, "MINIONS_KILLED": 150})")}}));
+            players.push(Json::object({{"championId", team + n},
+                                       {"puuid", fmt::format("p-{}", team == 100 ? n : 5 + n)},
+                                       {"selectedPosition", "TOP"},
+                                       {"items", parsed(R"([3031, 0, -1, "x", 6672])")},
+                                       {"stats", Json::object({{"CHAMPIONS_KILLED", 7},
+                                                               {team == 100 ? "WIN" : "LOSE", 1},
+                                                               {"MINIONS_KILLED", 150}})}}));
         stats.member("teams").push(
             Json::object({{"teamId", team}, {"isWinningTeam", team == 100}, {"players", std::move(players)}}));
     }
@@ -182,6 +183,7 @@ TEST(Settlement, StandsInForTheOfficialDetail) {
     EXPECT_EQ(detail["participants"][0]["stats"],
               parsed(R"({"item0": 3031, "item1": 0, "item4": 6672, "kills": 7, "minionsKilled": 150,
                          "totalMinionsKilled": 150, "win": true})"));
+    EXPECT_EQ(detail["participants"][5]["stats"]["win"], false);
     EXPECT_TRUE(
         postgame_payload({.game_id = 7001, .detail = detail, .timeline = {}}, (*settlement)["matchContext"], {}));
 

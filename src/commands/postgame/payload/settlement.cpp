@@ -35,6 +35,8 @@ constexpr std::pair<const char*, const char*> stat_names[] = {
 };
 
 std::optional<bool> win_of(const Json& stats) {
+    // Who lost has a "LOSE" instead.
+    if (!stats.contains("win") && !stats.contains("WIN") && stats["LOSE"].as_i64() == 1) return false;
     const Json& win = first_present_key(stats, {"win", "WIN"});
     if (const auto flag = win.as_bool()) return flag;
     const auto number = win.as_i64();
