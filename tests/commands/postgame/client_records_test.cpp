@@ -187,6 +187,16 @@ TEST_F(ClientRecords, BelongToWhoPlayedAndIsSignedIn) {
     unsetenv("TARNIVEL_REVIEW_V4_POSITIONS");
 }
 
+TEST_F(ClientRecords, GiveNoPositionsWithoutAUsableMoment) {
+    const test::FinishedMatch match = record(1, 0);
+    const Json unnumbered = Json::object({{"gameId", 7001}, {"accountKey", match.manifest["accountKey"]}});
+    match.add_line(recording::session_files::samples, unnumbered);
+    match.write();
+    Json payload = test::reviewed_match(timeline);
+    attach_position_candidates(payload, MatchRecordings(7001), true);
+    EXPECT_EQ((*coach_timeline_of(payload))["positionCandidatesOmissionReason"], "no_observations");
+}
+
 TEST_F(ClientRecords, NeedOneReviewedPlayer) {
     record(300, 310);
     Json payload = test::reviewed_match(timeline);

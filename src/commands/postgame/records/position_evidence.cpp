@@ -38,6 +38,8 @@ Result<Json> position_candidates(const Json& payload, const MatchRecordings& rec
     if (settings::current_account_key() != match.account) return fail("account_mismatch");
     if (settings::current_user_scope_key() != match.user_scope) return fail("user_scope_mismatch");
 
+    // The official timeline alone is no evidence of what the player could see.
+    if (seen_in_videos.empty() && std::as_const(block)["samples"].empty()) return fail("no_observations");
     if (!seen_in_videos.empty()) block.set("postgame_video_minimap", Json(std::move(seen_in_videos)));
     Json found = build_position_candidates(payload["postgame_authority"]["coach_timeline_v1"], block, match.game_id);
     if (found.is_null()) return fail("no_observations");
