@@ -1,6 +1,7 @@
 #include "commands/postgame/clips/clip_recorder.hpp"
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
+#include "commands/postgame/clips/replay_game.hpp"
 #include "commands/postgame/clips/webm_container.hpp"
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
@@ -156,6 +157,42 @@ TEST(ClipRecorder, FollowsTheGamesRecorderToItsEnd) {
         {R"([100, 129])", "replay_recording_timeout"},  // it never ends
     };
     for (const auto& [recorder, expected] : cases) EXPECT_EQ(film(recorder), expected) << recorder;
+}
+
+// Its camera follows somebody, who is in another place at each moment of the match.
+class FollowingReplay final : public HttpClient {
+public:
+    Json playback = parsed(R"({"paused": true, "time": 800, "speed": 1})"),
+         view = parsed(R"({"cameraAttached": true, "fogOfWar": false})");
+
+    Json shown() const {
+        Json now = view;
+        now.set("cameraPosition", Json::object({{"x", playback["time"]}}));
+        return now;
+    }
+
+private:
+    Result<HttpResponse> exchange(const Scope&, std::shared_ptr<const HttpRequest> request) override {
+        const bool is_playback = request->url.ends_with("/replay/playback");
+        if (request->method == "POST" && !request->url.ends_with("/replay/recording"))
+            (is_playback ? playback : view) = parsed(request->body);
+        Json answer = is_playback ? playback : shown();
+        answer.set("recording", false);
+        return HttpResponse{.status = 200, .body = answer.to_text()};
+    }
+};
+
+TEST(ReplayGame, IsLeftAsItWasThoughItsCameraMoves) {
+    const test::TemporaryFolder folder;
+    const settings::Settings settings(folder.path() / "settings.json", settings::SettingsDocument());
+    FollowingReplay replay;
+    const ReplayState before{.process = 1, .playback = replay.playback, .render = replay.shown()};
+    replay.playback = parsed(R"({"paused": false, "time": 172.5, "speed": 1})");
+    replay.view.set("cameraAttached", false);
+    const ReplayGame game(live_client::ReplayApi::open(replay, settings).value(), 7001);
+    EXPECT_TRUE(game.restore(Scope(), before));
+    EXPECT_EQ(replay.playback["time"].as_f64(), 800);
+    EXPECT_EQ(replay.shown(), before.render);
 }
 
 }

@@ -36,8 +36,10 @@ bool plays(std::uint32_t process, std::int64_t game_id) {
 
 bool is_same_view(const Json& expected, const Json& now) {
     constexpr std::string_view keys[] = {"fogOfWar", "cameraAttached", "cameraPosition", "cameraRotation", "camera"};
+    const bool follows_somebody = expected["cameraAttached"].as_bool() == true;  // and goes where he goes
     return std::ranges::all_of(keys, [&](std::string_view key) {
-        return !expected.contains(key) || (now.contains(key) && json_values_equivalent(expected[key], now[key]));
+        return !expected.contains(key) || (follows_somebody && key == "cameraPosition") ||
+               (now.contains(key) && json_values_equivalent(expected[key], now[key]));
     });
 }
 
