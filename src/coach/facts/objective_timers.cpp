@@ -13,6 +13,11 @@ namespace tarnivel::coach {
 
 namespace {
 
+// Where the game leaves the map out, it is believed to be the usual one.
+bool has_great_monsters(const Json& snapshot) {
+    return snapshot["gameData"]["mapNumber"].as_i64().value_or(summoners_rift) == summoners_rift;
+}
+
 MonsterKills monster_kills(const Json& snapshot) {
     MonsterKills kills;
     std::set<std::string> seen;
@@ -52,6 +57,7 @@ const ObjectiveTimer* ObjectiveTimerSet::find(std::string_view name, double game
 
 ObjectiveTimerSet objective_timers(const Json& snapshot, const Json& player, double game_time) {
     constexpr double grubs_leave = 885, herald_leaves = 1185;
+    if (!has_great_monsters(snapshot)) return {};
     const MonsterKills kills = monster_kills(snapshot);
     const int own = kills.dragons_of(text_of(player["team"]));
     const int known = kills.dragons_of_order + kills.dragons_of_chaos;

@@ -17,7 +17,7 @@ struct ObjectiveTimer {
 };
 
 struct ObjectiveTimerSet {
-    std::vector<ObjectiveTimer> timers;  // always the dragon's, the grubs', the herald's and the baron's
+    std::vector<ObjectiveTimer> timers;  // the dragon's, the grubs', the herald's and the baron's; other maps have none
     int own_dragons = 0, enemy_dragons = 0,
         dragons = 0;                   // without elder dragons; all of them have those of nobody, too
     bool is_dragon_uncertain = false;  // whose some were isn't known, and the next one could be an elder dragon

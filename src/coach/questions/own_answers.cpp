@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/roster_details.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
@@ -28,15 +27,11 @@ std::string timer_line(const ObjectiveTimer& timer, double eta, std::string_view
 
 }
 
-bool has_great_monsters(const Json& snapshot) {
-    return snapshot["gameData"]["mapNumber"].as_i64().value_or(summoners_rift) == summoners_rift;
-}
-
 LiveAnswer answer_objective_timer(const Json& snapshot, const Json& player, double game_time,
                                   std::string_view objective, std::string_view locale) {
     constexpr std::string_view kind = "objective_timer";
     const ObjectiveTimerSet set = objective_timers(snapshot, player, game_time);
-    const ObjectiveTimer* timer = has_great_monsters(snapshot) ? set.find(objective, game_time) : nullptr;
+    const ObjectiveTimer* timer = set.find(objective, game_time);
     if (!timer) return unsupported_question_answer(locale);
     const auto say = [&](std::string_view key) { return std::string(native_text(locale, key)); };
     if (set.is_dragon_uncertain && one_of(timer->objective, {"dragon", "elder"}))

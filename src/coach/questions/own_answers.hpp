@@ -6,9 +6,6 @@
 // Answers that need no more than what the game itself tells
 namespace tarnivel::coach {
 
-// Other maps have no dragons. Where the game leaves the map out, it is believed to be the usual one.
-bool has_great_monsters(const Json& snapshot);
-
 // When a great monster appears; "next" is the one that appears next.
 LiveAnswer answer_objective_timer(const Json& snapshot, const Json& player, double game_time,
                                   std::string_view objective, std::string_view locale);

@@ -62,6 +62,11 @@ struct MatchFacts : testing::Test {
     CoachLiveContext context;
 };
 
+TEST_F(MatchFacts, TellOfNoDragonsOnOtherMaps) {
+    context.snapshot.member("gameData").set("mapNumber", 12);
+    EXPECT_EQ(facts()["objectives"], Json::array());
+}
+
 TEST_F(MatchFacts, TellWhoIsWhereAndWhatIsNext) {
     const Json told = facts();
     EXPECT_EQ(told["you"], parsed(R"({"id": "p0", "champion": "Ahri", "role": "MID"})"));

@@ -32,6 +32,9 @@ TEST_F(Pushes, LeadToWhatAppearsSoon) {
     at(440);
     waves(0.7, 0.5, 0.3);
     EXPECT_THAT(ask().situation, testing::EndsWith("; grubs spawn in 40s"));
+    context.snapshot.member("gameData").set("mapNumber", 12);  // where there are none
+    EXPECT_NE(ask().stance, "push_resource");
+    EXPECT_THAT(ask().situation, testing::Not(testing::HasSubstr("grubs")));
 }
 
 // An enemy who was seen 25 seconds ago counts neither as unseen nor as away.

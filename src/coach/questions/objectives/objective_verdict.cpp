@@ -6,7 +6,6 @@
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/objectives/objective_answer.hpp"
 #include "coach/questions/objectives/spoken_chinese.hpp"
-#include "coach/questions/own_answers.hpp"
 #include "coach/questions/question_scene.hpp"
 
 namespace tarnivel::coach {
@@ -32,7 +31,7 @@ public:
           places_(whereabouts_of({context.snapshot, context.active_player, context.map_position_evidence,
                                   context.sightings, context.game_time, now_ms})),
           timers_(objective_timers(context.snapshot, context.active_player, context.game_time)),
-          asked_(has_great_monsters(context.snapshot) ? timers_.find(objective, context.game_time) : nullptr) {}
+          asked_(timers_.find(objective, context.game_time)) {}
 
     LiveAnswer answer() const {
         if (!asked_) return unsupported_question_answer(locale_);
