@@ -175,7 +175,7 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
                     R"({"attackDamage": 140.0, "abilityPower": 0.0, "critChance": 0.0, "attackSpeed": 0.9,
             "armorPenetrationPercent": 1.0, "bonusArmorPenetrationPercent": 1.0, "armorPenetrationFlat": 0.0,
             "physicalLethality": 0.0})"));
-    begin(std::move(match), "zh-CN");
+    begin(match, "zh-CN");
     const char* version = R"({"schemaVersion": "live_question_plan_v2"})";
     plan(R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetGuardVersion": 1})", version);
     const Json answer = ask("R多少血能秒")["answer"];
@@ -186,6 +186,12 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
     plan(R"({"family": "not_question", "assassinTargetGuardVersion": 1})", version);
     EXPECT_EQ(ask("加点燃")["answer"]["targetRef"], Json("p7"));
     EXPECT_FALSE(last_request()["previous"].contains("_assassinIntent"));
+
+    // The game may list its players in another order, and places in that list are all that the service hears of them.
+    std::swap(match.member("allPlayers").item(7), match.member("allPlayers").item(8));
+    play(std::move(match));
+    EXPECT_EQ(ask("加点燃")["answer"]["targetRef"], Json("p8"));
+    EXPECT_EQ(last_request()["previous"]["targetRef"], Json("p8"));
 
     const Json told = ask("连招怎么打")["answer"]["evidence"];
     EXPECT_EQ(told["offerNext"], Json(true)) << told.to_text();

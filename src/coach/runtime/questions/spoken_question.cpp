@@ -73,6 +73,8 @@ public:
             return not_answered("not_in_game");
         TRY(gather());
         last_plan_ = live_.lock()->questions.follow_up.previous(moment_.game_key, read_at_ms_);
+        if (are_combos_answered(context_))
+            last_plan_ = plan_with_combo_target(std::move(last_plan_), context_.snapshot);
         auto request = plan_request();
         if (!request) return not_answered(no_live_client);
         return answer_plan(ask_service(*std::move(request)));
@@ -181,8 +183,7 @@ private:
     }
 
     Json plan_about_combo(const Json& plan) const {
-        const Json last = plan_with_combo_target(last_plan_, context_.snapshot);
-        Json refined = plan_with_combo_intent(text_, plan, last);
+        Json refined = plan_with_combo_intent(text_, plan, last_plan_);
         remember_combo_target(refined, context_.snapshot, context_.active_player);
         return refined;
     }
