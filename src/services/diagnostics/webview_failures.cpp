@@ -33,7 +33,8 @@ void WebviewFailures::install_process_failure_observer(const WebWindow& window) 
     if (!generation) return;
     window.on_event([this, generation = *generation](const WebWindow& observed, const WindowEvent& event) {
         using enum WindowEvent::Kind;
-        if (event.kind == process_ended)
+        // One that the program itself has ended, for a better one, hasn't failed.
+        if (event.kind == process_ended && event.reason != "terminated")
             record_webview_process_failure(observed.label(), generation,
                                            {.kind = exited_kind, .reason = event.reason_code});
         if (event.kind == process_unresponsive)

@@ -102,24 +102,31 @@ TEST_F(Applications, KeepWhatPagesStoreInTheirFolder) {
     EXPECT_EQ(found, (std::vector<Json>{"nothing", "this"}));
 }
 
-TEST_F(Applications, ComeBackAfterTheirWebProcessDied) {
+TEST_F(Applications, ComeBackAfterTheirWebProcessEnded) {
     pages["index.html"] = page("invoke('ready', tarnivel.window.label);");
-    std::multiset<std::string> ready, ended;
-    commands["ready"] = [&](Invocation invocation) {
-        ready.emplace(*invocation.arguments().as_text());
-        invocation.resolve({});
-        if (ready.size() == 2) end_web_processes();
-        if (ready.size() == 4) finish("done");
-    };
-    auto note = [&](const WebWindow& window, WindowEvent& event) {
-        if (event.kind == WindowEvent::Kind::process_ended) ended.insert(window.label() + " " + event.reason);
-    };
-    run([&] {
-        open({.label = "a", .on_event = note});
-        open({.label = "b", .on_event = note});
-    });
-    EXPECT_EQ(ended, (std::multiset<std::string>{"a crashed", "b crashed"})) << "they share a process";
-    EXPECT_EQ(ready, (std::multiset<std::string>{"a", "a", "b", "b"}));
+    const std::pair<std::string, std::function<void(const WebWindow&)>> ways[] = {
+        {"crashed", [](const WebWindow&) { end_web_processes(); }},
+        {"terminated", [](const WebWindow& window) { window.renew_process().value(); }}};
+    const ApplicationOptions options = application->options();
+    for (const auto& [reason, end] : ways) {
+        std::multiset<std::string> ready, ended;
+        commands["ready"] = [&](Invocation invocation) {
+            ready.emplace(*invocation.arguments().as_text());
+            invocation.resolve({});
+            if (ready.size() == 2) end(invocation.window());
+            if (ready.size() == 4) finish("done");
+        };
+        auto note = [&](const WebWindow& window, WindowEvent& event) {
+            if (event.kind == WindowEvent::Kind::process_ended) ended.insert(window.label() + " " + event.reason);
+        };
+        application = std::make_unique<Application>(options);
+        run([&] {
+            open({.label = "a", .on_event = note});
+            open({.label = "b", .on_event = note});
+        });
+        EXPECT_EQ(ended, (std::multiset<std::string>{"a " + reason, "b " + reason})) << "they share a process";
+        EXPECT_EQ(ready, (std::multiset<std::string>{"a", "a", "b", "b"}));
+    }
 }
 
 TEST_F(Applications, NoticeAPageThatStandsStill) {

@@ -185,11 +185,19 @@ TEST_F(Factory, OffersANewStartOnceAfterTheMatch) {
 TEST_F(Factory, HasFailuresOfItsPagesNoticed) {
     diagnostics::WebviewFailures failures(clock);
     managed.lend(failures);
-    create("overlay-main");
+    const WebWindow overlay = create("overlay-main");
     create("overlay-bp-queue");
     const Json watched = failures.snapshot()["surfaces"];
     EXPECT_EQ(watched["overlay-main"]["observerStatus"], "observing");
     EXPECT_EQ(watched.size(), 1u);
+
+    const auto end_process = [&](const char* reason) {
+        WindowEvent ended{.kind = WindowEvent::Kind::process_ended, .reason = reason};
+        overlay.state()->tell(ended);
+        return failures.snapshot()["failureCount"];
+    };
+    EXPECT_EQ(end_process("terminated"), 0) << "by the program itself";
+    EXPECT_EQ(end_process("crashed"), 1);
 }
 
 TEST(LoadFailurePage, CantBeLeftByItsAddress) {
