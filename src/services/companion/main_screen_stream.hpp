@@ -71,6 +71,7 @@ public:
 
     void set_gates(const Gates& gates, std::uint64_t now_ms);
     void suspend(const Gates& gates, Change change);
+    void note(Change change) { last_change_ = last_change_by(change); }
 
     void note_offer(Change change);
     void note_answer(Change change);
@@ -125,7 +126,6 @@ private:
     bool is_gated() const { return gates_ != Gates(); }
     void end_sampling(SampleStatus status);
     void give_up_offers(std::uint64_t now_ms);
-    void note(Change change) { last_change_ = last_change_by(change); }
 
     bool streaming_ = false;
     Status status_ = Status::idle;

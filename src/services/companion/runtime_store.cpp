@@ -185,6 +185,7 @@ void store_gates(RuntimeStore& store, const Gates& gates, std::string_view reaso
         if (gates.first_say_blocked) record.audio.set_first_say_blocked(*gates.first_say_blocked, change);
         follow_conversation(record, change);
         follow_hearing(record, change);
+        record.main_screen.note(change);
     });
 }
 

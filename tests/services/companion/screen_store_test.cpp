@@ -356,6 +356,8 @@ TEST_F(CompanionScreen, ThePageOfTheStreamTakesOneActionAfterTheOther) {
     EXPECT_EQ(stream()["lastTransitionReason"], Json("rail_governor_blocked_live_action"));
     const Json waiting = stream()["pendingActions"];
     for (const Json& action : waiting.items()) EXPECT_NE(action["kind"], Json("signal_up"));
+    store_gates(store, {.first_say_blocked = false}, "its page is ready");
+    EXPECT_EQ(stream()["lastTransitionReason"], Json("its page is ready"));
     EXPECT_EQ(stream().size(), 66u);
     EXPECT_EQ(second().size(), 39u);
 }
