@@ -9,6 +9,7 @@ let spoken: object[];
 let refusal: string | null;
 let questions: Questions;
 let time: number;
+let whenTaken: (requestId: string) => Promise<void>;
 
 beforeEach(() => {
     enabled = true;
@@ -17,9 +18,11 @@ beforeEach(() => {
     spoken = [];
     refusal = null;
     time = 1_000_000;
+    whenTaken = async () => {};
     questions = new Questions({
-        control: async <T>(op: string, payload: object) => {
+        control: async <T>(op: string, payload: any) => {
             controls.push([op, payload]);
+            if (op === "live_question") await whenTaken(payload.requestId);
             return { enabled } as T;
         },
         show: (text) => shown.push(text),
@@ -64,6 +67,13 @@ test("a question shows what was heard, then its answer, and tells how long that 
         stagesMs: { gather: 3 },
     });
     expect(payload("live_question_attempt_report").report).toMatchObject({ requestId, inputKind: "ptt", textLength: 14 });
+});
+
+test("an answer counts that comes before the word that the question was taken", async () => {
+    whenTaken = (requestId) => answerTo(requestId, dragon);
+    await questions.ask(byKey);
+    expect(shown).toEqual(["when is dragon", "when is dragon\ndragon in 50 seconds"]);
+    expect(spoken).toHaveLength(1);
 });
 
 test("where the voice is refused, the text stays and nothing counts as heard", async () => {

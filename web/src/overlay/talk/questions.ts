@@ -40,8 +40,7 @@ export const fitting = (text: string) => {
 
 interface Question extends Line {
     textAt: number;
-    acceptedAt: number;
-    gateMs: number;
+    askedAt: number;
 }
 
 const longestWaitMs = 5000;
@@ -61,11 +60,12 @@ export class Questions {
         const { enabled } = await control<{ enabled: boolean }>("live_question_gate", {});
         if (!enabled) return false;
         const requestId = `lq-${textAt}-${++this.count}`;
-        const gateMs = now() - textAt;
-        await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: textAt });
-        this.open.set(requestId, { ...said, textAt, gateMs, acceptedAt: now() });
+        const askedAt = now();
+        // The answer may be here before the word that the question was taken.
+        this.open.set(requestId, { ...said, textAt, askedAt });
         this.last = requestId;
         if (said.by !== "automatic") show(said.text, longestWaitMs);
+        await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: textAt });
         return true;
     }
 
@@ -121,15 +121,16 @@ export class Questions {
         else if (question.inputRequestId !== undefined) await refuse(this.ports, question);
     }
 
-    private reportAttempt(requestId: string, { text, by, endedAt, textAt, acceptedAt, gateMs }: Question, answeredAt: number, answerReason?: string) {
+    private reportAttempt(requestId: string, { text, by, endedAt, textAt, askedAt }: Question, answeredAt: number, answerReason?: string) {
         const report = {
             inputKind: by,
             asrSource: by === "text" ? "none" : "local",
             textLength: [...text].length,
             ackAccepted: true,
             inputToTextMs: Math.max(0, textAt - endedAt),
-            requestMs: answeredAt - acceptedAt,
-            requestId, answerReason, gateMs,
+            gateMs: askedAt - textAt,
+            requestMs: answeredAt - askedAt,
+            requestId, answerReason,
         };
         return this.ports.control("live_question_attempt_report", { report }).catch(() => {}); // only for the log
     }
