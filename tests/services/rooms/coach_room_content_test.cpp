@@ -92,6 +92,34 @@ TEST_F(PhoneContent, TakesThePlanFromTheTasksUntilThereIsOne) {
     EXPECT_EQ(content.mainline["title"], Json("Roam"));
 }
 
+TEST_F(PhoneContent, KeepsThePlanUntilThereIsAnotherOrAnotherMatch) {
+    EXPECT_TRUE(hear_text("opening-brief-update", R"({"ready": true, "phase": "opening", "mainlineGeneration": 3,
+        "openingBrief": {"title": "Roam"}, "opening_brief": {"title": "Roam"}, "updatedAt": 5000})"));
+    const char* lesson = R"({"teachingOnly": true, "teachingQueue": {"cardId": "c1", "paragraphs": [{"id": "p1"}]},
+                             "mainlineGeneration": 3, "nativeGameId": "7", "userRole": "MID", "updatedAt": 6000})";
+    EXPECT_FALSE(hear_text("opening-brief-update", lesson));
+    EXPECT_FALSE(hear_text("opening-brief-update", R"({"ready": false, "phase": "mid", "mainlineGeneration": 3,
+        "openingBrief": null, "openingBriefStatus": "generating", "updatedAt": 7000})"));
+    EXPECT_EQ(content.mainline["title"], Json("Roam"));
+    EXPECT_TRUE(hear_text("opening-brief-update", R"({"ready": false, "phase": "opening", "mainlineGeneration": 4,
+        "openingBrief": null, "openingBriefStatus": "generating", "updatedAt": 8000})"));
+    EXPECT_TRUE(content.mainline.empty());
+}
+
+TEST_F(PhoneContent, ShowsWhatThereIsToReadBesideTheStatus) {
+    hear_text("live-guidance-update", R"({"show": true, "displayMode": "coach_notice", "primaryTip": "Ward"})");
+    EXPECT_TRUE(hear_text("live-guidance-update", R"({"show": true, "displayMode": "status_only", "title": "状态灯",
+        "primaryTip": "", "statusBubble": {"tone": "go", "label": "Gank"}})"));
+    EXPECT_EQ(content.guidance["primary"], Json("Ward"));
+    EXPECT_EQ(content.guidance_light["tone"], Json("go"));
+    EXPECT_TRUE(hear_text("live-guidance-update", R"({"show": false, "shouldDisplay": false, "title": "状态灯",
+        "displayMode": "status_only", "primaryTip": ""})"));
+    EXPECT_EQ(content.guidance["primary"], Json("Ward"));
+    EXPECT_TRUE(content.guidance_light.is_null());
+    EXPECT_TRUE(hear_text("live-guidance-update", R"({"show": false, "displayMode": "coach_notice"})"));
+    EXPECT_TRUE(content.guidance.is_null());
+}
+
 TEST(PhoneTasks, StandInTheirOrderAndCarryTheirProgress) {
     const Json quest = build_quest_section(parsed(R"({"tasksById": {
         "a": {"name": "Last"}, "b": {"name": "Second", "displayOrder": 2}, "d": {"displayOrder": 0},

@@ -26,18 +26,24 @@ CoachRoomUpdate draft_update(const Json& value, std::uint64_t) {
     }};
 }
 
+// Lessons come by this channel, too, and word of a plan that is still being made: the last one of the match stays.
 CoachRoomUpdate plan_update(const Json& value, std::uint64_t) {
-    return {[mainline = build_mainline_section(value)](CoachRoomContent& content) mutable {
-        return replace_if_changed(content.mainline, std::move(mainline));
+    return {[mainline = build_mainline_section(value),
+             generation = value["mainlineGeneration"]](CoachRoomContent& content) mutable {
+        const bool is_same_match = !replace_if_changed(content.plan_generation, generation) && !generation.is_null();
+        return !(is_same_match && mainline.empty()) && replace_if_changed(content.mainline, std::move(mainline));
     }};
 }
 
+// A status comes about every second, and what there is to read stays beside it.
 CoachRoomUpdate guidance_update(const Json& value, std::uint64_t now_ms) {
+    const bool is_only_status = first_text(value, {"displayMode", "display_mode"}) == "status_only";
     return {.apply =
-                [guidance = live_guidance(value, now_ms),
+                [is_only_status, guidance = live_guidance(value, now_ms),
                  light = status_light_tone(first_value(value, {"statusBubble", "status_bubble"}))](
                     CoachRoomContent& content) mutable {
-                    const bool has_new_line = replace_if_changed(content.guidance, std::move(guidance));
+                    const bool has_new_line =
+                        !is_only_status && replace_if_changed(content.guidance, std::move(guidance));
                     return replace_if_changed(content.guidance_light, std::move(light)) || has_new_line;
                 },
             .is_urgent = true};
