@@ -82,6 +82,18 @@ TEST_F(RoomForLines, IsNotEndedByALateAnswerAboutTheOneBefore) {
     EXPECT_EQ(room.state()["status"], Json("idle"));
 }
 
+TEST_F(RoomForLines, KnowsItsWordsUntilAnotherPlayerComes) {
+    http.answer("GET " + rooms + "/blocked-terms", parsed(R"({"terms": ["xyz"], "version": "2"})"));
+    ASSERT_TRUE(room.start(scope, "Friends").has_value());
+    const auto knows = [&](std::string_view version) { return room.state()["blockedTermsVersion"] == Json(version); };
+    ASSERT_TRUE(test::eventually([&] { return knows("2"); }));
+    EXPECT_EQ(room.control(scope, "stop").value()["success"], Json(true));
+    EXPECT_EQ(room.state()["status"], Json("idle"));
+    EXPECT_TRUE(knows("2"));
+    room.leave("another-token");
+    EXPECT_TRUE(knows(""));
+}
+
 TEST_F(RoomForLines, SaysWhyThereIsNone) {
     http.answer("POST " + rooms, parsed(R"({"detail": {"code": "VOICE_ROOM_BANNED"}})"), 403);
     EXPECT_EQ(room.start(scope, "").value()["error"], Json("Voice rooms cannot be created right now."));

@@ -179,7 +179,10 @@ RoomKey VoiceRoom::reset() {
     RoomKey left;
     change([&](VoiceRoomState& room) {
         left = std::move(room.key);
-        room = {.generation = room.generation + 1};
+        // The same player's next room has them from its first line on.
+        room = {.blocked_terms = std::move(room.blocked_terms),
+                .blocked_terms_version = std::move(room.blocked_terms_version),
+                .generation = room.generation + 1};
     });
     drop_line();
     return left;
@@ -188,7 +191,10 @@ RoomKey VoiceRoom::reset() {
 void VoiceRoom::leave(std::string_view token) {
     {
         const auto room = state_.lock();
-        if (room->status.empty() || room->key.token == token) return;
+        if (!token.empty() && room->key.token == token) return;
+        room->blocked_terms.clear();
+        room->blocked_terms_version.clear();
+        if (room->status.empty()) return;
     }
     end_room_later(context_.tasks, service_, backend::endpoint::voice_room_end, reset());
 }
