@@ -116,7 +116,8 @@ Result<GameVoice::Hold> GameVoice::acquire_game_voice_input() {
 Result<GameVoice::Hold> GameVoice::acquire_for_room() {
     Hold state = state_.lock();
     const bool is_recording = !state->turn_id.empty() && !state->turn_is_recorded;
-    TRY(refuse_if(is_recording || !state->session_id.empty() || parts_.ports.companion().is_capturing,
+    const CompanionListening companion = parts_.ports.companion();
+    TRY(refuse_if(is_recording || !state->session_id.empty() || companion.is_listening || companion.is_capturing,
                   "voice_input_busy"));
     return state;
 }

@@ -179,6 +179,18 @@ TEST_F(GameVoiceTest, ClosesTheMicrophoneOfACompanionThatMayNotListen) {
     }
 }
 
+TEST_F(GameVoiceTest, ALineForFriendsIsHeardByNobodyElse) {
+    EXPECT_TRUE(game.acquire_for_room());
+    for (const CompanionListening& busy : {CompanionListening{.is_capturing = true}, {.is_listening = true}}) {
+        companion = busy;
+        EXPECT_FALSE(game.acquire_for_room());
+    }
+    companion = {};
+    play();
+    ASSERT_TRUE(game.begin_game_voice_turn("a", ""));
+    EXPECT_FALSE(game.acquire_for_room());
+}
+
 TEST_F(GameVoiceTest, WhatAPageHearsEndsWithIt) {
     const auto listen = [&](const char* window) {
         EXPECT_EQ(ask(window, MicrophoneUse::listening), "");
