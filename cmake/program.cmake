@@ -12,6 +12,15 @@ target_precompile_headers(tarnivel_recorder REUSE_FROM tn_headers)
 target_link_libraries(tarnivel_recorder PRIVATE tn_platform_recorder)
 add_dependencies(tn_services_recording tarnivel_recorder)
 
+# What pages' processes load beside it. Those aren't ours, so it brings nothing of our own with it.
+set(late_graphics ${CMAKE_SOURCE_DIR}/src/platform/web_view/late_graphics)
+add_library(late_graphics MODULE ${late_graphics}/main.cpp)
+target_compile_options(late_graphics PRIVATE -fvisibility=hidden -fno-exceptions -fno-sanitize=all)
+target_link_options(late_graphics PRIVATE -fno-sanitize=all)
+set_target_properties(late_graphics PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/late_graphics)
+configure_file(${late_graphics}/vendor.json ${CMAKE_BINARY_DIR}/late_graphics/vendor.json COPYONLY)
+add_dependencies(tn_platform_web_view late_graphics)
+
 # The service for one machine, which ./run starts beside it.
 file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/service/*.cpp)
 list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")

@@ -77,9 +77,10 @@ function(tn_package name result)
 endfunction()
 
 # Documents are trees of small values. With this allocator they cost a third less than with the system's, which would
-# otherwise take most of the time of a coach's tick. Sanitizers bring their own.
+# otherwise take most of the time of a coach's tick; and it gives back what a match took. Sanitizers bring their own.
 function(tn_use_fast_allocator target)
   if(NOT TN_SANITIZE)
-    target_link_libraries(${target} PRIVATE -Wl,--push-state,--no-as-needed,-lmimalloc,--pop-state)
+    target_sources(${target} PRIVATE ${CMAKE_SOURCE_DIR}/src/allocator.cpp)
+    target_link_libraries(${target} PRIVATE -Wl,--push-state,--no-as-needed,-ljemalloc,--pop-state)
   endif()
 endfunction()

@@ -51,7 +51,7 @@ Display::Display(int width, int height) {
 }
 
 Display::~Display() {
-    if (compositor_) stop_compositor();
+    stop_compositor();
     if (connection_) XCloseDisplay(x11(connection_));
     for (auto process = processes_.rbegin(); process != processes_.rend(); ++process) {
         kill(*process, SIGTERM);
@@ -124,6 +124,7 @@ void Display::start_compositor() {
 }
 
 void Display::stop_compositor() {
+    if (!compositor_) return;  // the test failed before it was started
     kill(compositor_, SIGTERM);
     waitpid(compositor_, nullptr, 0);
     compositor_ = 0;

@@ -81,9 +81,10 @@ void Task::join() const {
 
 bool Task::running() const { return state_ && !state_->done; }
 
-// Threads are kept for the next tasks, because many live for milliseconds only.
+// Threads are kept a while for the next tasks, because many live for milliseconds only.
 struct TaskPool::State {
     static constexpr std::size_t most_idle_threads = 8;
+    static constexpr auto longest_idle = std::chrono::seconds(10);
 
     explicit State(Clock& pool_clock) : clock(pool_clock) {}
 
@@ -105,7 +106,7 @@ struct TaskPool::State {
             task = nullptr;
             if (stopped || idle - next.size() >= most_idle_threads) break;
             ++idle;
-            handed_over.wait(lock, [&] { return stopped || !next.empty(); });
+            handed_over.wait_for(lock, longest_idle, [&] { return stopped || !next.empty(); });
             --idle;
             if (next.empty()) break;
             task = std::move(next.front());

@@ -12,4 +12,7 @@ enum class Speaker : std::uint8_t { warm, bright, steady, deep };
 // milliseconds for a sentence. Fails with "no_voice" where the system has none.
 Result<std::string> speech_to_wav(std::string_view text, std::string_view locale, Speaker speaker = Speaker::warm);
 
+// The words and voices that it has loaded for that; the next line loads them again.
+void forget_voices();
+
 }

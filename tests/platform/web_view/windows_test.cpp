@@ -1,4 +1,7 @@
 #include "platform/system/windows.hpp"
+#include "base/core/atomic_file.hpp"
+#include "platform/system/graphics_adapters.hpp"
+#include "platform/system/process_snapshot.hpp"
 #include "support/pages/page_test.hpp"
 // Last, for its macros.
 #include <X11/Xlib.h>
@@ -362,6 +365,31 @@ TEST_F(Windows, TransparentOnesKeepNothingOfWhatHasGone) {
                 when(seen(blue, blue), [&] { finish("done"); });
             });
         });
+    });
+    display().stop_compositor();
+}
+
+// It takes more memory than the pages themselves.
+TEST_F(Windows, LoadADrawingLibraryOnlyForLayers) {
+    if (has_graphics_card()) GTEST_SKIP() << "its driver is loaded anyway";
+    pages["index.html"] = "<body style='margin:0;background:#f00'>";
+    const auto is_loaded = [] {
+        const auto has_it = [](const ProcessEntry& process) {
+            const auto mapped = read_file(fmt::format("/proc/{}/maps", process.pid));
+            return mapped && mapped->contains("swrast_dri.so");
+        };
+        return std::ranges::any_of(find_own_descendants([](auto name) { return name == "WebKitWebProcess"; }), has_it);
+    };
+    const auto shown = [] { return display().colour_at(110, 110) == 0xFF0000; };
+    run([&] {
+        const WebWindow plain = open({.label = "plain", .position = LogicalPosition{100, 100}, .decorated = false});
+        when([=] { return shown() && !is_loaded(); },
+             [&, plain] {
+                 EXPECT_TRUE(plain.destroy());
+                 display().start_compositor();
+                 open_transparent({100, 100});
+                 when([=] { return shown() && is_loaded(); }, [&] { finish("done"); });
+             });
     });
     display().stop_compositor();
 }

@@ -12,9 +12,11 @@ constexpr int words_per_minute = 185;
 
 std::mutex one_at_a_time;  // the synthesiser has one state for the whole process
 
-int sample_rate() {
-    static const int rate = espeak_Initialize(AUDIO_OUTPUT_RETRIEVAL, 0, nullptr, espeakINITIALIZE_DONT_EXIT);
-    return rate;
+int sample_rate = 0;  // once it has begun
+
+void begin_once() {
+    if (sample_rate > 0) return;
+    sample_rate = espeak_Initialize(AUDIO_OUTPUT_RETRIEVAL, 0, nullptr, espeakINITIALIZE_DONT_EXIT);
 }
 
 // Chosen so that they are told apart at once, in both languages: two are women's voices and two men's, each pair a
@@ -65,9 +67,9 @@ int take_samples(short* samples, int count, espeak_EVENT* event) {
 
 Result<std::string> speech_to_wav(std::string_view text, std::string_view locale, Speaker speaker) {
     const std::lock_guard lock(one_at_a_time);
-    const int rate = sample_rate();
+    begin_once();
     const bool chinese = locale.starts_with("zh");
-    if (rate <= 0 || !choose_voice(chinese, speaker)) return fail("no_voice");
+    if (sample_rate <= 0 || !choose_voice(chinese, speaker)) return fail("no_voice");
     espeak_SetParameter(espeakRATE, words_per_minute, 0);
     espeak_SetSynthCallback(take_samples);
     const std::string whole = chinese ? spelled_out(std::string(text)) : std::string(text);
@@ -77,7 +79,12 @@ Result<std::string> speech_to_wav(std::string_view text, std::string_view locale
     if (espeak_Synth(whole.c_str(), whole.size() + 1, 0, POS_CHARACTER, 0, options, nullptr, &samples) != EE_OK)
         return fail("no_voice");
     espeak_Synchronize();
-    return mono_wav(samples, static_cast<std::uint32_t>(rate));
+    return mono_wav(samples, static_cast<std::uint32_t>(sample_rate));
+}
+
+void forget_voices() {
+    const std::lock_guard lock(one_at_a_time);
+    if (std::exchange(sample_rate, 0) > 0) espeak_Terminate();
 }
 
 }

@@ -1,10 +1,44 @@
 #include "platform/web_view/linux/graphics.hpp"
 #include <dlfcn.h>
+#include <filesystem>
+#include <optional>
+#include "base/core/env_flags.hpp"
+#include "platform/system/folders.hpp"
 #include "platform/system/graphics_adapters.hpp"
 
 namespace tarnivel {
 
+namespace fs = std::filesystem;
+
 namespace {
+
+// The file that leads to Mesa's drawing library; none when another one may draw here.
+std::optional<fs::path> only_mesa() {
+    std::optional<fs::path> found;
+    for (const char* folder : {"/etc/glvnd/egl_vendor.d", "/usr/share/glvnd/egl_vendor.d"}) {
+        std::error_code missing;
+        for (const auto& entry : fs::directory_iterator(folder, missing)) {
+            if (found || !entry.path().filename().string().contains("mesa")) return {};
+            found = entry.path();
+        }
+    }
+    return found;
+}
+
+// Beside the program; what lies in it says why.
+fs::path late_graphics_folder() {
+    const auto program = executable_path();
+    return program ? program->parent_path() / "late_graphics" : fs::path();
+}
+
+void load_drawing_library_late() {
+    constexpr const char* ways = "__EGL_VENDOR_LIBRARY_FILENAMES";
+    const fs::path late = late_graphics_folder() / "vendor.json";
+    std::error_code ignored;
+    if (!env_or(ways, "").empty() || !fs::exists(late, ignored)) return;
+    // Mesa's own way stays the second one, for who can't reach ours.
+    if (const auto mesa = only_mesa()) g_setenv(ways, (late.string() + ":" + mesa->string()).c_str(), TRUE);
+}
 
 // One that was never asked to draw.
 GdkGLContext* unused_context(GdkWindow* window) {
@@ -26,6 +60,13 @@ void do_without_graphics_stack() {
         g_setenv(settled, "1", TRUE);
     g_setenv("WEBKIT_WEB_RENDER_DEVICE_FILE", "none", TRUE);
     g_setenv("GDK_GL", "disable", TRUE);
+    load_drawing_library_late();
+}
+
+void share_late_graphics(WebKitWebContext* context) {
+    const fs::path folder = late_graphics_folder();
+    std::error_code ignored;
+    if (fs::exists(folder, ignored)) webkit_web_context_add_path_to_sandbox(context, folder.c_str(), TRUE);
 }
 
 bool needs_layers(bool is_overlay) {

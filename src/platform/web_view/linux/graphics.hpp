@@ -6,6 +6,7 @@ namespace tarnivel {
 // Before the toolkit begins. On a machine without a graphics card it and the web engine would load all that one needs
 // into this process, only to find out that there is none. Pages can still be put together of layers.
 void do_without_graphics_stack();
+void share_late_graphics(WebKitWebContext* context);  // for pages in a sandbox
 
 // What has gone from a transparent page stays on the screen, unless the page is put together of layers. Without a
 // graphics card the processor does that, which costs much of it and of the memory. So there, only overlays that a

@@ -58,7 +58,10 @@ PageContext::PageContext(Application::State& application)
     auto sandbox = try_sandbox();
     if (!sandbox) log::warn(target, "pages run without a sandbox", {{"error", sandbox.error().text()}});
     webkit_web_context_set_sandbox_enabled(context_, sandbox.has_value());
-    if (sandbox) share_sound_server(context_);
+    if (sandbox) {
+        share_sound_server(context_);
+        share_late_graphics(context_);
+    }
 
     WebKitSecurityManager* security = webkit_web_context_get_security_manager(context_);
     auto serve = [](WebKitURISchemeRequest* request, void* self) {

@@ -1,6 +1,7 @@
 #include "services/overlays/orchestrator/orchestrator.hpp"
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
+#include "platform/system/speech.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/overlays/content/build_overlay.hpp"
@@ -64,7 +65,9 @@ private:
             static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(between_passes)));
             if (scope.stopping()) return;
             pass.run();
-            if (spent.end_after_match(bridge::current_gameflow_phase(context_.bridge))) precreate_main_overlay();
+            if (!spent.end_after_match(bridge::current_gameflow_phase(context_.bridge))) continue;
+            forget_voices();
+            precreate_main_overlay();
         }
     }
 
