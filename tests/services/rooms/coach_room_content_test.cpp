@@ -84,10 +84,15 @@ TEST_F(PhoneContent, ShowsATipForAsLongAsTheOverlayWithinBounds) {
 TEST_F(PhoneContent, TakesThePlanFromTheTasksUntilThereIsOne) {
     const char* tasks = R"({"state": "available", "selectedTaskId": "b", "tasksById": {
         "a": {"name": "Farm"}, "b": {"name": "Ward", "detail": {"methodText": ["River"]}, "reasons": ["Safer"]}}})";
+    const char* pending = R"({"ready": false, "mainlineGeneration": 3, "openingBrief": null})";
+    hear_text("opening-brief-update", pending);
     hear_text("quest-runtime-state-update", tasks);
     EXPECT_EQ(content.mainline, parsed(R"({"boundary": "Safer", "phase": "", "steps": ["River"], "summary": "",
                                            "title": "Ward"})"));
-    hear_text("opening-brief-update", R"({"userVisible": {"mainlineTitle": "Roam"}})");
+    EXPECT_FALSE(hear_text("opening-brief-update", pending));
+    hear_text("quest-runtime-state-update", R"({"selectedTaskId": "a", "tasksById": {"a": {"name": "Farm"}}})");
+    EXPECT_EQ(content.mainline["title"], Json("Farm")) << "another task is selected";
+    hear_text("opening-brief-update", R"({"mainlineGeneration": 3, "userVisible": {"mainlineTitle": "Roam"}})");
     hear_text("quest-runtime-state-update", R"({"tasksById": {"a": {"name": "Farm"}}})");
     EXPECT_EQ(content.mainline["title"], Json("Roam"));
 }

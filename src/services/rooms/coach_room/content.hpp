@@ -12,7 +12,8 @@ struct CoachRoomContent {
     std::string last_phase = "None";
     Json match = Json::object({{"phase", "None"}});
     Json strategy = Json::object(), quest = Json::object(), mainline = Json::object();
-    Json plan_generation;  // of the match and line-up that the mainline is for
+    bool has_plan = false;  // for the mainline; else the selected task stands in
+    Json plan_generation;   // of the match and line-up that the plan is for
     Json guidance, guidance_light, quest_light;
     std::uint64_t revision = 0, urgent_revision = 0;  // an urgent change doesn't wait for the next one
     std::uint64_t updated_at = 0;

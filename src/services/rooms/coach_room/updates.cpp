@@ -26,12 +26,18 @@ CoachRoomUpdate draft_update(const Json& value, std::uint64_t) {
     }};
 }
 
+bool show_plan(CoachRoomContent& content, Json plan) {
+    content.has_plan = !plan.empty();
+    return replace_if_changed(content.mainline,
+                              content.has_plan ? std::move(plan) : mainline_from_quest(content.quest));
+}
+
 // Lessons come by this channel, too, and word of a plan that is still being made: the last one of the match stays.
 CoachRoomUpdate plan_update(const Json& value, std::uint64_t) {
-    return {[mainline = build_mainline_section(value),
+    return {[plan = build_mainline_section(value),
              generation = value["mainlineGeneration"]](CoachRoomContent& content) mutable {
         const bool is_same_match = !replace_if_changed(content.plan_generation, generation) && !generation.is_null();
-        return !(is_same_match && mainline.empty()) && replace_if_changed(content.mainline, std::move(mainline));
+        return !(is_same_match && plan.empty()) && show_plan(content, std::move(plan));
     }};
 }
 
@@ -54,13 +60,11 @@ CoachRoomUpdate quest_update(const Json& value, std::uint64_t) {
     set_present(match, "role", room_role(first_text(value, {"role"})));
     if (const auto time = first_number(value, {"gameTime", "game_time"})) match.set("gameTimeSec", rounded_u64(*time));
     Json quest = build_quest_section(value);
-    Json mainline = mainline_from_quest(quest);
-    return {[match = std::move(match), quest = std::move(quest),
-             mainline = std::move(mainline)](CoachRoomContent& content) mutable {
+    return {[match = std::move(match), quest = std::move(quest)](CoachRoomContent& content) mutable {
         bool changed = replace_if_changed(content.quest_light, quest["statusLight"]);
         changed |= replace_if_changed(content.quest, std::move(quest));
         changed |= replace_if_changed(content.match, merge_match_context(content.match, match));
-        if (content.mainline.empty()) changed |= replace_if_changed(content.mainline, std::move(mainline));
+        if (!content.has_plan) changed |= show_plan(content, {});
         return changed;
     }};
 }
@@ -95,8 +99,7 @@ void refresh_coach_room_content(CoachRoomContent& content, const CoachRoomMoment
     content.match = merge_match_context(content.match, build_match_context(moment.client));
     if (Json strategy = build_strategy_section(moment.analysis); !strategy.empty())
         content.strategy = std::move(strategy);
-    Json mainline = build_mainline_section(moment.plan);
-    content.mainline = mainline.empty() ? mainline_from_quest(content.quest) : std::move(mainline);
+    show_plan(content, build_mainline_section(moment.plan));
     bump_coach_room_revision(content, Urgency::plain, now_ms);
 }
 
