@@ -17,6 +17,17 @@ TEST(Speech, SpeaksBothLanguages) {
     }
 }
 
+TEST(Speech, SpeaksAsBeforeWhenItsVoicesWereForgotten) {
+    constexpr double a_hundredth_second = 441;
+    for (const auto& [locale, line] : {std::pair("en-US", "Ward."), std::pair("zh-CN", "做眼。")}) {
+        const std::string before = speech_to_wav(line, locale).value();
+        forget_voices();
+        forget_voices();
+        const std::string after = speech_to_wav(line, locale).value();
+        EXPECT_NEAR(double(after.size()), double(before.size()), a_hundredth_second) << locale;
+    }
+}
+
 TEST(Speech, SpellsWhatPlayersAbbreviate) {
     auto length = [](const char* line) { return speech_to_wav(line, "zh-CN").value().size(); };
     constexpr std::size_t a_syllable = 4000;

@@ -157,7 +157,6 @@ TEST_F(CompanionScreen, SaysWhyThereIsNoPicture) {
     EXPECT_EQ(stream()["fallbackSourceId"], Json("screen:0:0"));
 }
 
-// Whoever shares his game doesn't share his mail.
 TEST_F(CompanionScreen, ATurnOfTheConversationKnowsWhetherTheSourceIsStillThere) {
     const auto turn = [&](const char* member) {
         be_quiet(false);
@@ -172,6 +171,7 @@ TEST_F(CompanionScreen, ATurnOfTheConversationKnowsWhetherTheSourceIsStillThere)
     EXPECT_EQ(turn("mainScreenSourceEnded"), Json(false)) << "another one was chosen";
 }
 
+// Whoever shares his game doesn't share his mail.
 TEST_F(CompanionScreen, OnlyAGameIsShownAsTheGame) {
     const auto turn_to = [&](WindowId id, const char* process) {
         store.change([&](RuntimeRecord& record, std::uint64_t) {
