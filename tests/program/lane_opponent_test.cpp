@@ -15,10 +15,11 @@
 namespace tarnivel::test {
 namespace {
 
-// The player is on level 6 and has spent five points.
+// The player is on level 6 and has spent five points. His game speaks Chinese, and the program English.
 Json match_at(double game_time) {
     Json match = story_at(game_time);
     match.member("allPlayers").item(2).set("level", 6);
+    match.member("allPlayers").item(7).set("championName", "暗黑元首");
     match.member("activePlayer")
         .set("abilities", parsed(R"({"Q":{"abilityLevel":2},"W":{"abilityLevel":1},"E":{"abilityLevel":2},
                                      "R":{"abilityLevel":0}})"));
@@ -60,7 +61,7 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
         reference = listener.next("COACH_REFERENCE_UPDATE");
     }
     EXPECT_GE(reference["gameTime"].as_f64(), 35);
-    EXPECT_EQ(reference["champion"], Json("Syndra"));
+    EXPECT_EQ(reference["championKey"], Json("syndra"));
     EXPECT_EQ(reference["ownSkillUpgrade"]["unspentPoints"], Json(1));
     while (reference["ownSkillHud"].is_null()) reference = listener.next("COACH_REFERENCE_UPDATE");
     EXPECT_EQ(reference["ownSkillHud"]["hudScale"], Json(0.5));

@@ -135,6 +135,8 @@ private:
         const Json& known = reference;
         const bool shows_skills = known["fresh"].as_bool() == true && !known["ownSkillUpgrade"].is_null();
         reference.set("ownSkillHud", shows_skills ? own_skill_hud_placement(services_) : Json());
+        // The champion's name is in the game's language, which needn't be the player's here.
+        reference.set("championKey", champion_key_from_alias(text_of(known["champion"])));
         bridge::tell_everyone(services_, "coach-reference-update", reference);
     }
 

@@ -1,4 +1,5 @@
 import { useState } from "preact/hooks";
+import { championNamed } from "../../shared/champion_keys";
 import { useEnd, useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
@@ -17,13 +18,13 @@ export const Opponent = () => {
     const t = useTexts(texts);
     const reference = useReference();
     if (!reference?.champion) return null;
-    const { champion, ownSkillUpgrade: upgrade } = reference;
+    const { champion, championKey = "", ownSkillUpgrade: upgrade } = reference;
     const cooldowns = cooldownsOf(reference);
     const starter = starterOf(reference);
     if (!cooldowns.length && !starter.length && !upgrade) return null; // a name alone is in the way
     return (
         <Panel list id="starter-reference" class="opponent">
-            <li>{t.against(champion)}</li>
+            <li>{t.against(championNamed(championKey, champion))}</li>
             {cooldowns.length > 0 && (
                 <li class="cooldowns">
                     {cooldowns.map((text) => (

@@ -2,7 +2,9 @@
 export interface CoachReference {
     show?: boolean;
     expiresAtMs: number;
+    /** As the game writes it, in its own language. */
     champion?: string | null;
+    championKey?: string;
     skillEstimates?: { entries: SkillEstimate[] } | null;
     /** The usual first items, or only the reason why there are none. */
     starter?: string | { options: { items: { name: string; quantity: number }[] }[] };
