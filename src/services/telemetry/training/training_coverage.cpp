@@ -105,14 +105,17 @@ Result<> TrainingCoverage::run(const Scope& scope) {
     }
 }
 
-void TrainingCoverage::take_in(CoverageLedger& ledger, Inbox inbox, std::uint64_t now_ms) const {
+void TrainingCoverage::take_in(CoverageLedger& ledger, Inbox inbox, std::uint64_t now_ms) {
     if (inbox.lost) ledger.interrupt();
     const auto player = settings::current_account_scope(context_.settings);
     for (ClientMoment& moment : inbox.moments) {
         if (moment.player != player) moment.player.reset();
         ledger.observe(moment, now_ms);
     }
-    if (!inbox.result || inbox.result->cancelled) return;
+    if (!inbox.result) return;
+    // Not when the probe ends: until its result is taken in, the ledger would have the same match probed again.
+    is_probing_ = false;
+    if (inbox.result->cancelled) return;
     if (inbox.result->context.empty())
         ledger.note_delivery(inbox.result->receipt, inbox.result->delivered, now_ms);
     else
@@ -127,12 +130,12 @@ void TrainingCoverage::start_probe(const CoverageLedger& ledger, std::uint64_t n
     if (!due) return;
     is_probing_ = true;
     context_.tasks.start("training coverage of a match", [this, player = *player, match = *due](const Scope& scope) {
-        const std::shared_ptr<void> at_end(nullptr, [this](void*) {
-            is_probing_ = false;
+        ProbeResult result{.cancelled = true};
+        const std::shared_ptr<void> at_end(nullptr, [&](void*) {
+            inbox_.lock()->result = std::move(result);
             news_.raise();
         });
-        ProbeResult result = probe(scope, player, match);
-        inbox_.lock()->result = std::move(result);
+        result = probe(scope, player, match);
     });
 }
 

@@ -35,7 +35,7 @@ private:
 
     Result<> run(const Scope& scope);
     ClientMoment moment(std::string phase) const;
-    void take_in(CoverageLedger& ledger, Inbox inbox, std::uint64_t now_ms) const;
+    void take_in(CoverageLedger& ledger, Inbox inbox, std::uint64_t now_ms);
     void start_probe(const CoverageLedger& ledger, std::uint64_t now_ms);
     ProbeResult probe(const Scope& scope, const settings::AccountScope& player, const CoveredMatch& match);
 
@@ -44,7 +44,7 @@ private:
     const ReviewPayload payload_;
     Guarded<Inbox> inbox_;
     Signal news_;
-    std::atomic_bool is_probing_ = false;
+    bool is_probing_ = false;  // until the ledger knows the result; of run() alone
 };
 
 }
