@@ -8,6 +8,7 @@
 #include <system_error>
 #include <thread>
 #include <utility>
+#include "base/core/clock.hpp"
 
 namespace tarnivel {
 
@@ -149,6 +150,20 @@ bool Database::is_damaged(const std::filesystem::path& path) {
         const int code = failure.getErrorCode() & 0xff;
         return code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
     }
+}
+
+// The side files first: beside a new database SQLite would delete them.
+Result<std::filesystem::path> Database::put_damaged_aside(const std::filesystem::path& path) {
+    if (!is_damaged(path)) return std::filesystem::path();
+    const std::string kept = fmt::format("{}.damaged-{}", path.string(), system_clock().unix_ms());
+    for (const char* side : {"-wal", "-shm", "-journal", ""}) {
+        const std::filesystem::path file = path.string() + side;
+        std::error_code error;
+        if (!std::filesystem::exists(file, error)) continue;
+        std::filesystem::rename(file, kept + side, error);
+        if (error) return fail(error.message());
+    }
+    return std::filesystem::path(kept);
 }
 
 Result<> Database::run_script(std::string_view statements) {

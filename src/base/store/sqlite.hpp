@@ -49,6 +49,9 @@ public:
     // True for a file that is no database, or whose tables can't be told; never for one that is missing, locked or
     // can't be read at the moment.
     static bool is_damaged(const std::filesystem::path& path);
+    // Gives a damaged file another name, so that a new one can be begun in its place. Returns that name; empty when the
+    // file isn't damaged.
+    static Result<std::filesystem::path> put_damaged_aside(const std::filesystem::path& path);
     Database(Database&&) noexcept;
     Database& operator=(Database&&) noexcept;
     ~Database();

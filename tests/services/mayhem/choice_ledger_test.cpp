@@ -1,5 +1,6 @@
 #include "services/mayhem/ledger/choice_ledger.hpp"
 #include <gmock/gmock.h>
+#include "base/core/atomic_file.hpp"
 #include "base/store/sqlite.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/mayhem/session_generation.hpp"
@@ -94,6 +95,18 @@ TEST_F(MayhemLedger, AFileThatCannotBeWrittenIsLeftAloneForAWhile) {
     around.clock.advance(5s);
     see({11, 12, 13});
     EXPECT_THAT(rows("SELECT slot2 || '' FROM sightings"), ElementsAre("13"));
+}
+
+TEST_F(MayhemLedger, GoesOnInANewFileWhenTheOldOneIsDamaged) {
+    see({11, 12, 13});
+    const std::string damaged(4096, 'x');
+    replace_file(file, damaged).value();
+    see({11, 12, 14});
+    EXPECT_THAT(rows("SELECT slot2 || '' FROM sightings"), ElementsAre("14"));
+    const std::filesystem::directory_iterator entries(file.parent_path());
+    EXPECT_TRUE(std::any_of(begin(entries), end(entries), [&](const auto& entry) {
+        return entry.path().string().starts_with(file.string() + ".damaged-") && read_file(entry.path()) == damaged;
+    })) << "somebody may be able to save something of it";
 }
 
 TEST_F(MayhemLedger, AdviceReplacesTheBareLook) {

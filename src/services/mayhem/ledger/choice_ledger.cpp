@@ -1,5 +1,6 @@
 #include "services/mayhem/ledger/choice_ledger.hpp"
 #include <set>
+#include "base/core/log.hpp"
 #include "base/store/sqlite.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/mayhem/ledger/offer_evidence.hpp"
@@ -9,6 +10,7 @@ namespace tarnivel::mayhem {
 
 namespace {
 
+constexpr log::Target target{"tarnivel_app_lib::mayhem"};
 constexpr DatabaseOptions writing{.busy_ms = 100, .wal = false};
 constexpr DatabaseOptions existing{.create = false, .busy_ms = 100, .wal = false};
 constexpr std::size_t most_looked_at = 100, most_pending = 10;
@@ -77,6 +79,17 @@ Result<ChoiceLedger> ChoiceLedger::of_this_user() {
 }
 
 Result<> ChoiceLedger::store(Kind kind, const MayhemOfferObservation& seen, const Json& payload) const {
+    auto stored = write(kind, seen, payload);
+    if (stored) return stored;
+    // A damaged file would refuse every later offer, too.
+    const fs::path kept = TRY(in("putting a damaged file aside", Database::put_damaged_aside(file_)));
+    if (kept.empty()) return stored;
+    log::error(target, "mayhem: the offers recorded so far were damaged; they were put aside",
+               {{"kept", kept.string()}});
+    return write(kind, seen, payload);
+}
+
+Result<> ChoiceLedger::write(Kind kind, const MayhemOfferObservation& seen, const Json& payload) const {
     auto database = TRY(Database::open(file_, writing));
     TRY(database.run_script(choices_table));
     const std::string scope = settings::account_scope_hash(seen.identity.match.user_scope, seen.identity.match.account);

@@ -14,7 +14,7 @@ public:
     explicit ChoiceLedger(std::filesystem::path file) : file_(std::move(file)) {}
     static Result<ChoiceLedger> of_this_user();
 
-    // New evidence about a match undoes what was concluded about it.
+    // New evidence about a match undoes what was concluded about it. A damaged file is put aside and a new one begun.
     enum class Kind { sighting, choice };
     Result<> store(Kind kind, const MayhemOfferObservation& observation, const Json& payload) const;
 
@@ -32,6 +32,8 @@ public:
     Result<> reconcile_choices(const FinishedMatch& match) const;
 
 private:
+    Result<> write(Kind kind, const MayhemOfferObservation& observation, const Json& payload) const;
+
     std::filesystem::path file_;
 };
 
