@@ -1,11 +1,11 @@
 #include "services/telemetry/training/training_coverage.hpp"
 #include <gtest/gtest.h>
 #include <future>
-#include "../telemetry_player.hpp"
 #include "base/core/atomic_file.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/patience.hpp"
+#include "telemetry_player.hpp"
 
 namespace tarnivel::telemetry {
 namespace {
