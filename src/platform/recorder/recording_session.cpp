@@ -14,7 +14,7 @@ namespace tarnivel::recorder {
 namespace {
 
 constexpr Duration progress_every = 100ms;
-constexpr Duration after_no_picture = 4ms, after_wrong_size = 20ms, after_interruption = 30ms;
+constexpr Duration after_wrong_size = 20ms, after_interruption = 30ms;
 
 std::unexpected<Error> fatal(std::string code, std::string detail) {
     return std::unexpected(Error(std::move(detail)).in(std::move(code)));
@@ -170,11 +170,22 @@ private:
         const TimePoint due = next_look_;
         const SourceAnswer answer = source_->next();
         return std::visit(Cases{[&](const DisplayPicture& picture) { return record(picture, due); },
-                                [&](const NoPicture&) { return look_again(after_no_picture); },
+                                [&](const NoPicture&) -> Result<> {
+                                    // The game is minimised, perhaps for long. More looks than one a frame would only
+                                    // cost time: the first picture after it has come back is no later for them.
+                                    next_look_ = frame_after(due, now());
+                                    return {};
+                                },
                                 [&](const SourceInterrupted& why) { return interrupt(why); },
                                 [&](const SourceClosed&) { return source_closed(); },
                                 [&](const Error& error) { return source_failed(error.text()); }},
                           answer);
+    }
+
+    // Counted from when this one was due: else each picture would come a little later than the one before.
+    TimePoint frame_after(TimePoint due, TimePoint taken) const {
+        const Duration interval = Duration(1s) / settings_.fps;
+        return due + interval * ((taken - due) / interval + 1);
     }
 
     Result<> look_again(Duration after) {
@@ -212,9 +223,7 @@ private:
         const std::int64_t time = monotonic_100ns(taken);
         const auto width = static_cast<std::uint32_t>(picture.width),
                    height = static_cast<std::uint32_t>(picture.height);
-        // Counted from when this one was due: else each picture would come a little later than the one before.
-        const Duration interval = Duration(1s) / settings_.fps;
-        next_look_ = due + interval * ((taken - due) / interval + 1);
+        next_look_ = frame_after(due, taken);
 
         if (std::exchange(interrupted_, false)) send_(Recovered{wall_clock(), width, height});
         if (wanted_snapshot_) {

@@ -46,10 +46,12 @@ public:
     void move(const Place& place) {
         if (std::exchange(fills_screen_, place.width == 0) != fills_screen_) fill_screen(fills_screen_);
         if (fills_screen_) return;
-        if (place.width < 0)
+        if (place.width < 0) {
             XIconifyWindow(display_, window_, DefaultScreen(display_));
-        else
+        } else {
+            XMapWindow(display_, window_);  // where it is minimised, this brings it back
             XMoveResizeWindow(display_, window_, place.x, place.y, unsigned(place.width), unsigned(place.height));
+        }
         XFlush(display_);
     }
 
