@@ -10,6 +10,13 @@
 #include "support/recording/finished_match.hpp"
 #include "support/surroundings.hpp"
 
+// In place of the system's: no file of these tests has to outlive the machine.
+static std::atomic_int flushes = 0;
+extern "C" int fsync(int) {
+    ++flushes;
+    return 0;
+}
+
 namespace tarnivel::telemetry {
 namespace {
 
@@ -104,6 +111,20 @@ TEST_F(CaptureTest, KeepsTheMatchWithoutItsNames) {
     EXPECT_EQ(meta.dropped_rows, 2u);
     EXPECT_TRUE(meta.truncated);
     EXPECT_EQ(meta.players.known, 10u);
+}
+
+TEST_F(CaptureTest, WaitsForTheDiskAtItsBeginningAndItsEndAlone) {
+    record(place(), 200, start_ms);
+    const int first = flushes;
+    EXPECT_GT(first, 0);
+    for (int second = 1; second < 5; ++second) record(place(), 200 + second, start_ms + second * 1000);
+    ASSERT_TRUE(recorder.record_decision(place(), parsed(R"({"role": "JUNGLE"})"), start_ms + 5000));
+    EXPECT_EQ(flushes, first);
+    recorder.flush();
+    const int last = flushes;
+    EXPECT_GT(last, first);
+    recorder.flush();
+    EXPECT_EQ(flushes, last) << "nothing has come since";
 }
 
 TEST_F(CaptureTest, LeavesOutWhatIsNoMomentOfAMatch) {

@@ -1,6 +1,5 @@
 #include "services/telemetry/calibration/capture_folder.hpp"
 #include <algorithm>
-#include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -75,13 +74,21 @@ Result<CaptureMeta> load_capture(const CapturePlace& place) {
     return meta;
 }
 
-Result<> store_capture(const CapturePlace& place, const CaptureMeta& meta) {
+Result<> store_capture(const CapturePlace& place, const CaptureMeta& meta, WriteOptions options) {
     TRY(check_capture_folder(place));
     for (const std::string_view name : {meta_name, capture_temporary})
         if (const auto file = capture_file(place.folder(), name); !file && !is_missing(file.error()))
             return std::unexpected(file.error());
-    return replace_file(place.folder() / meta_name, meta.to_text(),
-                        {.only_owner = true, .make_folders = false, .temporary_name = std::string(capture_temporary)});
+    options.only_owner = true;
+    options.make_folders = false;
+    options.temporary_name = capture_temporary;
+    return replace_file(place.folder() / meta_name, meta.to_text(), options);
+}
+
+Result<> flush_capture(const CapturePlace& place) {
+    TRY(check_capture_folder(place));
+    TRY(flush_to_disk(TRY(capture_file(place.folder(), meta_name))));
+    return flush_to_disk(place.folder());
 }
 
 Result<std::vector<MinimapSnapshot>> read_minimap_pictures(const CapturePlace& place) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/core/atomic_file.hpp"
 #include "services/telemetry/calibration/capture_meta.hpp"
 #include "services/telemetry/calibration/pictures.hpp"
 
@@ -33,7 +34,8 @@ Result<> check_capture_folder(const CapturePlace& place);
 Result<std::filesystem::path> capture_file(const std::filesystem::path& folder, std::string_view name);
 
 Result<CaptureMeta> load_capture(const CapturePlace& place);
-Result<> store_capture(const CapturePlace& place, const CaptureMeta& meta);
+Result<> store_capture(const CapturePlace& place, const CaptureMeta& meta, WriteOptions options = {});
+Result<> flush_capture(const CapturePlace& place);  // what was stored without that
 
 // With the bytes as they lie there; none for a match without a capture
 Result<std::vector<MinimapSnapshot>> read_minimap_pictures(const CapturePlace& place);

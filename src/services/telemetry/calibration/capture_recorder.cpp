@@ -86,7 +86,10 @@ Result<CaptureRecorder::OpenCapture*> CaptureRecorder::open(const CapturePlace& 
         TRY(make_private(place.folder()));
         TRY(store_capture(place, *meta));
     }
-    if (open_.size() >= most_open) open_.clear();
+    if (open_.size() >= most_open) {
+        flush();
+        open_.clear();
+    }
     OpenCapture& opened =
         open_.emplace(place.folder(), OpenCapture{.place = place, .meta = *std::move(meta)}).first->second;
     return opened.meta.is_closed() ? nullptr : &opened;
@@ -113,7 +116,25 @@ Result<> CaptureRecorder::record_frame(const CapturePlace& place, const Calibrat
     }
     TRY(append_seen(*capture, frame));
     TRY(append_events(*capture, frame));
-    return store_capture(place, meta);
+    return store_for_now(*capture);
+}
+
+// Written again with the next second of the match: to wait for the disk each time would only keep it busy beside the
+// game.
+Result<> CaptureRecorder::store_for_now(OpenCapture& capture) {
+    TRY(store_capture(capture.place, capture.meta, {.flushes = false}));
+    capture.is_flushed = false;
+    return {};
+}
+
+bool CaptureRecorder::is_flushed() const {
+    return std::ranges::all_of(open_, [](const auto& entry) { return entry.second.is_flushed; });
+}
+
+void CaptureRecorder::flush() {
+    for (auto& [folder, capture] : open_)
+        // The player may have deleted it meanwhile.
+        if (!std::exchange(capture.is_flushed, true)) static_cast<void>(flush_capture(capture.place));
 }
 
 Result<> CaptureRecorder::append_seen(OpenCapture& capture, const CalibrationFrame& frame) {
@@ -146,7 +167,7 @@ Result<> CaptureRecorder::record_decision(const CapturePlace& place, Json event,
     event.set("capturedAtUnixMs", at_ms);
     event.set("gameId", place.game_id);
     TRY(append(*capture, stream::decisions, event, at_ms));
-    return store_capture(place, meta);
+    return store_for_now(*capture);
 }
 
 Result<> CaptureRecorder::add_lost_rows(const CapturePlace& place, std::uint64_t rows) {

@@ -36,6 +36,11 @@ public:
     // Fails with "calibration_capture_not_found" or "calibration_storage_failed".
     Result<> record_upload_result(const CapturePlace& place, const UploadResult& result, std::uint64_t now_ms);
 
+    // What tells of a capture is written each second, and reaches the disk for sure with its first frame and by this,
+    // once no more comes for a while.
+    void flush();
+    bool is_flushed() const;
+
 private:
     struct OpenCapture {
         CapturePlace place;
@@ -43,10 +48,12 @@ private:
         SampleGate gate;
         std::set<std::string> seen_events;
         std::string last_seen_frame;
+        bool is_flushed = true;
     };
 
     OpenCapture* find(const CapturePlace& place);  // none either once its folder is gone, or when it is closed
     Result<OpenCapture*> open(const CapturePlace& place, std::uint64_t at_ms, double game_time);
+    static Result<> store_for_now(OpenCapture& capture);
     static Result<> append(OpenCapture& capture, std::string_view stream, const Json& value, std::uint64_t at_ms);
     static Result<> append_seen(OpenCapture& capture, const CalibrationFrame& frame);
     static Result<> append_events(OpenCapture& capture, const CalibrationFrame& frame);

@@ -86,9 +86,16 @@ bool StatusCalibration::reads_minimap() const {
 bool StatusCalibration::offer(Job job) {
     std::call_once(started_, [this] {
         tasks_.start("status-calibration", [this](const Scope& scope) {
+            constexpr Duration match_has_ended = 10s;  // frames come each second
             CaptureRecorder recorder;
-            while (const auto next = jobs_.pop(scope)) try {
-                    (*next)(recorder);
+            for (bool goes_on = true; goes_on;) try {
+                    const auto next = jobs_.pop(recorder.is_flushed() ? scope : scope.within(match_has_ended));
+                    if (next) {
+                        (*next)(recorder);
+                        continue;
+                    }
+                    recorder.flush();
+                    goes_on = next.error().cause() == timed_out;
                 } catch (...) {
                     report_current_failure("status calibration");
                 }
