@@ -33,10 +33,11 @@ public:
         : game_id_(sources.game_id), account_(account), scope_(scope) {
         match_.game_id = std::to_string(sources.game_id);
         match_.complete = !sources.live_client_sample_paths.empty();
-        for (const fs::path& file : sources.live_client_sample_paths)
-            if (match_.complete) match_.complete = read_samples(file);
-        if (!scope_.check()) return;
-        // These tell of its reminders even where samples are lost.
+        // Where a file is damaged, the others still tell of the match: its samples go on in another after a crash.
+        for (const fs::path& file : sources.live_client_sample_paths) {
+            if (!read_samples(file)) match_.complete = false;
+            if (!scope_.check()) return;
+        }
         match_.events_complete = !sources.runtime_decision_event_paths.empty();
         for (const fs::path& file : sources.runtime_decision_event_paths)
             if (!read_events(file)) match_.events_complete = false;

@@ -63,12 +63,14 @@ TEST_F(ReminderReview, TellsHowRecommendedRemindersDid) {
     EXPECT_EQ(cautious["clockUnverified"], Json(true));
 }
 
-TEST_F(ReminderReview, KnowsOfRemindersWhereSamplesAreLost) {
+TEST_F(ReminderReview, KnowsTheRestWhereSamplesAreLost) {
     write(sources.live_client_sample_paths[0], {sample(300), changed(sample(302), R"({"gameId": 7002})")});
+    write(sources.live_client_sample_paths.emplace_back(folder.path() / "after the crash.jsonl"), {sample(304)});
     write(sources.runtime_decision_event_paths[0],
           {parsed(R"({"gameId": 7001, "schemaVersion": "coach_reminder_started_v1", "start": {"startId": "a"}})")});
     const ReviewedMatch match = read_reviewed_match(sources, account, Scope());
     EXPECT_FALSE(match.complete);
+    EXPECT_EQ(match.frames.size(), 2u);
     EXPECT_EQ(Json(match.reminder_starts), parsed(R"([{"startId": "a"}])"));
 }
 
