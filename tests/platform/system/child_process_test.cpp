@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <csignal>
 #include <thread>
+#include "platform/system/linux/spawn.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -48,6 +49,14 @@ TEST(RunProgram, CollectsWhatItSaysAndHowItEnds) {
         EXPECT_EQ(said->errors, c.errors) << c.name;
         EXPECT_EQ(said->exit_code, c.exit_code) << c.name;
     }
+}
+
+TEST(RunProgram, KeepsItsOwnVariablesBack) {
+    set_own_variable("TARNIVEL_FOR_PAGES", "1");
+    EXPECT_STREQ(std::getenv("TARNIVEL_FOR_PAGES"), "1");
+    const auto said = run_program(soon(), {.path = "sh", .arguments = {"-c", "echo ${TARNIVEL_FOR_PAGES-none}"}});
+    ASSERT_TRUE(said);
+    EXPECT_EQ(said->output, "none\n");
 }
 
 TEST(RunProgram, PassesMoreThanAPipeHolds) {

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
+#include <set>
 #include "base/core/file_streams.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
 
@@ -60,15 +61,19 @@ private:
     posix_spawnattr_t attributes_;
 };
 
+Guarded<std::set<std::string, std::less<>>> own_variables;  // their names, each with "="
+
 std::vector<std::string> environment_for(const Program& program) {
     std::vector<std::string> variables;
     for (const auto& [name, value] : program.environment) variables.push_back(name + "=" + value);
     const std::size_t added = variables.size();
+    const auto kept_back = own_variables.lock();
     for (char** variable = environ; *variable; ++variable) {
         const std::string_view own = *variable;
         const std::string_view name = own.substr(0, own.find('=') + 1);
         const auto replaced = std::span(variables).first(added);
-        if (std::ranges::none_of(replaced, [&](const std::string& v) { return v.starts_with(name); }))
+        if (std::ranges::none_of(replaced, [&](const std::string& v) { return v.starts_with(name); }) &&
+            !kept_back->contains(name))
             variables.emplace_back(own);
     }
     return variables;
@@ -88,6 +93,11 @@ int exit_code(const siginfo_t& end) { return end.si_code == CLD_EXITED ? end.si_
 fs::path program_to_start(const Program& program) {
     const bool searched = program.path.native().find('/') == std::string::npos;
     return searched ? program.path : fs::absolute(program.path);
+}
+
+void set_own_variable(const std::string& name, const std::string& value) {
+    own_variables.lock()->insert(name + "=");
+    ::setenv(name.c_str(), value.c_str(), 1);
 }
 
 Result<ProcessHandle> spawn(const Program& program, const Streams& streams, Session session) {

@@ -1,7 +1,6 @@
 #include <EGL/egl.h>
 #include <dlfcn.h>
 #include <glvnd/libeglabi.h>
-#include <cerrno>
 #include <cstring>
 
 // Lies between the web engine and Mesa's drawing library, on machines without a graphics card. The engine makes a
@@ -64,8 +63,6 @@ void* function_named(const char* name) {
 // Asked by the system's library, which finds this one by the file beside it.
 extern "C" [[gnu::visibility("default")]] EGLBoolean __egl_Main(uint32_t version, const __EGLapiExports* exports,
                                                                 __EGLvendorInfo* vendor, __EGLapiImports* imports) {
-    // Programs that we open, as the browser, inherit the way to this library. They get what they would have had.
-    if (std::strcmp(program_invocation_short_name, "WebKitWebProcess") != 0) return EGL_FALSE;
     void* library = dlopen("libEGL_mesa.so.0", RTLD_NOW | RTLD_LOCAL);
     const auto begin = library ? reinterpret_cast<decltype(&__egl_Main)>(dlsym(library, "__egl_Main")) : nullptr;
     if (!begin || !begin(version, exports, vendor, &mesa)) return EGL_FALSE;

@@ -5,6 +5,7 @@
 #include "base/core/env_flags.hpp"
 #include "platform/system/folders.hpp"
 #include "platform/system/graphics_adapters.hpp"
+#include "platform/system/linux/spawn.hpp"
 
 namespace tarnivel {
 
@@ -37,7 +38,7 @@ void load_drawing_library_late() {
     std::error_code ignored;
     if (!env_or(ways, "").empty() || !fs::exists(late, ignored)) return;
     // Mesa's own way stays the second one, for who can't reach ours.
-    if (const auto mesa = only_mesa()) g_setenv(ways, (late.string() + ":" + mesa->string()).c_str(), TRUE);
+    if (const auto mesa = only_mesa()) set_own_variable(ways, late.string() + ":" + mesa->string());
 }
 
 // One that was never asked to draw.
@@ -57,9 +58,9 @@ void do_without_graphics_stack() {
     if (has_graphics_card()) return;
     // Layers come from the pages' processes as plain pictures, so nobody needs to look for what else they might be.
     for (const char* settled : {"WEBKIT_DMABUF_RENDERER_FORCE_SHM", "WEBKIT_FORCE_DMABUF_RENDERER"})
-        g_setenv(settled, "1", TRUE);
-    g_setenv("WEBKIT_WEB_RENDER_DEVICE_FILE", "none", TRUE);
-    g_setenv("GDK_GL", "disable", TRUE);
+        set_own_variable(settled, "1");
+    set_own_variable("WEBKIT_WEB_RENDER_DEVICE_FILE", "none");
+    set_own_variable("GDK_GL", "disable");
     load_drawing_library_late();
 }
 

@@ -2,14 +2,20 @@
 #include <glib-unix.h>
 #include <gtk/gtk.h>
 #include <csignal>
+#include "platform/system/linux/spawn.hpp"
 #include "platform/system/windows.hpp"
 #include "platform/web_view/linux/gobject.hpp"
 #include "platform/web_view/linux/graphics.hpp"
 #include "platform/web_view/linux/images.hpp"
+#include "platform/web_view/linux/sandbox.hpp"
 
 namespace tarnivel {
 
 namespace {
+// Our pages never calculate for long. The engine's compiler for those that do would cost more than it saves: 12 MB in a
+// match, and time of the processor.
+void do_without_long_calculations() { set_own_variable("JSC_useDFGJIT", "0"); }
+
 // The toolkit talks to the desktop over the session's bus, and by default ends the program when that goes away.
 void outlive_session_bus() {
     auto keep_running = [](GObject*, GAsyncResult* result, gpointer) {
@@ -26,7 +32,10 @@ Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& opt
     if (!g_get_application_name()) g_set_application_name(options.name.c_str());
     if (!options.identifier.empty()) g_set_prgname(options.identifier.c_str());
     gdk_set_allowed_backends("x11");
+    // All variables are set before the toolkit starts threads, which read them at any time.
     do_without_graphics_stack();
+    do_without_long_calculations();
+    do_without_lost_accessibility_bus();
     if (!gtk_init_check(nullptr, nullptr)) return fail("no display");
     answer_restore_requests();
     outlive_session_bus();

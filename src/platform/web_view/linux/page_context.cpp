@@ -54,7 +54,6 @@ std::string read_all(GInputStream* stream) {
 
 PageContext::PageContext(Application::State& application)
     : application_(application), context_(create_context(application.options)) {
-    do_without_lost_accessibility_bus();
     auto sandbox = try_sandbox();
     if (!sandbox) log::warn(target, "pages run without a sandbox", {{"error", sandbox.error().text()}});
     webkit_web_context_set_sandbox_enabled(context_, sandbox.has_value());
