@@ -71,6 +71,15 @@ test("news while an answer is on its way ask once more", async () => {
     expect(asked).toHaveLength(2);
 });
 
+test("who asks as soon as he sees an answer gets another one", async () => {
+    const matches = source<string>({ ask: "matches" });
+    matches.use(() => queueMicrotask(() => asked.length === 1 && matches.again()));
+    await answer(0, "old");
+    expect(asked).toHaveLength(2);
+    await answer(1, "new");
+    expect(matches.known.value).toBe("new");
+});
+
 test("a failure keeps the last value, and a busy program is asked again, ever later", async () => {
     const matches = source<string>({ ask: "matches", retry: ["busy"] });
     matches.use(() => {});

@@ -76,7 +76,7 @@ export class Source<T> {
     again = (): Promise<void> => {
         clearTimeout(this.timer);
         if (this.answer) this.newer = true;
-        else this.answer = this.ask().finally(() => (this.answer = undefined));
+        else this.answer = this.ask();
         return this.answer;
     };
 
@@ -120,25 +120,33 @@ export class Source<T> {
     }
 
     private async ask() {
-        do {
-            this.newer = false;
-            const { generation } = this;
-            try {
-                const { ask, args } = this.question;
-                const value = await (typeof ask === "string" ? call<T>(ask, args) : ask());
-                if (generation !== this.generation || this.savings) continue;
-                this.retryMs = firstRetryMs;
-                this.set({ value });
-            } catch (error) {
-                if (generation !== this.generation) continue;
-                const failure = error as Failure;
-                if (this.question.retry?.includes(failure.code)) {
-                    this.later(this.retryMs);
-                    this.retryMs = Math.min(2 * this.retryMs, slowestRetryMs);
-                } else this.set({ value: this.known.value, failure });
-            }
-        } while (this.newer);
+        try {
+            do {
+                this.newer = false;
+                await this.askOnce();
+            } while (this.newer);
+        } finally {
+            this.answer = undefined; // at once, or nobody would answer who asks a moment later
+        }
         if (this.question.every && this.runs()) this.later(this.question.every);
+    }
+
+    private async askOnce() {
+        const { generation } = this;
+        try {
+            const { ask, args } = this.question;
+            const value = await (typeof ask === "string" ? call<T>(ask, args) : ask());
+            if (generation !== this.generation || this.savings) return;
+            this.retryMs = firstRetryMs;
+            this.set({ value });
+        } catch (error) {
+            if (generation !== this.generation) return;
+            const failure = error as Failure;
+            if (this.question.retry?.includes(failure.code)) {
+                this.later(this.retryMs);
+                this.retryMs = Math.min(2 * this.retryMs, slowestRetryMs);
+            } else this.set({ value: this.known.value, failure });
+        }
     }
 
     private runs() {
