@@ -205,6 +205,34 @@ TEST_F(MainPage, WhoHasReadAReviewMayBeAskedForHisMatches) {
     EXPECT_EQ(trigger, "review_read");
 }
 
+TEST_F(MainPage, AMatchIsComparedOnceItsOfficialRecordIsThere) {
+    answer("postgame_get_cached_review", parsed(R"({"success": true, "cached": false, "data": null})"));
+    bool is_official = false;
+    commands["postgame_get_payload_by_game_id"] = [&](Invocation invocation) {
+        Json facts = parsed(R"({"success": true, "payload": {
+            "core": {"match": {"game_id": 7001, "duration_s": 1800, "roster": {"players": []}}, "timeline": [],
+                     "quality": {"warnings": []}},
+            "postgame_authority": {"players": []}}})");
+        facts.set("settlementOnly", !is_official);
+        invocation.resolve(facts);
+    };
+    commands["postgame_get_performance_inputs"] = [&](Invocation invocation) {
+        const Json match = parsed(R"({"gameDuration": 1800, "role": "MID", "deaths": 3})");
+        Json earlier = Json::array();
+        for (int i = 0; i < 10; ++i) earlier.push(match);
+        invocation.resolve(is_official ? Json::object({{"current", match}, {"history", std::move(earlier)}}) : Json());
+        is_official = true;
+    };
+    const Json found = look(R"(
+        location.hash = "#/matches/7001/review";
+        await until(() => {
+            document.dispatchEvent(new Event("visibilitychange")); // who comes back to the page needn't wait
+            return find(".compared");
+        });
+        finish("compared");)");
+    EXPECT_EQ(found, Json("compared")) << found.to_text();
+}
+
 TEST_F(MainPage, AsksWhatClosingShouldMean) {
     answer("window_close_prompt_ack", Json::object({{"accepted", true}}));
     std::string choice;

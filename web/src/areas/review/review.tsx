@@ -190,6 +190,7 @@ export default ({ id = "" }: PageProps) => {
     const { championId, champion } = payload.core.match.lane_opponent ?? {};
     const opponent = championId ? championOf({ championId, champion }) : "";
     const own = self ? championOf(self) : "";
+    const record = facts.settlementOnly ? "settlement" : "official"; // only the latter has numbers to compare
     return (
         <Page title={own ? (opponent ? t.against(own, opponent) : own) : t.title} layout="side">
             <>
@@ -203,7 +204,7 @@ export default ({ id = "" }: PageProps) => {
             </>
             <>
                 <Missing facts={facts} />
-                <Comparison id={id} />
+                <Comparison key={record} id={id} />
                 {self && <ShareCard id={id} payload={payload} self={self} />}
                 <Players payload={payload} />
             </>
