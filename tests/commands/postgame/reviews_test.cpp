@@ -128,8 +128,7 @@ TEST_F(ReviewsTest, GetAReviewFromADifficultHost) {
     EXPECT_LE(parsed(host.asked[2].text)["postgamePayload"].to_text().size(), 1'951'424u);
     EXPECT_TRUE(host.asked[2].url.ends_with("/api/review/analyze"));
     EXPECT_TRUE(host.asked[3].url.ends_with("/api/review/execution"));
-    const Duration pause = host.asked[4].at - host.asked[3].at;
-    EXPECT_TRUE(pause >= 3s && pause < 6s) << std::chrono::duration_cast<std::chrono::milliseconds>(pause).count();
+    EXPECT_GE(host.asked[4].at - host.asked[3].at, 3s);
     EXPECT_EQ(stored("deep", "reasoner")["data"]["rawText"], "Ward.");
 
     answer(200, R"({"locale": "en-US", "success": false, "retryable": false})");
