@@ -16,6 +16,14 @@ bool is_same_client(const LcuConnection& a, const LcuConnection& b) {
     return a.port == b.port && a.password == b.password;
 }
 
+// Many players let the client close its window during a match. What goes on running has only its lockfile to be found
+// by, and that doesn't name the server.
+void keep_server(LcuConnection& now, const LcuConnection& before) {
+    if (!now.region.empty() || !now.rsoPlatformId.empty()) return;
+    now.region = before.region;
+    now.rsoPlatformId = before.rsoPlatformId;
+}
+
 const LcuConnection* chosen_by_player(const ClientSelectionState& selection) {
     const auto found = std::ranges::find_if(
         selection.candidates, [&](const ClientCandidate& candidate) { return candidate.id == selection.selected_id; });
@@ -92,6 +100,7 @@ bool ClientSelectionState::update_client_candidates(std::vector<LcuConnection> d
             return is_same_client(connection, candidate.connection);
         });
         if (found == discovered.end()) continue;
+        keep_server(*found, candidate.connection);
         candidates.push_back({std::move(candidate.id), std::move(*found)});
         discovered.erase(found);
     }
@@ -117,7 +126,7 @@ bool choose_client_connection(DiscoveryResult& result, Guarded<ClientSelectionSt
     if (state->selection_expired) {
         result.selectionExpired = true;
     } else if (result.candidates.size() == 1) {
-        result.selected = result.candidates.front();
+        result.selected = state->candidates.front().connection;
     } else if (const LcuConnection* chosen = chosen_by_player(*state)) {
         result.selected = *chosen;
     }

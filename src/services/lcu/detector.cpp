@@ -30,15 +30,6 @@ constexpr std::string_view poll_reason = "lcu_detector_http_poll";
 
 void clear_sgp_tokens(bridge::BridgeState& state) { state.inner.lock()->sgp = {}; }
 
-// Many players let the client close its window during a match. What goes on running has only its lockfile to be found
-// by, and that doesn't name the server.
-void keep_server(std::optional<LcuConnection>& now, const std::optional<LcuConnection>& before) {
-    if (!now || !before || connection_identity_differs(before, now)) return;
-    if (!now->region.empty() || !now->rsoPlatformId.empty()) return;
-    now->region = before->region;
-    now->rsoPlatformId = before->rsoPlatformId;
-}
-
 }
 
 bool connection_identity_differs(const std::optional<LcuConnection>& before, const std::optional<LcuConnection>& now) {
@@ -58,7 +49,6 @@ void Detector::run_cycle(const Scope& scope, Cycle kind) {
 
     Now now{.discovery = discover_()};
     const bool choices_changed = choose_client_connection(now.discovery, link_.selection);
-    keep_server(now.discovery.selected, connection_);
     now.ambiguous = now.discovery.candidateCount > 1 && !now.connection();
     const Told found{now.discovery.candidateCount, now.discovery.processCount, now.ambiguous,
                      now.discovery.selectionExpired, now.discovery.sources};

@@ -42,6 +42,7 @@ TEST(CandidateSelection, RemembersTheChoiceForAsLongAsTheClientRuns) {
     LcuConnection without_window = client_at(1);
     without_window.pid = 8;
     EXPECT_EQ(choose({without_window, client_at(2)}), "1");
+    EXPECT_EQ(selection.lock()->choices()[0], (ClientChoice{first, "EUW", true})) << "its server is still known";
     EXPECT_EQ(choose({client_at(2)}), "expired");
     EXPECT_EQ(choose({client_at(2), client_at(3)}), "expired");
     EXPECT_EQ(choose({}, 1), "none");
@@ -147,6 +148,8 @@ TEST(Detector, KnowsTheServerOfAClientThatHasClosedItsWindow) {
     world = found({by_lockfile});
     EXPECT_EQ(server_after_a_cycle(), "TENCENT HN1 8");
     EXPECT_EQ(server_after_a_cycle(), "TENCENT HN1 8");
+    detector.run_cycle(Scope(client.clock), Detector::Cycle::anew);
+    EXPECT_EQ(server_after_a_cycle(), "TENCENT HN1 8") << "looked for anew by the player";
     EXPECT_FALSE(client.bridge.inner.lock()->platform_is_riot);
 
     by_lockfile.password = "of another client";
