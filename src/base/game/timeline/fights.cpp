@@ -17,7 +17,7 @@ struct Fight {
     std::optional<MapPoint> centre;   // of the kills whose position is known
 
     bool takes(const ChampionKill& kill) const {
-        if (kill.happened_at - kills.back().happened_at > longest_pause) return false;
+        if (kill.time - kills.back().time > longest_pause) return false;
         return !kill.position || !centre || distance(*kill.position, *centre) <= largest_distance;
     }
 

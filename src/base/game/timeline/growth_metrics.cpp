@@ -145,8 +145,7 @@ Json analyze_timeline_growth_metrics(const Json& detail, const Json& timeline, T
 
     const std::vector<ChampionKill> kills = timeline_champion_kills(timeline, players);
     const auto count = [&](auto counts) { return std::ranges::count_if(kills, counts); };
-    // By its own time: the frame that lists the last minute's kills comes a little after that minute.
-    const auto is_early = [](const ChampionKill& kill) { return kill.happened_at <= early_game_end; };
+    const auto is_early = [](const ChampionKill& kill) { return kill.time <= early_game_end; };
     const Objectives objectives = count_objectives(objective_events(timeline, players, id), team);
     const Json gold_lead = at15.lead_in(field<total_gold>);
 

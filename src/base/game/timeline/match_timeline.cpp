@@ -54,8 +54,6 @@ std::optional<std::int64_t> resolve_focus_participant(const Json& detail, Timeli
     return positive(participants.items().size() == 1 ? timeline_json_int(participants[0]["participantId"]) : 0);
 }
 
-double event_time(const Json& event) { return normalize_game_time(first_present_key(event, event_time_keys)); }
-
 std::optional<MapPoint> event_position(const Json& event) {
     const auto x = json_finite_f64(event["position"]["x"]), y = json_finite_f64(event["position"]["y"]);
     if (!x || !y || (*x == 0 && *y == 0)) return {};
@@ -95,7 +93,8 @@ double normalize_game_time(const Json& value) {
 }
 
 double timeline_event_time(const Json& frame, const Json& event) {
-    return std::max(normalize_game_time(frame["timestamp"]), event_time(event));
+    const double own = normalize_game_time(first_present_key(event, event_time_keys));
+    return own > 0 ? own : normalize_game_time(frame["timestamp"]);
 }
 
 ParticipantMap timeline_participant_map(const Json& detail) {
@@ -195,10 +194,8 @@ std::vector<ChampionKill> timeline_champion_kills(const Json& timeline, const Pa
             const std::int64_t killer = timeline_int_by_keys(event, killer_keys);
             const std::int64_t victim = timeline_int_by_keys(event, victim_keys);
             if (victim < 1) continue;
-            const double time = timeline_event_time(frame, event), own_time = event_time(event);
             kills.push_back({
-                .time = time,
-                .happened_at = own_time > 0 ? own_time : time,
+                .time = timeline_event_time(frame, event),
                 .killer = killer,
                 .victim = victim,
                 .killer_team = team_of(players, killer),

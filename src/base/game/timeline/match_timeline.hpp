@@ -27,8 +27,8 @@ std::int64_t timeline_int_by_keys(const Json& object, Keys keys);
 std::string timeline_event_type(const Json& event);  // "CHAMPION_KILL" and the like, however it was spelled
 std::vector<std::int64_t> timeline_assist_ids(const Json& event);
 
-// Seconds, also from milliseconds; 0 when unknown. An event counts from the later of its own time and its frame's: a
-// frame comes at the end of its minute.
+// Seconds, also from milliseconds; 0 when unknown. Only an event without a time of its own has its frame's, which comes
+// at the end of a minute, with all that happened in it.
 double normalize_game_time(const Json& value);
 double timeline_event_time(const Json& frame, const Json& event);
 
@@ -68,8 +68,7 @@ std::optional<double> frame_total_cs(const Json& participant_frame);
 std::optional<double> frame_damage_taken(const Json& participant_frame);
 
 struct ChampionKill {
-    double time = 0;          // from when it counts: the same for all kills of a minute
-    double happened_at = 0;   // by its own time
+    double time = 0;
     std::int64_t killer = 0;  // 0 for minions and towers
     std::int64_t victim = 0;
     std::int64_t killer_team = 0, victim_team = 0;

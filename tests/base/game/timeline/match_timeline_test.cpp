@@ -141,7 +141,7 @@ TEST(MatchTimeline, ListsKillsInTheOrderOfTheirTimes) {
         told += fmt::format("{}: {} ({}) > {} ({}){}\n", kill.time, kill.killer, kill.killer_team, kill.victim,
                             kill.victim_team, kill.position ? " seen" : "");
     EXPECT_EQ(told,
-              "60: 0 (0) > 6 (200)\n"
+              "50: 0 (0) > 6 (200)\n"
               "60.001: 7 (200) > 1 (100) seen\n"
               "90: 1 (100) > 7 (200)\n");
 }
