@@ -134,6 +134,18 @@ TEST_F(ReminderTrials, ItIsToldWhetherAReminderFromAReviewWasHeard) {
     program.wait_until("main", "document.querySelector('.heard-again') !== null");
     const Json said = program.evaluate("main", "document.querySelector('.heard-again').innerText");
     EXPECT_EQ(said, Json("Match 7001\nIt was spoken.")) << said.to_text();
+
+    // Nothing can be recorded any more.
+    const fs::path recordings = profile.data_folder() / "data/raw";
+    fs::rename(recordings, folder.path() / "elsewhere");
+    replace_file(recordings, "no folder").value();
+    begin_match(7003);
+    const auto session = [&] { return use_library(program, parsed(R"({"action": "snapshot"})"))["session"]; };
+    ASSERT_TRUE(eventually([&] { return session()["gameId"] == Json("7003"); }));
+    client.update(lcu::resource::gameflow_phase, "EndOfGame");
+    // The window shows something else of its own accord when a match begins or ends.
+    program.wait_until("main", R"((location.hash = "/reminders/last-match",
+        document.body.innerText.includes("Your last match wasn't recorded")))");
 }
 
 }

@@ -28,11 +28,13 @@ Json followups_of(const recording::ReminderSources& sources, std::string_view ac
     return build_reminder_review(match, account, record, request.rules)["followups"];
 }
 
-// None as long as the match's recording isn't complete, or when there is none.
+// None as long as the match's recording isn't complete.
 std::optional<Json> review_match(const recording::RecordedMatch& match, const ReviewRequest& request,
                                  const Scope& scope) {
     if (match.game_id < 1 || !settings::is_known_player(match.account, match.user_scope)) return {};
     const auto sources = recording::reminder_sources_for_game(match, recording::recording_root_directories());
+    // To ask again would keep the player waiting for what can't come.
+    if (sources.was_not_recorded) return Json::object({{"unavailableReason", "no_recording"}});
     if (!sources.all_sessions_finished || sources.live_client_sample_paths.empty()) return {};
     Json review = review_source_playback(sources);
     review.set("recommendation", nullptr);  // as long as it isn't known that such a reminder helps

@@ -80,6 +80,22 @@ TEST_F(RecordedSources, AreIncompleteWhileTheRestOfTheMatchIsBeingWritten) {
     EXPECT_TRUE(is_complete());
 }
 
+TEST_F(RecordedSources, AreAwaitedOnlyWhereTheyMayStillCome) {
+    const auto was_not_recorded = [](std::int64_t game_id) {
+        return reminder_sources_for_game(match_of_current_player(game_id), recording_root_directories())
+            .was_not_recorded;
+    };
+    record(7, 1000);
+    EXPECT_FALSE(was_not_recorded(7));
+    EXPECT_TRUE(was_not_recorded(8));
+    record(9, 2000, R"({"accountKey": "riot:unbound"})");
+    EXPECT_FALSE(was_not_recorded(9)) << "the official record may tell whose it is";
+    fs::remove(record(10, 3000) / session_files::samples);
+    EXPECT_TRUE(was_not_recorded(10)) << "the disk was full";
+    const OpenRecording running(record(11, 4000));
+    EXPECT_FALSE(was_not_recorded(11));
+}
+
 TEST_F(RecordedSources, OfAReviewAreTheMatchAndThoseBeforeIt) {
     for (std::int64_t game_id = 1; game_id <= 7; ++game_id) record(game_id, 1000 * std::uint64_t(game_id));
     record(8, 7000);

@@ -89,11 +89,17 @@ bool session_is_finished(const Json& manifest) {
 
 ReminderSources reminder_sources_for_game(const RecordedMatch& match, std::span<const fs::path> roots) {
     ReminderSources sources{.game_id = match.game_id};
-    for (const Json& entry : load_recording_source_index(match, roots)) add_session(sources, entry);
-    // One that is still being written isn't among those entries.
-    for (const fs::path& root : roots)
-        if (std::ranges::any_of(recordings_of_game(root, match.game_id), is_recording_open))
-            sources.all_sessions_finished = false;
+    const auto entries = load_recording_source_index(match, roots);
+    for (const Json& entry : entries) add_session(sources, entry);
+    // One that is still being written isn't among those entries, nor one of which it isn't known yet whose it is.
+    bool is_any_missing = false;
+    for (const fs::path& root : roots) {
+        const auto recordings = recordings_of_game(root, match.game_id);
+        if (std::ranges::any_of(recordings, is_recording_open)) sources.all_sessions_finished = false;
+        is_any_missing = is_any_missing || (entries.empty() && !recordings.empty());
+    }
+    sources.was_not_recorded =
+        sources.live_client_sample_paths.empty() && sources.all_sessions_finished && !is_any_missing;
     return sources;
 }
 

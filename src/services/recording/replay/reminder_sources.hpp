@@ -21,6 +21,7 @@ struct ReminderSources {
     std::vector<SessionFile> minimap_tracks;
     std::int64_t game_id = 0;
     bool all_sessions_finished = true;
+    bool was_not_recorded = false;  // there are no samples, and none will come
 };
 
 bool session_is_finished(const Json& manifest);

@@ -183,8 +183,15 @@ export interface Session {
     deckAtStart: string | null;
     counts: { rule: string; fireCount: number; playbackCount: number }[];
     entries: { rule: Rule; saved: boolean; savedDeckId: string | null; savedRuleId: string | null; removed: boolean }[];
-    /** Of reminders that were made from earlier matches. Null: not ready yet; false: nothing is recorded to tell it by. */
-    postgameReview?: { reviewSourcePlaybackByGame?: { sourceGameId: string; modes: ("audio" | "sound" | "caption_only" | "unknown")[] }[] } | false | null;
+    /** Of reminders that were made from earlier matches. Null: not ready yet; false: matches aren't recorded to tell it by. */
+    postgameReview?:
+        | {
+              reviewSourcePlaybackByGame?: { sourceGameId: string; modes: ("audio" | "sound" | "caption_only" | "unknown")[] }[];
+              /** This match wasn't recorded, though others are. */
+              unavailableReason?: "no_recording";
+          }
+        | false
+        | null;
     /** What he asked for in vain. */
     failedDrafts: { id: string; originalText: string; reason: string }[];
     teachingCards?: {

@@ -32,16 +32,17 @@ export const HeardAgain = () => {
         return match ? `${championName(match.championId, match.championName ?? "")}, ${dayAndTime(match.gameCreation)}` : t.match(id);
     };
     const heard = (review && review.reviewSourcePlaybackByGame) || [];
+    const wasRecorded = review && !review.unavailableReason;
     return (
         <Section title={t.title}>
-            {review === false && (
+            {(review === false || (review && !wasRecorded)) && (
                 <>
-                    <p class="reminder-note">{t.unknown}</p>
+                    <p class="reminder-note">{review ? t.notRecorded : t.unknown}</p>
                     <Button do={() => open("/settings/recording")}>{t.toRecording}</Button>
                 </>
             )}
             {!review && review !== false && <State kind="loading" text={t.waiting} />}
-            {review && !heard.length && <State kind="empty" text={t.none} />}
+            {wasRecorded && !heard.length && <State kind="empty" text={t.none} />}
             {heard.map(({ sourceGameId, modes }) => (
                 <button key={sourceGameId} type="button" class="heard-again" onClick={() => open(`/matches/${sourceGameId}/scenes`)}>
                     <b>{nameOf(sourceGameId)}</b>

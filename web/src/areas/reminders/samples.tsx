@@ -211,5 +211,9 @@ export default {
         address: "/reminders/last-match",
         answers: answers({ ...snapshot({}, { postGame: true, postgameReview: false }), reviewSources: [{ rule: "r1", game: "7001" }] }),
     },
+    "the only match that wasn't recorded": {
+        address: "/reminders/last-match",
+        answers: answers({ ...snapshot({}, { postGame: true, postgameReview: { unavailableReason: "no_recording" } }), reviewSources: [{ rule: "r1", game: "7001" }] }),
+    },
     "after a match without reminders": { address: "/reminders/last-match", answers: answers() },
 } satisfies Samples;
