@@ -200,6 +200,20 @@ TEST_F(ReplayClips, LeaveTheReplayAsItWasWhenTheyAreCancelled) {
     EXPECT_EQ(clip_files().size(), 0u);
 }
 
+TEST_F(ReplayClips, EndWhenAMatchBegins) {
+    replay.open();
+    replay.film_for_ever();
+    StartedProgram program = start(signed_in);
+    wait_for_player(program);
+    const Json job = ask(program);
+    ASSERT_EQ(wait_for(program, job, {"recording_video"})["status"], "recording_video");
+    ASSERT_TRUE(eventually([&] { return !replay.ordered().empty(); }));
+    client.update(lcu::resource::gameflow_phase, "ChampSelect");
+    EXPECT_EQ(wait_for(program, job, {})["errorCode"], "game_in_progress");
+    expect_untouched();
+    EXPECT_EQ(clip_files().size(), 0u);
+}
+
 TEST_F(ReplayClips, NeverOpenTheGameOverAMatch) {
     client.answer(metadata, parsed(R"({"state":"downloading","downloadProgress":40})"));
     StartedProgram program = start(signed_in);

@@ -50,7 +50,23 @@ struct Montages : test::ReviewingPlayer {
         return found;
     }
 
-    const fs::path place = videos();
+    bool is_being_made() const {
+        return std::ranges::any_of(fs::directory_iterator(folder.path()), [](const fs::directory_entry& entry) {
+            return entry.path().filename().string().starts_with("tarnivel-");
+        });
+    }
+    // A long one
+    std::future<std::string> start(const char* id) {
+        auto answer = std::async(std::launch::async, [this, id] {
+            return begin_with(fmt::format(R"({{"jobId": "{}"}})", id),
+                              R"({"clipWindows": [{"sceneId": "scene_1", "startSec": 601, "endSec": 639}]})");
+        });
+        EXPECT_TRUE(test::eventually([&] { return is_being_made(); }));
+        return answer;
+    }
+
+    const fs::path place = videos();  // outlives this test, so it lies elsewhere
+    const test::Variable temporary{"TMPDIR", folder.path().string()};
     std::optional<test::WrittenRecording> recording;
 };
 
@@ -82,19 +98,6 @@ TEST_F(Montages, LieAmongThePlayersVideos) {
 }
 
 TEST_F(Montages, AreMadeOneAtATimeAndEndWithTheirPlayer) {
-    const test::Variable temporary("TMPDIR", folder.path().string());
-    const auto start = [&](const char* id) {
-        auto answer = std::async(std::launch::async, [this, id] {
-            return begin_with(fmt::format(R"({{"jobId": "{}"}})", id),
-                              R"({"clipWindows": [{"sceneId": "scene_1", "startSec": 601, "endSec": 639}]})");
-        });
-        EXPECT_TRUE(test::eventually([&] {
-            return std::ranges::any_of(fs::directory_iterator(folder.path()), [](const fs::directory_entry& entry) {
-                return entry.path().filename().string().starts_with("tarnivel-");
-            });
-        })) << "it is being made";
-        return answer;
-    };
     const auto cancel = [&](std::string_view changes) { return ask("cancel_highlight_montage", changes); };
     auto first = start("first");
     EXPECT_EQ(begin_with(R"({"jobId": "second"})"), "montage_busy");
@@ -108,6 +111,18 @@ TEST_F(Montages, AreMadeOneAtATimeAndEndWithTheirPlayer) {
     sign_in("mia");
     EXPECT_EQ(third.get(), "montage_cancelled");
     EXPECT_EQ(made(), std::set<std::string>());
+}
+
+TEST_F(Montages, GiveWayToAMatchAndAreBegunAnewAfterIt) {
+    const auto answer = start("first");
+    bridge::set_gameflow_phase(state, "ChampSelect", "ws");
+    EXPECT_TRUE(test::eventually([&] { return !is_being_made(); }));
+    EXPECT_EQ(made(), std::set<std::string>());
+    bridge::set_gameflow_phase(state, "EndOfGame", "ws");
+    // Not by its answer: on a busy machine nobody waits for that long enough.
+    EXPECT_TRUE(test::eventually([&] { return tasks.running().empty(); }));
+    EXPECT_EQ(made().size(), 1u);
+    fs::remove_all(place);
 }
 
 }

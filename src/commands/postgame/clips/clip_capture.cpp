@@ -3,8 +3,8 @@
 #include "commands/postgame/clips/clip_recorder.hpp"
 #include "commands/postgame/clips/clip_store.hpp"
 #include "commands/postgame/clips/replay_vision.hpp"
+#include "commands/postgame/near_match.hpp"
 #include "commands/postgame/scenes/clip_evidence.hpp"
-#include "services/bridge/gameflow.hpp"
 
 namespace tarnivel::commands {
 
@@ -93,23 +93,25 @@ Result<> ClipCapture::wait_for_download(const Scope& scope, Json state) {
     return {};
 }
 
-// The download may have taken so long that the player is in his next match, or about to be. The client itself says so
-// only once the game runs.
-bool ClipCapture::is_match_near() const {
-    const std::string phase = bridge::current_gameflow_phase(request_.replay.link.bridge);
-    return phase == "ChampSelect" || bridge::is_game_running_phase(phase);
+// While a replay plays, the client may say that a game runs. Each match begins with a champion select, though.
+Result<> ClipCapture::check_no_draft() const {
+    const bool is_draft = bridge::current_gameflow_phase(request_.replay.link.bridge) == "ChampSelect";
+    return is_draft ? fail("game_in_progress") : Result<>();
 }
 
 Result<ReplayState> ClipCapture::launch(const Scope& scope, const ReplayGame& game) {
     constexpr Duration longest = 120s, pause = 1s;
     TRY(scope.check());
     TRY(find_players_match(scope, request_.replay));
-    if (is_match_near()) return fail("game_in_progress");
+    // The download may have taken so long that the player is in his next match, or about to be. The client's replays
+    // themselves say so only once the game runs.
+    if (is_match_near(request_.replay.link.bridge)) return fail("game_in_progress");
     launched_ = true;
     TRY(lcu::watch_replay(scope, request_.replay));
     report("waiting_for_api", 0.22);
     for (const TimePoint begun = scope.clock().now();;) {
         TRY(scope.check());
+        TRY(check_no_draft());
         if (auto open = TRY(game.state(scope))) return *std::move(open);
         if (scope.clock().now() - begun >= longest) return fail("replay_api_start_timeout");
         TRY(scope.sleep(pause));
@@ -131,10 +133,15 @@ Result<Json> ClipCapture::film(const Scope& scope, const ReplayGame& game) {
     std::filesystem::create_directories(request_.folder(), failed);
     if (failed) return fail("replay_clip_storage_unavailable");
     report("seeking", 0.25);
-    const FilmedClip filmed =
-        TRY(ClipRecorder(game.api(), request_.window).film(scope, request_.folder(), [&](double share) {
+    Cancellable until_match(scope);
+    auto film =
+        ClipRecorder(game.api(), request_.window).film(until_match.scope(), request_.folder(), [&](double share) {
             report("recording_video", 0.3 + 0.6 * share);
-        }));
+            if (!check_no_draft()) until_match.cancel();
+        });
+    // The clip isn't begun anew after the match: no replay opens by itself while the player does something else.
+    if (until_match.scope().stopping() && !scope.stopping()) return fail("game_in_progress");
+    const FilmedClip filmed = TRY(std::move(film));
     TRY(check_player_and_game());
     const Json after = game.api().get(scope, live_client::ReplayApi::render).value_or(Json());
     return describe_clip(request_, filmed, replay_vision(before_->render, after), scope.clock().unix_ms());

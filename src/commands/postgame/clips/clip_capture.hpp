@@ -23,7 +23,7 @@ private:
     Result<ReplayState> launch(const Scope& scope, const ReplayGame& game);
     Result<Json> film(const Scope& scope, const ReplayGame& game);
     Result<> clean_up(const Scope& scope, const ReplayGame& game) const;
-    bool is_match_near() const;
+    Result<> check_no_draft() const;  // else "game_in_progress"
     void report(std::string_view status, double progress) { jobs_.report(job_id_, status, progress); }
 
     ClipJobs& jobs_;
