@@ -2,6 +2,7 @@
 #include "services/lcu/client_http.hpp"
 #include "support/client_matches.hpp"
 #include "support/league_client/scripted_league_client.hpp"
+#include "support/net/match_story.hpp"
 #include "support/patience.hpp"
 #include "support/program/started_program.hpp"
 
@@ -83,6 +84,35 @@ TEST_F(Matches, AreThereAtOnceThenWholeAndStayWithoutAClient) {
 
     open_place("matches");
     program->wait_until("main", "document.querySelectorAll('.line .match-row').length >= 20");
+}
+
+// The client lists a match some seconds after its end.
+TEST_F(Matches, TheOneJustPlayedIsAwaitedAndNoOtherTakenForIt) {
+    constexpr std::int64_t just_played = count + 1;
+    const std::string history = "/lol-match-history/v1/products/lol/current-summoner/matches";
+    program->evaluate("main", R"(
+        window.told = new Set();
+        const look = () => ["你赢了这局", "你输了这局"].filter((text) => document.body.innerText.includes(text)).forEach((text) => told.add(text));
+        new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
+        location.hash = "/"; true)");
+    Json session = story_session();
+    session.member("gameData").set("gameId", just_played);
+    client->update(resource::gameflow_session, std::move(session));
+    client->update(resource::gameflow_phase, "InProgress");
+    program->wait_until("main", "document.body.innerText.includes('对方')");
+    client->update(resource::gameflow_phase, "WaitingForStats");
+    program->wait_until("main", "document.querySelectorAll('.match-row').length > 4");
+
+    Json lost = client_match(just_played);
+    lost.set("gameCreation", system_clock().unix_ms() - 1'800'000);
+    for (Json& player : lost.member("participants").items()) {
+        Json& stats = player.member("stats");
+        stats.set("win", stats["win"] != Json(true));
+    }
+    client->answer(resource::game_detail(just_played), lost);
+    client->answer(history, client_history({lost, client_match(count)}));
+    program->wait_until("main", "told.has('你输了这局')");
+    EXPECT_EQ(program->evaluate("main", "told.size"), 1) << "he won the match before";
 }
 
 TEST_F(Matches, OfOtherPlayersAreShownAndNotListed) {

@@ -6,6 +6,7 @@
 #include "base/game/match_queues.hpp"
 #include "base/game/match_record.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/lcu/inspector.hpp"
@@ -19,6 +20,10 @@ constexpr log::Target target{"tarnivel_app_lib::commands::lcu"};
 constexpr Duration pauses_before_attempts[] = {0s, 3s, 10s, 20s, 30s};
 constexpr auto rest = 60s;
 constexpr std::size_t most_seen = 100;
+
+bool has_match(const LocalMatchHistory& list, std::int64_t game_id) {
+    return std::ranges::find(list.matches, game_id, listed_game_id) != list.matches.end();
+}
 
 }
 
@@ -59,15 +64,20 @@ std::optional<LocalMatchHistory> HistoryRefresh::try_until_done(const Scope& sco
     const auto stored = load_stored_history(puuid);
     const bool only_timelines = stored && is_freshly_synced(*stored, link_.bridge.clock().unix_ms_u64()) &&
                                 history_needs_timeline_enrichment(*stored);
+    const std::int64_t just_played = link_.bridge.inner.lock()->finished_game_id.value_or(0);
+    const bool awaits_match = waited_for_.exchange(just_played) != just_played;
+    std::optional<LocalMatchHistory> newest;
     for (const Duration pause : pauses_before_attempts) {
         if (!scope.sleep(pause)) return {};
         const auto connection = bridge::current_lcu_connection(link_.bridge);
         const AccountBinding binding = account_binding_state(link_.bridge, puuid);
         if (binding == AccountBinding::changed) return {};
         if (binding == AccountBinding::not_ready || !connection) continue;
-        if (auto list = refresh_once(scope, {puuid, *connection}, only_timelines)) return list;
+        if (auto list = refresh_once(scope, {puuid, *connection}, only_timelines)) newest = std::move(list);
+        // A match's end is when pages ask, and the client lists the match some seconds later.
+        if (newest && (!awaits_match || has_match(*newest, just_played))) return newest;
     }
-    return {};
+    return newest;
 }
 
 std::optional<LocalMatchHistory> HistoryRefresh::refresh_once(const Scope& scope, const BoundAccount& account,

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <map>
 #include <span>
 #include <string>
@@ -33,6 +34,7 @@ private:
 
     lcu::ClientLink& link_;
     Guarded<std::map<std::string, Refresh>> refreshes_;  // by puuid in lower case
+    std::atomic<std::int64_t> waited_for_ = 0;  // the last match whose listing was awaited; some never are listed
 };
 
 }

@@ -1,6 +1,7 @@
 #include "services/match_history/local_matches.hpp"
 #include <gmock/gmock.h>
 #include <stdexcept>
+#include "services/bridge/bridge_inner.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/settings/account_identity.hpp"
 #include "support/client_link/scripted_player.hpp"
@@ -76,6 +77,22 @@ TEST(LocalMatches, ARefreshThatFailsSaysSo) {
     EXPECT_EQ(player.next_update()["warning"], "live_history_empty");
     EXPECT_GE(player.http.times_seen(player.address(history)), 5) << "it tries again and again";
     EXPECT_EQ(player.page(), "cache-miss 0");
+}
+
+TEST(LocalMatches, TheMatchJustPlayedIsAwaitedOnce) {
+    Player player;
+    player.client_has(3);
+    player.bridge.inner.lock()->finished_game_id = 4;
+    player.page();
+    EXPECT_EQ(player.next_update()["updated"], true);
+    const auto reads = [&] { return player.http.times_seen(player.address(history)); };
+    const int awaited = reads();
+    EXPECT_GE(awaited, 5);
+
+    player.clock.advance(60s);
+    player.page();
+    player.next_update();
+    EXPECT_LT(reads() - awaited, 5) << "some matches are never listed";
 }
 
 TEST(LocalMatches, AMatchIsNotDisturbed) {
