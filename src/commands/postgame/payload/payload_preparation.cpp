@@ -18,6 +18,7 @@
 #include "commands/postgame/review_access.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/match_history/local_history.hpp"
 #include "services/match_store/match_index.hpp"
 #include "services/match_store/match_overview.hpp"
 #include "services/match_store/replay_clips.hpp"
@@ -76,9 +77,19 @@ private:
                                      .timeline = timeline_,
                                      .detail_source = detail_source_.empty() ? "unknown" : detail_source_,
                                      .timeline_source = timeline_source_.empty() ? "unavailable" : timeline_source_};
-        const auto listed = match_store::read_match_summary(match_.account, match_.game_id);
-        const Json known = listed && *listed ? (**listed)["challengeStats"] : Json();
-        return postgame_payload(official, match_.detail["matchContext"], known);
+        return postgame_payload(official, match_.detail["matchContext"], known_statistics());
+    }
+
+    // The player's own list may lack a match that another one still has, such as one of an earlier release. That one
+    // may tell of somebody else who played it.
+    Json known_statistics() const {
+        auto listed = match_store::read_match_summary(match_.account, match_.game_id).value_or(std::nullopt);
+        if (!listed) listed = match_history::find_stored_match_record(match_.game_id);
+        if (!listed) return {};
+        const Json& record = *listed;
+        const std::int64_t told = lenient_i64(record["participantId"]),
+                           reviewed = lenient_i64(match_.detail["matchContext"]["focus"]["participantId"]);
+        return told > 0 && reviewed > 0 && told != reviewed ? Json() : record["challengeStats"];
     }
 
     recording::RecordedMatch recorded() const {
