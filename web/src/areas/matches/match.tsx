@@ -8,6 +8,7 @@ import { useTexts } from "../../shared/texts";
 import { Equipment } from "./equipment";
 import { matchDetail, type MatchDetail, type MatchPlayer, teamsOf } from "./match_detail";
 import { Outcome, Score } from "./match_row";
+import { useMatchTitle } from "./match_title";
 import { isRemake } from "./matches";
 import * as matchTexts from "./match_texts";
 import * as texts from "./texts";
@@ -85,9 +86,14 @@ export default ({ id = "" }: PageProps) => {
     const t = useTexts(matchTexts);
     const words = useTexts(texts);
     const { value: match, failure, again } = useSource(matchDetail(id));
+    const teams = match ? teamsOf(match) : [];
+    const self = teams.flat().find(({ isSelf }) => isSelf);
+    const sameRole = teams.slice(1).flat().filter(({ role }) => roleName(role, words) && role === self?.role);
+    const opponent = sameRole.length === 1 ? sameRole[0] : undefined;
+    const title = useMatchTitle(id, self && { ...self, opponentChampionId: opponent?.championId, opponentChampion: opponent?.championName });
     if (!match)
         return (
-            <Page title={t.title}>
+            <Page title={title}>
                 {failure ? (
                     <State kind="failed" text={reason(failure, t)} action={{ text: t.again, do: again }} />
                 ) : (
@@ -95,14 +101,9 @@ export default ({ id = "" }: PageProps) => {
                 )}
             </Page>
         );
-    const teams = teamsOf(match);
-    const self = teams.flat().find(({ isSelf }) => isSelf);
-    const own = self && championName(self.championId, self.championName);
-    const sameRole = teams.slice(1).flat().filter(({ role }) => roleName(role, words) && role === self?.role);
-    const opponent = sameRole.length === 1 ? championName(sameRole[0]!.championId, sameRole[0]!.championName) : "";
     const names = self ? [t.ownTeam, t.opponents] : [t.oneTeam, t.otherTeam];
     return (
-        <Page title={own ? (opponent ? t.against(own, opponent) : own) : t.title}>
+        <Page title={title}>
             <Facts match={match} win={isRemake(match.game.gameDuration) ? undefined : self?.win} />
             {teams.length ? teams.map((team, index) => <Team team={team} title={names[index] ?? t.otherTeam} />) : <State kind="empty" text={t.nobody} />}
         </Page>

@@ -1,6 +1,4 @@
 export const zh = {
-    title: "对局",
-    against: (own: string, opponent: string) => `${own}对${opponent}`,
     ownTeam: "我方",
     opponents: "对方",
     oneTeam: "一队",
@@ -25,8 +23,6 @@ export const zh = {
     nobody: "这一局没有留下玩家数据。",
 };
 export const en: typeof zh = {
-    title: "Match",
-    against: (own, opponent) => `${own} against ${opponent}`,
     ownTeam: "Your team",
     opponents: "Opponents",
     oneTeam: "One team",

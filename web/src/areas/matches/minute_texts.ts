@@ -1,6 +1,4 @@
 export const zh = {
-    title: "对局",
-    against: (own: string, opponent: string) => `${own}对${opponent}`,
     notRecorded: "这一局没有录制。打开录制后，以后的每局都能在这里回看。",
     settings: "录制设置",
     noVideo: "这一局没有录像：没有录下来，或者已经被清理。",
@@ -37,8 +35,6 @@ export const zh = {
     errors: { history_unavailable: "这一局没能读取，请再试一次。", source_changed_after_index: "这局的记录被改动过，不再可信。" },
 };
 export const en: typeof zh = {
-    title: "Match",
-    against: (own, opponent) => `${own} against ${opponent}`,
     notRecorded: "This match wasn't recorded. Turn on recording, and later ones can be seen again here.",
     settings: "Recording settings",
     noVideo: "There is no video of this match: none was recorded, or it has been cleaned up.",

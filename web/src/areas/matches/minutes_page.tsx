@@ -1,10 +1,10 @@
 import { useState } from "preact/hooks";
 import type { PageProps } from "../../main/area";
-import { championName } from "../../shared/champions";
 import { matchTime, number, percent } from "../../shared/formats";
 import { Await, Light, Page, Section, State, Video } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
+import { useMatchTitle } from "./match_title";
 import { usePlayers } from "./matches";
 import { linesOf } from "./minute_lines";
 import { MinuteStrip } from "./minute_strip";
@@ -59,15 +59,6 @@ const stateOf = (minute: Minute | undefined, t: typeof texts.zh) => {
     return t.state(known(level, String), known(gold, number), known(health, percent));
 };
 
-/** The player's champion and his opponent, where the match list knows them. */
-const useTitle = (id: string) => {
-    const t = useTexts(texts);
-    const match = useRecordedMatches().get(Number(id));
-    const own = match && championName(match.championId, match.championName);
-    const opponent = match && championName(match.opponentChampionId, match.opponentChampion);
-    return own ? (opponent ? t.against(own, opponent) : own) : t.title;
-};
-
 type Recorded = NonNullable<ReturnType<typeof recordedMatch>["known"]["value"]>;
 
 const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined; title: string; match: Recorded }) => {
@@ -113,7 +104,7 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
 /** A recorded match: its video, what happened in each minute, and what the coach made of it. */
 export default ({ id = "", at }: PageProps) => {
     const t = useTexts(texts);
-    const title = useTitle(id);
+    const title = useMatchTitle(id, useRecordedMatches().get(Number(id)));
     const { value, failure, again } = usePlayers(recordedMatch(id));
     if (value) return <Watched key={`${id} ${at}`} id={id} at={at ? Number(at) : undefined} title={title} match={value} />;
     const openSettings = { text: t.settings, do: () => open("/settings/recording") };

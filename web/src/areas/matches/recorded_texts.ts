@@ -2,7 +2,7 @@ export const zh = {
     matchAt: (time: string) => `${time} 开始的对局`,
     match: "对局",
     limited: "这里只显示最近录制的对局。",
-    none: "还没有录制过对局。打开录制后，每局结束都能在这里回看。",
+    none: "还没有录制过对局。录制开启时，每局结束后都能在这里回看。",
     settings: "录制设置",
     needsClient: "录制属于你的 League 账号。打开 League 客户端，就能看到它们。",
     errors: { history_unavailable: "录制的对局没能读取，请再试一次。", history_main_window_only: "录制的对局没能读取，请再试一次。" },
@@ -11,7 +11,7 @@ export const en: typeof zh = {
     matchAt: (time) => `Match at ${time}`,
     match: "Match",
     limited: "Only the latest recordings are listed.",
-    none: "No match was recorded yet. Turn on recording, and each match can be seen again here once it is over.",
+    none: "No match was recorded yet. While recording is on, each match can be seen again here once it is over.",
     settings: "Recording settings",
     needsClient: "Recordings belong to your League account. Open the League client to see them.",
     errors: {

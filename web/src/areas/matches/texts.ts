@@ -1,5 +1,7 @@
 // For Home and for all pages of the area.
 export const zh = {
+    match: "对局",
+    against: (own: string, opponent: string) => `${own}对${opponent}`,
     latest: "最近对局",
     all: "全部",
     last: (count: number) => `最近 ${count} 局`,
@@ -24,6 +26,8 @@ export const zh = {
     champion: "英雄未知",
 };
 export const en: typeof zh = {
+    match: "Match",
+    against: (own, opponent) => `${own} against ${opponent}`,
     latest: "Latest matches",
     all: "All",
     last: (count) => `Last ${count} matches`,

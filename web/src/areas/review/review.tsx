@@ -6,6 +6,7 @@ import { Button, Failed, List, Page, Player, Section, State, TimeChart } from ".
 import { open } from "../../shared/router";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { useMatchTitle } from "../matches/match_title";
 import { tellReviewRead } from "../telemetry/sent_matches";
 import { championOf, codeOf, deathsOf, type Facts, goldOf, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
 import { comparison, type Measure } from "./performance";
@@ -177,22 +178,24 @@ const Missing = ({ facts }: { facts: Facts }) => {
 export default ({ id = "" }: PageProps) => {
     const t = useTexts(texts);
     const { value: facts, failure, again } = useSource(matchFacts(id));
+    const self = facts && selfOf(facts.payload);
+    const opponent = facts?.payload.core.match.lane_opponent;
+    const title = useMatchTitle(
+        id,
+        self && { championId: self.championId, championName: self.champion, opponentChampionId: opponent?.championId, opponentChampion: opponent?.champion },
+    );
     if (!facts) {
         const reason = failure && codeOf(failure.answer, failure.code);
         return (
-            <Page title={t.title}>
+            <Page title={title}>
                 {failure ? <Failed failure={Object.assign(failure, { code: reason })} again={again} errors={t.errors} /> : <State kind="loading" />}
             </Page>
         );
     }
     const { payload } = facts;
-    const self = selfOf(payload);
-    const { championId, champion } = payload.core.match.lane_opponent ?? {};
-    const opponent = championId ? championOf({ championId, champion }) : "";
-    const own = self ? championOf(self) : "";
     const record = facts.settlementOnly ? "settlement" : "official"; // only the latter has numbers to compare
     return (
-        <Page title={own ? (opponent ? t.against(own, opponent) : own) : t.title} layout="side">
+        <Page title={title} layout="side">
             <>
                 <Section title={t.review}>
                     <Review id={id} />

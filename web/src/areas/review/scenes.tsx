@@ -4,6 +4,7 @@ import { matchTime, signed } from "../../shared/formats";
 import { Failed, List, Page, Section, State, TimeChart, Video } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { useMatchTitle } from "../matches/match_title";
 import ReminderFromScene from "../reminders/from_scene";
 import { deathsOf, goldOf, matchFacts } from "./facts";
 import { Highlights } from "./highlights";
@@ -38,7 +39,7 @@ const Course = ({ id, at, open }: { id: string; at?: number; open: (second: numb
     return (
         <Section title={t.deaths}>
             <TimeChart
-                lines={[{ name: t.gold, tone: "accent", points: gold.length ? gold : [[0, 0]] }]}
+                lines={gold.length > 1 ? [{ name: t.gold, tone: "accent", points: gold }] : []}
                 length={value?.payload.core.match.duration_s ?? 1800}
                 at={at}
                 marks={value && deathsOf(value)}
@@ -69,6 +70,7 @@ const Scenes = (props: { scenes: readonly Scene[]; chosen?: Scene; open: (scene:
 /** The scenes of a match beside the video of the one that the player has chosen. */
 const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string; at?: number }) => {
     const t = useTexts(texts);
+    const title = useMatchTitle(String(props.gameId));
     const { scenes, recommended_scene_ids: best } = props.manifest;
     // A second click on the same scene leads back to its beginning: a new place, though the same second.
     const placeOf = (scene: Scene | undefined) => ({ scene, at: { second: scene?.video_seek_time ?? 0 } });
@@ -79,7 +81,7 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
     const id = String(props.gameId);
     const clip = scene && clipOf(scene);
     return (
-        <Page title={t.scenes} layout="list">
+        <Page title={title} layout="list">
             <>
                 {recommended.length > 0 && (
                     <Section title={t.best}>
@@ -115,11 +117,12 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
 /** Without a recording, the official timeline still knows where there would have been something to see. */
 const FromTimeline = ({ id, at }: { id: string; at?: number }) => {
     const t = useTexts(texts);
+    const title = useMatchTitle(id);
     const { value, failure, again } = useSource(matchFacts(id));
     const manifest = value?.postgameSceneManifest as Manifest | undefined;
     if (manifest?.scenes.length) return <Watch manifest={manifest} gameId={Number(id)} accountKey={value?.accountKey} at={at} />;
     return (
-        <Page title={t.scenes}>
+        <Page title={title}>
             {value ? (
                 <State kind="empty" text={t.noScenes} />
             ) : failure ? (
@@ -133,9 +136,10 @@ const FromTimeline = ({ id, at }: { id: string; at?: number }) => {
 
 export default ({ id = "", at }: PageProps) => {
     const t = useTexts(texts);
+    const title = useMatchTitle(id);
     const { value, failure, again } = useSource(playback(id));
     const second = at === undefined ? undefined : Number(at);
     if (value) return <Watch manifest={value.postgameSceneManifest} gameId={Number(id)} accountKey={value.accountKey} at={second} />;
     if (value === null) return <FromTimeline id={id} at={second} />;
-    return <Page title={t.scenes}>{failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />}</Page>;
+    return <Page title={title}>{failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />}</Page>;
 };

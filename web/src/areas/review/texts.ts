@@ -1,8 +1,6 @@
 type Words = Partial<Record<string, string>>;
 
 export const zh = {
-    title: "对局复盘",
-    against: (own: string, opponent: string) => `${own} 对 ${opponent}`,
     // The review
     review: "教练复盘",
     none: "这局还没有复盘。",
@@ -60,7 +58,6 @@ export const zh = {
         ATAKHAN: "厄塔汗",
     } as Words,
     // Scenes
-    scenes: "片段",
     best: "最值得看",
     more: "其他片段",
     noScenes: "这局没有片段。",
@@ -88,8 +85,8 @@ export const zh = {
     // Home
     next: "下一局，这样打得更好",
     toReview: "看整局复盘",
-    won: "你赢了这局",
-    lost: "你输了这局",
+    won: "上一局你赢了",
+    lost: "上一局你输了",
     // Failures
     errors: {
         POSTGAME_ACCOUNT_BINDING_CHANGED: "客户端里换了账号。这局是另一个账号的。",
@@ -113,8 +110,6 @@ export const zh = {
 };
 
 export const en: typeof zh = {
-    title: "Review",
-    against: (own, opponent) => `${own} against ${opponent}`,
     review: "What the coach says",
     none: "Nobody has reviewed this match yet.",
     make: "Review it",
@@ -169,7 +164,6 @@ export const en: typeof zh = {
         HORDE: "a void grub",
         ATAKHAN: "Atakhan",
     },
-    scenes: "Scenes",
     best: "Worth seeing",
     more: "Others",
     noScenes: "This match has no scenes.",
@@ -196,8 +190,8 @@ export const en: typeof zh = {
     },
     next: "To play better next time",
     toReview: "Whole review",
-    won: "You won this match",
-    lost: "You lost this match",
+    won: "You won your last match",
+    lost: "You lost your last match",
     errors: {
         POSTGAME_ACCOUNT_BINDING_CHANGED: "Another account plays now; this match belongs to the other one.",
         postgame_account_binding_changed: "Another account plays now; this match belongs to the other one.",
