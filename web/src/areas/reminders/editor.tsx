@@ -1,4 +1,3 @@
-import placeholders from "reminder-placeholders";
 import type { ComponentChildren } from "preact";
 import { useRef } from "preact/hooks";
 import { Button, Choice, Choices, OneOf, Row, Section } from "../../shared/parts";
@@ -6,9 +5,9 @@ import { back, useDraft } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { ConditionWords, NumberWord } from "./condition";
 import * as conditionTexts from "./condition_texts";
-import { inLanguage } from "./condition_words";
 import { firstOf, groups, offered } from "./conditions";
 import * as texts from "./editor_texts";
+import { fillIns, withExamples } from "./fill_ins";
 import { useAttempts } from "./refusals";
 import type { Condition, Role, Rule } from "./reminder_library";
 
@@ -28,24 +27,9 @@ export const newRule = (text = ""): Rule => ({
     delaySec: 0,
 });
 
-
-
-/** What any reminder can say: words that the match fills in. */
-const useFillIns = () => {
-    const shown = Object.entries(placeholders).filter(([, { general, hidden, vision }]) => general && !hidden && !vision);
-    return shown.map(([value, { zh, en }]) => ({ value, text: inLanguage(zh, en) }));
-};
-
-const withExamples = (text: string) =>
-    text.replace(/\{(\w+)\}/g, (whole, name: string) => {
-        const found = Object.hasOwn(placeholders, name) ? placeholders[name] : undefined;
-        return found ? inLanguage(found.exampleZh, found.exampleEn) : whole;
-    });
-
 const Words = ({ body, change }: { body: Body; change: (to: Partial<Body>) => void }) => {
     const t = useTexts(texts);
     const field = useRef<HTMLTextAreaElement>(null);
-    const fillIns = useFillIns();
     const insert = (name: string) => {
         const { selectionStart: from, selectionEnd: to, value } = field.current!;
         change({ text: `${value.slice(0, from)}{${name}}${value.slice(to)}` });
@@ -66,7 +50,7 @@ const Words = ({ body, change }: { body: Body; change: (to: Partial<Body>) => vo
             />
             <div>
                 <small>{example === body.text ? t.fillInNote : t.example(example)}</small>
-                <OneOf button label={t.fillIn} text={t.fillIn} options={fillIns} change={insert} />
+                <OneOf button label={t.fillIn} text={t.fillIn} options={fillIns()} change={insert} />
             </div>
         </div>
     );

@@ -1,6 +1,7 @@
 import { useState } from "preact/hooks";
 import { Await, Button, Notice, Page, Section, State, Switch } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
+import { withNames } from "./fill_ins";
 import * as texts from "./last_match_texts";
 import { ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
@@ -34,7 +35,7 @@ const OfTheMatch = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
                 {entries.map(({ rule, saved }) => (
                     <li key={rule.id} class="reminder">
                         <div>
-                            <b>{rule.name || rule.text}</b>
+                            <b>{rule.name || withNames(rule.text)}</b>
                             <small>{when(rule)}</small>
                         </div>
                         {saved ? (

@@ -3,6 +3,7 @@ import { ask, Button, Notice, OneOf, type Option, Section, State, Switch } from 
 import { open } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { championNamed, championOptions } from "./champions";
+import { withNames } from "./fill_ins";
 import * as texts from "./library_texts";
 import { isEditable, isOn, ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
@@ -19,9 +20,9 @@ const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; childr
     const content = (
         <>
             <b>
-                {rule.name || rule.text} {marks && <i>{marks}</i>}
+                {rule.name || withNames(rule.text)} {marks && <i>{marks}</i>}
             </b>
-            {rule.name && rule.text && <span>{rule.text}</span>}
+            {rule.name && rule.text && <span>{withNames(rule.text)}</span>}
             <small>{when(rule)}</small>
         </>
     );

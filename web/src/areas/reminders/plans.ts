@@ -6,10 +6,19 @@ export const isOn = ({ library: { appliedDeckIds } }: Snapshot, { id }: Deck) =>
 /** Creators' plans can only be switched. */
 export const isEditable = ({ source }: Deck) => source?.kind !== "creator_pack";
 
-/** Plans that are on come first, as their reminders count in this order. */
+let shown: readonly string[] = [];
+
+/**
+ * Plans that are on come first, as their reminders count in this order. One that is switched off stays where it is, or the
+ * next click at the same place would switch another.
+ */
 export const plansInOrder = ({ library: { decks, appliedDeckIds } }: Snapshot) => {
-    const place = ({ id }: Deck) => (appliedDeckIds.indexOf(id) + 1 || appliedDeckIds.length + 1);
-    return [...decks].sort((one, other) => place(one) - place(other));
+    const on = shown.filter((id) => appliedDeckIds.includes(id));
+    const order = on.join() === appliedDeckIds.join() ? shown : appliedDeckIds;
+    const place = ({ id }: Deck) => order.indexOf(id) + 1 || order.length + 1;
+    const plans = [...decks].sort((one, other) => place(one) - place(other));
+    shown = plans.map(({ id }) => id);
+    return plans;
 };
 
 /** Plans whose reminders can be heard in some match. */

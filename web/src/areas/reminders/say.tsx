@@ -10,6 +10,7 @@ import * as conditionTexts from "./condition_texts";
 import { Fields } from "./editor";
 import type { Rule } from "./reminder_library";
 import type { ReminderTalk, Reply } from "./reminder_talk";
+import { withNames } from "./fill_ins";
 import * as texts from "./say_texts";
 import { useWhen } from "./when";
 
@@ -34,7 +35,7 @@ const Understood = ({ rule }: { rule: Rule }) => {
     ];
     return (
         <div class="understood">
-            <b>{rule.text || rule.name}</b>
+            <b>{withNames(rule.text) || rule.name}</b>
             <span>{when(rule)}</span>
             <small>{timing.filter(Boolean).join(" · ")}</small>
         </div>

@@ -6,6 +6,7 @@ import { ask, Await, Button, OneOf, Page, Section, State } from "../../shared/pa
 import { open, useDraft } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { ConflictList } from "./conflicts";
+import { withNames } from "./fill_ins";
 import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
 import { useWhen } from "./when";
 import { isEditable, plansInForce } from "./plans";
@@ -49,8 +50,8 @@ const PackContent = ({ pack, trial }: { pack: Pack; trial: ReturnType<typeof use
             {pack.rules.map((rule, index) => (
                 <li key={index} class="reminder">
                     <div>
-                        <b>{rule.name || rule.text}</b>
-                        {rule.name && rule.text && <span>{rule.text}</span>}
+                        <b>{rule.name || withNames(rule.text ?? "")}</b>
+                        {rule.name && rule.text && <span>{withNames(rule.text)}</span>}
                         <small>{when(rule as Rule)}</small>
                     </div>
                     <TrialOfRule rule={rule} {...trial} />
