@@ -49,6 +49,9 @@ Json past_match(std::int64_t id, int place, int hours_ago) {
         const bool wins = (n < 5) == won;
         picked[role] = n < 5 ? dice.between(0, 3) : (picked[role] + dice.between(1, 3)) % 4;
         participant.set("championId", champions[role][picked[role]]);
+        constexpr std::string_view lanes[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "BOTTOM"};
+        constexpr std::string_view duties[] = {"SOLO", "NONE", "SOLO", "DUO_CARRY", "DUO_SUPPORT"};
+        participant.set("timeline", Json::object({{"lane", lanes[role]}, {"role", duties[role]}}));
         Json& stats = participant.member("stats");
         // As the match service tells it: the client's lanes alone don't tell a carry from a support, and give no
         // scores.

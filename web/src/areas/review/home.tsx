@@ -4,6 +4,7 @@ import { type Debrief, readReview, sentencesOf } from "../../postgame/review";
 import { useEvent } from "../../shared/hooks";
 import { Button, Section } from "../../shared/parts";
 import { open } from "../../shared/router";
+import { session } from "../../shared/session";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { type Match, outcome, useNewestMatches } from "../matches/matches";
@@ -15,13 +16,15 @@ const Lesson = ({ id, told, win }: { id: number; told?: Debrief; win?: boolean }
     const t = useTexts(texts);
     const { value: stored } = useSource(storedReview(String(id)));
     const focus = told ? sentencesOf(told).focus : readReview(stored?.data?.data).focus;
+    const { value: user } = useSource(session);
     if (!focus && win === undefined) return null;
     return (
         <Section title={focus ? t.next : win ? t.won : t.lost}>
             <article class="review-text">
                 {focus && <h3>{focus}</h3>}
                 <div class="review-buttons">
-                    <Button main do={() => open(`/matches/${id}/review`)}>
+                    {/* Who is signed out has to sign in first: that is the main button then. */}
+                    <Button main={user !== null} do={() => open(`/matches/${id}/review`)}>
                         {t.toReview}
                     </Button>
                 </div>

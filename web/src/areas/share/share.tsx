@@ -1,4 +1,7 @@
-import { Page } from "../../shared/parts";
+import { Page, State } from "../../shared/parts";
+import { open } from "../../shared/router";
+import { session } from "../../shared/session";
+import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { Draft } from "./draft";
 import { Phone } from "./phone";
@@ -8,6 +11,13 @@ import "./share.css";
 
 export default () => {
     const t = useTexts(texts);
+    const { value: user } = useSource(session);
+    if (user === null)
+        return (
+            <Page title={t.title}>
+                <State kind="signed-out" text={t.signedOut} action={{ text: t.signIn, do: () => open("/settings/account") }} />
+            </Page>
+        );
     return (
         <Page title={t.title}>
             <div class="rooms">

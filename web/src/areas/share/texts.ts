@@ -1,5 +1,7 @@
 export const zh = {
     title: "共享",
+    signedOut: "登录后才能共享。",
+    signIn: "去登录",
     stop: "停止共享",
     creating: "正在创建链接…",
     notOffered: "你所用的服务不提供共享。",
@@ -42,6 +44,8 @@ export const zh = {
 };
 export const en: typeof zh = {
     title: "Share",
+    signedOut: "Sign in to share something.",
+    signIn: "Sign in",
     stop: "Stop sharing",
     creating: "Making the link…",
     notOffered: "The service that you use doesn't offer sharing.",

@@ -20,7 +20,7 @@ export const Light = ({ tone, children }: { tone: Tone; children: ComponentChild
     </span>
 );
 
-/** `name` is the player's, or the champion's where there is no player to name. */
+/** `name` is the player's, or the champion's where there is no player to name. Champion 0 is none: his name says why. */
 export const Player = (props: {
     champion: { id: number | string; name: string };
     name?: string;
@@ -33,7 +33,7 @@ export const Player = (props: {
     const note = [name === champion.name ? "" : champion.name, props.role, props.rank].filter(Boolean).join(" · ");
     return (
         <span class={`player ${props.small ? "small" : ""}`}>
-            <Picture of="champion" id={champion.id} name={champion.name} size={props.small ? 24 : 40} />
+            <Picture of="champion" id={champion.id} name={champion.id ? champion.name : ""} size={props.small ? 24 : 40} />
             <span>
                 <b>{name}</b>
                 {note && !props.small && <small>{note}</small>}
