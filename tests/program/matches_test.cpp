@@ -92,7 +92,7 @@ TEST_F(Matches, TheOneJustPlayedIsAwaitedAndNoOtherTakenForIt) {
     const std::string history = "/lol-match-history/v1/products/lol/current-summoner/matches";
     program->evaluate("main", R"(
         window.told = new Set();
-        const look = () => ["你赢了这局", "你输了这局"].filter((text) => document.body.innerText.includes(text)).forEach((text) => told.add(text));
+        const look = () => ["上一局你赢了", "上一局你输了"].filter((text) => document.body.innerText.includes(text)).forEach((text) => told.add(text));
         new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
         location.hash = "/"; true)");
     Json session = story_session();
@@ -111,7 +111,7 @@ TEST_F(Matches, TheOneJustPlayedIsAwaitedAndNoOtherTakenForIt) {
     }
     client->answer(resource::game_detail(just_played), lost);
     client->answer(history, client_history({lost, client_match(count)}));
-    program->wait_until("main", "told.has('你输了这局')");
+    program->wait_until("main", "told.has('上一局你输了')");
     EXPECT_EQ(program->evaluate("main", "told.size"), 1) << "he won the match before";
 }
 
