@@ -4,9 +4,17 @@
 #include <list>
 #include <utility>
 
+// Of the allocator that the program is linked with (allocator.cpp). Sanitizers bring their own, without it.
+extern "C" [[gnu::weak]] int mallctl(const char* name, void* old, std::size_t* old_size, void* value, std::size_t size);
+
 namespace tarnivel {
 
 namespace {
+
+// Each thread keeps a little of what it has freed, for its next work. Dozens of them wait most of the time.
+void give_back_free_memory() {
+    if (mallctl) mallctl("thread.tcache.flush", nullptr, nullptr, nullptr, 0);
+}
 
 class SystemClock : public Clock {
 public:
@@ -21,6 +29,8 @@ public:
               const std::stop_token& stop) override {
         // False before the first wait and true after it: the caller tests, this only wakes.
         const auto woken = [waited = false]() mutable { return std::exchange(waited, true); };
+        constexpr Duration long_rest = 3s;
+        if (deadline - now() > long_rest) give_back_free_memory();
         if (deadline == TimePoint::max())
             changed.wait(lock, stop, woken);
         else

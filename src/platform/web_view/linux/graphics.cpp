@@ -89,3 +89,11 @@ extern "C" GdkGLContext* gdk_window_create_gl_context(GdkWindow* window, GError*
         reinterpret_cast<decltype(&gdk_window_create_gl_context)>(dlsym(RTLD_NEXT, "gdk_window_create_gl_context"));
     return create(window, error);
 }
+
+// This tells that the display takes no pictures from shared memory. Where the processor draws, the toolkit would keep
+// room there for all that it has ever sent, up to 24 MB; over the connection they cost no more time.
+extern "C" int XShmQueryExtension(void* display) {
+    if (!tarnivel::has_graphics_card()) return 0;
+    static const auto ask = reinterpret_cast<decltype(&XShmQueryExtension)>(dlsym(RTLD_NEXT, "XShmQueryExtension"));
+    return ask(display);
+}
