@@ -53,6 +53,18 @@ bool emit_tip(CoachRuntime& coach, const Json& tip, std::string_view trigger) {
     return true;
 }
 
+bool emit_advice(CoachRuntime& coach, const Json& tip, std::string_view trigger) {
+    const Json& decision = tip["supportDecisionPilot"];
+    if (!decision.is_object()) return emit_tip(coach, tip, trigger);
+    const auto expect_reports_on = [&](Json shown) {
+        return std::exchange(coach.live.lock()->support_pilot.shown, std::move(shown));
+    };
+    Json before = expect_reports_on(decision);  // the page tells at once that the player has seen it
+    if (emit_tip(coach, tip, trigger)) return true;
+    expect_reports_on(std::move(before));
+    return false;
+}
+
 // The short reminder of the same moment has nothing left to ask for.
 void settle_short_reminder(CoachRuntime& coach, std::string_view voice_opportunity_key) {
     const auto id = withdraw_short_reminder_for_advice(coach.live.lock()->short_reminder, voice_opportunity_key);
@@ -70,7 +82,6 @@ void begin_pilot(CoachRuntime& coach, const StrategicTip& advice) {
         const auto state = coach.live.lock();
         SupportPilotState& pilot = state->support_pilot;
         pilot.shown_at_ms.push_back(coach.now_ms());
-        pilot.shown = decision;
         seen_at_ms = support_pilot_delivery_game_time_ms(pilot);
     }
     if (!seen_at_ms) seen_at_ms = game_time_ms(decision["observedAtGameTime"].as_f64().value_or(0));
@@ -94,7 +105,7 @@ void display_advice(CoachRuntime& coach, StrategicTip advice) {
     Json& tip = advice.tip;
     tip.set("voiceOpportunityKey", advice.voice_opportunity_key);
     Json shown = tip;
-    const bool is_shown = admit_tip(coach, shown, advice.trigger) && emit_tip(coach, shown, advice.trigger);
+    const bool is_shown = admit_tip(coach, shown, advice.trigger) && emit_advice(coach, shown, advice.trigger);
     if (!is_shown) {
         if (advice.record_response) advice.record_response("not_emitted", tip);
         return;
