@@ -52,11 +52,15 @@ TEST(RunProgram, CollectsWhatItSaysAndHowItEnds) {
 }
 
 TEST(RunProgram, KeepsItsOwnVariablesBack) {
-    set_own_variable("TARNIVEL_FOR_PAGES", "1");
-    EXPECT_STREQ(std::getenv("TARNIVEL_FOR_PAGES"), "1");
-    const auto said = run_program(soon(), {.path = "sh", .arguments = {"-c", "echo ${TARNIVEL_FOR_PAGES-none}"}});
+    ::setenv("TARNIVEL_OF_THE_PLAYER", "theirs", 1);
+    for (const char* name : {"TARNIVEL_FOR_PAGES", "TARNIVEL_OF_THE_PLAYER"}) {
+        for (const char* value : {"1", "2"}) set_own_variable(name, value);
+        EXPECT_STREQ(std::getenv(name), "2");
+    }
+    const auto said = run_program(
+        soon(), {.path = "sh", .arguments = {"-c", "echo ${TARNIVEL_FOR_PAGES-none} ${TARNIVEL_OF_THE_PLAYER-none}"}});
     ASSERT_TRUE(said);
-    EXPECT_EQ(said->output, "none\n");
+    EXPECT_EQ(said->output, "none theirs\n");
 }
 
 TEST(RunProgram, PassesMoreThanAPipeHolds) {

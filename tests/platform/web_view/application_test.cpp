@@ -69,6 +69,19 @@ TEST_F(Applications, HandOnTheAddressWhenAPageWantsToLeave) {
     EXPECT_EQ(left, (std::vector<std::string>{"https://example.invalid/new", "https://example.invalid/away"}));
 }
 
+// Where there is no card, the drawing library begins only now.
+TEST_F(Applications, LetPagesDrawAsByAGraphicsCard) {
+    const Json pixel = run(R"(
+        const gl = document.createElement("canvas").getContext("webgl");
+        gl.clearColor(0, 1, 0, 1);
+        gl.clear(gl.COLOR_BUFFER_BIT);
+        const pixel = new Uint8Array(4);
+        gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+        finish([...pixel]);
+    )");
+    EXPECT_EQ(pixel.to_text(), "[0,255,0,255]");
+}
+
 TEST_F(Applications, TellWhyAPageDidNotLoad) {
     std::string reason;
     pages["later.html"] = page("finish('loaded at last');");

@@ -4,7 +4,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 #include <csignal>
-#include <set>
+#include <cstdlib>
+#include <map>
+#include <optional>
 #include "base/core/file_streams.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
 
@@ -61,7 +63,8 @@ private:
     posix_spawnattr_t attributes_;
 };
 
-Guarded<std::set<std::string, std::less<>>> own_variables;  // their names, each with "="
+// By their names, each with "=": what others get in their place, if anything
+Guarded<std::map<std::string, std::optional<std::string>, std::less<>>> own_variables;
 
 std::vector<std::string> environment_for(const Program& program) {
     std::vector<std::string> variables;
@@ -72,9 +75,12 @@ std::vector<std::string> environment_for(const Program& program) {
         const std::string_view own = *variable;
         const std::string_view name = own.substr(0, own.find('=') + 1);
         const auto replaced = std::span(variables).first(added);
-        if (std::ranges::none_of(replaced, [&](const std::string& v) { return v.starts_with(name); }) &&
-            !kept_back->contains(name))
+        if (std::ranges::any_of(replaced, [&](const std::string& v) { return v.starts_with(name); })) continue;
+        const auto before = kept_back->find(name);
+        if (before == kept_back->end())
             variables.emplace_back(own);
+        else if (before->second)
+            variables.push_back(before->first + *before->second);
     }
     return variables;
 }
@@ -96,7 +102,9 @@ fs::path program_to_start(const Program& program) {
 }
 
 void set_own_variable(const std::string& name, const std::string& value) {
-    own_variables.lock()->insert(name + "=");
+    const auto kept_back = own_variables.lock();  // until it is set: a program that starts now reads them all
+    const char* before = std::getenv(name.c_str());
+    kept_back->try_emplace(name + "=", before ? std::optional<std::string>(before) : std::nullopt);
     ::setenv(name.c_str(), value.c_str(), 1);
 }
 

@@ -12,8 +12,8 @@ enum class Session { shared, own };  // of its own, it doesn't hear the terminal
 // A bare name, which is searched for, or a path that means the same in every folder
 std::filesystem::path program_to_start(const Program& program);
 
-// An environment variable for this process and for the web view's, which aren't started by spawn(): nobody else gets
-// it. Only while the program begins, before others read variables.
+// An environment variable for this process and for the web view's, which aren't started by spawn(): others get
+// what it was before. Only while the program begins, before others read variables.
 void set_own_variable(const std::string& name, const std::string& value);
 
 // The caller sees to it that the child is reaped, by one of the two below.

@@ -49,12 +49,19 @@ EGLBoolean list_configs(EGLDisplay display, EGLConfig* found, EGLint size, EGLin
     return of_mesa<decltype(&eglGetConfigs)>("eglGetConfigs")(display, found, size, count);
 }
 
+// One that needs no configuration may be the first that is asked for.
+EGLContext create_context(EGLDisplay display, EGLConfig config, EGLContext shared, const EGLint* wanted) {
+    begin_display(display);
+    return of_mesa<decltype(&eglCreateContext)>("eglCreateContext")(display, config, shared, wanted);
+}
+
 void* function_named(const char* name) {
     const auto is = [&](const char* other) { return std::strcmp(name, other) == 0; };
     if (is("eglInitialize")) return reinterpret_cast<void*>(promise_display);
     if (is("eglQueryString")) return reinterpret_cast<void*>(tell);
     if (is("eglChooseConfig")) return reinterpret_cast<void*>(choose_config);
     if (is("eglGetConfigs")) return reinterpret_cast<void*>(list_configs);
+    if (is("eglCreateContext")) return reinterpret_cast<void*>(create_context);
     return mesa.getProcAddress(name);
 }
 

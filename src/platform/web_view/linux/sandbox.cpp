@@ -5,6 +5,7 @@
 #include <filesystem>
 #include "base/core/env_flags.hpp"
 #include "platform/system/folders.hpp"
+#include "platform/system/linux/spawn.hpp"
 #include "platform/system/linux/x_connection.hpp"
 #include "platform/web_view/linux/gobject.hpp"
 
@@ -61,7 +62,7 @@ void do_without_lost_accessibility_bus() {
     if (address.empty()) return;
     const auto reached =
         Ref<GIOStream>::take(g_dbus_address_get_stream_sync(address.c_str(), nullptr, nullptr, nullptr));
-    if (!reached) g_setenv("AT_SPI_BUS_ADDRESS", "disabled:", TRUE);
+    if (!reached) set_own_variable("AT_SPI_BUS_ADDRESS", "disabled:");
 }
 
 Result<> try_sandbox() {
