@@ -92,7 +92,7 @@ extern "C" GdkGLContext* gdk_window_create_gl_context(GdkWindow* window, GError*
 
 // This tells that the display takes no pictures from shared memory. Where the processor draws, the toolkit would keep
 // room there for all that it has ever sent, up to 24 MB. Over the connection they cost more time, but only a video
-// shows it: 4 % of a processor here and 5 % in the display's server, after the match.
+// shows it: 2 % of a processor here and 4 % in the display's server, after the match.
 extern "C" int XShmQueryExtension(void* display) {
     if (!tarnivel::has_graphics_card()) return 0;
     static const auto ask = reinterpret_cast<decltype(&XShmQueryExtension)>(dlsym(RTLD_NEXT, "XShmQueryExtension"));
