@@ -185,6 +185,26 @@ TEST_F(RemindersInAMatch, WithoutAVoiceTheyAreRead) {
     EXPECT_EQ(program.evaluate("overlay-main", "document.body.innerText.includes('Ward now.')"), Json(true));
 }
 
+// The overlay's process ends with each match.
+TEST_F(RemindersInAMatch, AreReadFromTheBeginningOfTheNextMatchToo) {
+    StartedProgram program = start(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self",
+                                       "compare": "gte"})",
+                                   R"({"activeVisualConfig": {"coachVoiceEnabled": false}})");
+    program.wait_for_main_window();
+    for (const int game_id : {7001, 7002}) {
+        const ScriptedGameWindow window({0, 0, 1280, 720}, display.name());
+        begin_match(game_id);
+        play(299);
+        play(300);
+        program.wait_until("overlay-main", "document.body.innerText.includes('Ward now.')");
+        program.evaluate("overlay-main", "window.isOld = true");
+        client.update(lcu::resource::gameflow_phase, "EndOfGame");
+        if (game_id == 7002) continue;
+        constexpr const char* renewed = "!window.isOld && document.readyState === 'complete'";
+        ASSERT_TRUE(eventually([&] { return program.evaluate_if_there("overlay-main", renewed) == Json(true); }));
+    }
+}
+
 // It ends while the first one is heard.
 TEST_F(RemindersInAMatch, AreHeardWhenTheSoundServerHasStartedAgain) {
     SoundServer sound;
