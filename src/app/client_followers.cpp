@@ -25,8 +25,6 @@ void follow_with_voice(const bridge::ServiceContext& context) {
     });
 }
 
-bool belongs_to_match(std::string_view phase) { return phase == "ChampSelect" || bridge::is_game_running_phase(phase); }
-
 }
 
 void connect_client_followers(const bridge::ServiceContext& context) {
@@ -37,7 +35,7 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     auto& growth = context.application.managed().get<telemetry::GrowthSync>();
     client.phase_changing.add([context, &growth](const lcu::PhaseChange& change) {
         growth.follow_phase_change(change.old_phase, change.phase);
-        if (belongs_to_match(change.phase) && !belongs_to_match(change.old_phase))
+        if (bridge::is_match_phase(change.phase) && !bridge::is_match_phase(change.old_phase))
             context.application.managed().get<backend::Service>().start_afresh();
     });
     auto& coverage = context.application.managed().get<telemetry::TrainingCoverage>();

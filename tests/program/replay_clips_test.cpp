@@ -67,6 +67,14 @@ struct ReplayClips : CoachedMatch {
         })) << now.to_text();
         return now;
     }
+    // The job of a clip that the game has been told to film
+    Json film(StartedProgram& program) {
+        const std::size_t before = replay.ordered().size();
+        Json job = ask(program);
+        EXPECT_EQ(wait_for(program, job, {"recording_video"})["status"], "recording_video");
+        EXPECT_TRUE(eventually([&] { return replay.ordered().size() > before; }));
+        return job;
+    }
     std::vector<fs::path> clip_files() const {
         std::vector<fs::path> files;
         std::error_code none;
@@ -179,9 +187,7 @@ TEST_F(ReplayClips, LeaveTheReplayAsItWasWhenTheyAreCancelled) {
     replay.film_for_ever();
     StartedProgram program = start(signed_in);
     wait_for_player(program);
-    const Json job = ask(program);
-    ASSERT_EQ(wait_for(program, job, {"recording_video"})["status"], "recording_video");
-    ASSERT_TRUE(eventually([&] { return !replay.ordered().empty(); }));
+    const Json job = film(program);
     EXPECT_EQ(clip_files().size(), 2u) << "the folder and its video";
     EXPECT_EQ(program.invoke("main", "replay_clip_cancel", Json::object({{"jobId", job["jobId"]}}))["status"],
               "cancelling");
@@ -191,9 +197,7 @@ TEST_F(ReplayClips, LeaveTheReplayAsItWasWhenTheyAreCancelled) {
     EXPECT_EQ(client.times_seen(watch), 0);
 
     // The program ends.
-    const Json next = ask(program);
-    ASSERT_EQ(wait_for(program, next, {"recording_video"})["status"], "recording_video");
-    ASSERT_TRUE(eventually([&] { return replay.ordered().size() == 2; }));
+    film(program);
     ::kill(static_cast<pid_t>(program.process().pid()), SIGTERM);
     program.wait_for_end();
     expect_untouched();
@@ -205,9 +209,7 @@ TEST_F(ReplayClips, EndWhenAMatchBegins) {
     replay.film_for_ever();
     StartedProgram program = start(signed_in);
     wait_for_player(program);
-    const Json job = ask(program);
-    ASSERT_EQ(wait_for(program, job, {"recording_video"})["status"], "recording_video");
-    ASSERT_TRUE(eventually([&] { return !replay.ordered().empty(); }));
+    const Json job = film(program);
     client.update(lcu::resource::gameflow_phase, "ChampSelect");
     EXPECT_EQ(wait_for(program, job, {})["errorCode"], "game_in_progress");
     expect_untouched();

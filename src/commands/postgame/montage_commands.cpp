@@ -3,11 +3,11 @@
 #include <set>
 #include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
-#include "commands/postgame/near_match.hpp"
 #include "commands/postgame/review_access.hpp"
 #include "platform/system/folders.hpp"
 #include "platform/system/shell.hpp"
 #include "services/bridge/bridge.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/match_store/derived_products.hpp"
 #include "services/recording/montage/montage_job.hpp"
 #include "services/settings/client_locale.hpp"
@@ -138,7 +138,9 @@ private:
     Result<Json> render_between_matches(const Scope& scope, const recording::VideoTools& tools,
                                         const recording::MontageJob& wanted) const {
         constexpr Duration between_looks = 1s;
-        const auto is_match = [this] { return is_match_near(context_.bridge); };
+        const auto is_match = [this] {
+            return bridge::is_match_phase(bridge::current_gameflow_phase(context_.bridge));
+        };
         if (is_match()) return recording::run_montage_job(scope, tools, wanted);
         recording::MontageJob job = wanted;
         bool gave_way = false;

@@ -17,6 +17,8 @@ bool is_game_running_phase(std::string_view phase) { return one_of(phase, {"InPr
 
 bool is_pre_game_phase(std::string_view phase) { return one_of(phase, {"ReadyCheck", "Matchmaking", "ChampSelect"}); }
 
+bool is_match_phase(std::string_view phase) { return phase == "ChampSelect" || is_game_running_phase(phase); }
+
 std::string normalize_gameflow_phase(std::string_view phase, bool champ_select_is_live) {
     phase = trim(phase);
     return std::string(champ_select_is_live && is_lagging_gameflow_phase(phase) ? "ChampSelect" : phase);

@@ -3,8 +3,8 @@
 #include "commands/postgame/clips/clip_recorder.hpp"
 #include "commands/postgame/clips/clip_store.hpp"
 #include "commands/postgame/clips/replay_vision.hpp"
-#include "commands/postgame/near_match.hpp"
 #include "commands/postgame/scenes/clip_evidence.hpp"
+#include "services/bridge/gameflow.hpp"
 
 namespace tarnivel::commands {
 
@@ -93,10 +93,11 @@ Result<> ClipCapture::wait_for_download(const Scope& scope, Json state) {
     return {};
 }
 
+std::string ClipCapture::phase() const { return bridge::current_gameflow_phase(request_.replay.link.bridge); }
+
 // While a replay plays, the client may say that a game runs. Each match begins with a champion select, though.
 Result<> ClipCapture::check_no_draft() const {
-    const bool is_draft = bridge::current_gameflow_phase(request_.replay.link.bridge) == "ChampSelect";
-    return is_draft ? fail("game_in_progress") : Result<>();
+    return phase() == "ChampSelect" ? fail("game_in_progress") : Result<>();
 }
 
 Result<ReplayState> ClipCapture::launch(const Scope& scope, const ReplayGame& game) {
@@ -105,7 +106,7 @@ Result<ReplayState> ClipCapture::launch(const Scope& scope, const ReplayGame& ga
     TRY(find_players_match(scope, request_.replay));
     // The download may have taken so long that the player is in his next match, or about to be. The client's replays
     // themselves say so only once the game runs.
-    if (is_match_near(request_.replay.link.bridge)) return fail("game_in_progress");
+    if (bridge::is_match_phase(phase())) return fail("game_in_progress");
     launched_ = true;
     TRY(lcu::watch_replay(scope, request_.replay));
     report("waiting_for_api", 0.22);

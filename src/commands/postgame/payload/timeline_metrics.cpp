@@ -59,40 +59,37 @@ Json differences(const Economy& own, const Economy& theirs) {
     });
 }
 
-constexpr double longest_distance = 45;  // seconds between a time and a later frame that can stand for it
-
-// The last frame before a time, if it isn't too old; else one close by. Null when neither can stand for it.
-const Json& frame_for(const Json& timeline, double time) {
-    constexpr double longest_age = 90;
+// Null when none is close by.
+const Json& nearest_frame(const Json& timeline, double time) {
+    constexpr double longest_distance = 45;
     static const Json none;
-    const Json *before = nullptr, *nearest = nullptr;
-    double time_before = 0, distance = std::numeric_limits<double>::infinity();
-    for (const Json& frame : timeline["frames"].items()) {
-        const double at = frame_seconds(frame);
-        if (at <= 0) continue;
-        if (at <= time && at >= time_before) {
-            before = &frame;
-            time_before = at;
-        }
-        if (std::abs(time - at) < distance) {
-            nearest = &frame;
-            distance = std::abs(time - at);
-        }
-    }
-    if (before && time - time_before <= longest_age) return *before;
-    return nearest && distance <= longest_distance ? *nearest : none;
-}
-
-// The nearest frame: it comes some milliseconds to seconds after its minute, and the one before tells the minute
-// before.
-const Json& frame_of_minute(const Json& timeline, double time) {
     const auto frames = timeline["frames"].items();
     const auto distance = [&](const Json& frame) {
         const double at = frame_seconds(frame);
         return at > 0 ? std::abs(at - time) : std::numeric_limits<double>::infinity();
     };
     const auto nearest = std::ranges::min_element(frames, {}, distance);
-    return nearest != frames.end() && distance(*nearest) <= longest_distance ? *nearest : frame_for(timeline, time);
+    return nearest != frames.end() && distance(*nearest) <= longest_distance ? *nearest : none;
+}
+
+// The last frame before a time, if it isn't too old; else the nearest. Null when neither can stand for it.
+const Json& frame_for(const Json& timeline, double time) {
+    constexpr double longest_age = 90;
+    const Json* before = nullptr;
+    double time_before = 0;
+    for (const Json& frame : timeline["frames"].items()) {
+        const double at = frame_seconds(frame);
+        if (at <= 0 || at > time || at < time_before) continue;
+        before = &frame;
+        time_before = at;
+    }
+    return before && time - time_before <= longest_age ? *before : nearest_frame(timeline, time);
+}
+
+// A frame comes some milliseconds to seconds after its minute, and the one before tells the minute before.
+const Json& frame_of_minute(const Json& timeline, double time) {
+    const Json& nearest = nearest_frame(timeline, time);
+    return nearest.is_null() ? frame_for(timeline, time) : nearest;
 }
 
 Json economy_segment(const Json& timeline, int minute, std::int64_t focus, std::int64_t opponent) {
