@@ -1,7 +1,7 @@
 #include "service/answers.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
-#include "service/question_planner.hpp"
+#include "base/game/question_planner.hpp"
 #include "service/reminder_reader.hpp"
 #include "services/backend/endpoints.hpp"
 
@@ -72,7 +72,7 @@ HttpResponse Answers::who_am_i(const ServerRequest& request) const {
 HttpResponse Answers::plan_question(const ServerRequest& request) const {
     if (!player_of(request)) return refusal(401, "invalid_token");
     const Json asked = parse_json(request.body).value_or(Json());
-    Json plan = service::plan_question(asked["text"].as_text().value_or(""), asked["snapshot"]);
+    Json plan = tarnivel::plan_question(asked["text"].as_text().value_or(""), asked["snapshot"]);
     plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
     return answer(200, Json::object({{"schemaVersion", "live_question_plan_v2"},
                                      {"requestId", asked["requestId"]},

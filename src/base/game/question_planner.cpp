@@ -1,11 +1,11 @@
-#include "service/question_planner.hpp"
+#include "base/game/question_planner.hpp"
 #include <algorithm>
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/game/champion_aliases.hpp"
 
-namespace tarnivel::service {
+namespace tarnivel {
 
 namespace {
 

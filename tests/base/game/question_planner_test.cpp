@@ -1,8 +1,8 @@
-#include "service/question_planner.hpp"
+#include "base/game/question_planner.hpp"
 #include <gtest/gtest.h>
 #include "support/parsed.hpp"
 
-namespace tarnivel::service {
+namespace tarnivel {
 namespace {
 
 TEST(QuestionPlanner, UnderstandsPlainWords) {

@@ -2,7 +2,7 @@
 #include <string_view>
 #include "base/core/json.hpp"
 
-namespace tarnivel::service {
+namespace tarnivel {
 
 // What a player's words ask for, {family, objective, …}, by the plain words of resources/service/questions.json. What
 // fits none of its plans is "not_question". The facts of his match tell which enemies he may mean.
