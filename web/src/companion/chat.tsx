@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { call, type Failure } from "../shared/call";
+import { steadyNow, withSteadyEnd } from "../shared/clock";
 import { useEnd, useEvent } from "../shared/hooks";
 import { deliver, type Line } from "../shared/lines";
 import { voiceControl } from "../shared/speaker";
@@ -82,7 +83,7 @@ export const Chat = () => {
     useFit(fit);
 
     const show = ({ result, pendingPreview }: Result) => {
-        setPreview(pendingPreview);
+        setPreview(pendingPreview && withSteadyEnd(pendingPreview));
         setHeard({ hearing: null });
         if (result?.message) setSaid((now) => ({ own: result.heardText ?? now?.own, text: result.message }));
     };
@@ -118,7 +119,7 @@ export const Chat = () => {
         setHeard({ hearing: null });
         setSaid({ own: text });
         void attempt(async () => {
-            const isTaken = await deliver({ control: voiceControl, question: ask }, { text, by: "text", endedAt: Date.now() });
+            const isTaken = await deliver({ control: voiceControl, question: ask }, { text, by: "text", endedAt: steadyNow() });
             if (isTaken || (await call<Runtime>("companion_session_get_state")).presence.inGame) return;
             setSaid({ own: text, text: t.noMatch }); // it may well be what he says during a match
         });

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../shared/call";
+import { steadyNow } from "../shared/clock";
 import { useEvent } from "../shared/hooks";
 import { deliver } from "../shared/lines";
 import { useSource } from "../shared/source";
@@ -40,7 +41,7 @@ export const useHearing = () => {
             ask: (command, args) => call(command, args as Record<string, unknown>),
             // Questions are for the coach, who hears them himself.
             take: (said) => deliver({ control: voiceControl, question: async () => false }, said),
-            now: Date.now,
+            now: steadyNow,
             language: () => (currentLocale() === "en-US" ? "en" : "zh"),
             listens: () => now.listens,
             show: (next) => {

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { call, type Failure } from "../shared/call";
+import { steadyNow } from "../shared/clock";
 import { useEnd, useEvent } from "../shared/hooks";
 import { readingMs } from "../shared/reading_time";
 import { useSource } from "../shared/source";
@@ -54,7 +55,7 @@ const useOwnReply = (large: boolean) => {
     const [reply, setReply] = useState<{ itemId: string; text: string; until: number; wasLarge: boolean }>();
     useEvent<VisibleReply & { presentationSurface: string }>("tarn:companion-session-visible-reply", ({ itemId, text, presentationSurface }) => {
         if (presentationSurface !== "anchor_fallback" || !text) return;
-        setReply((before) => ({ itemId, text, until: Date.now() + 2 * readingMs(text), wasLarge: before?.wasLarge ?? large }));
+        setReply((before) => ({ itemId, text, until: steadyNow() + 2 * readingMs(text), wasLarge: before?.wasLarge ?? large }));
         void setLarge(true).catch(fail);
     });
     const close = () => {

@@ -1,5 +1,6 @@
 import { useLayoutEffect } from "preact/hooks";
 import { call } from "../shared/call";
+import { withSteadyEnd } from "../shared/clock";
 import { useEnd } from "../shared/hooks";
 import { readingMs } from "../shared/reading_time";
 import { source, useSource } from "../shared/source";
@@ -26,6 +27,7 @@ const caption = source<Caption | null>({
     ask: async () => (await voiceControl<{ caption: Caption | null }>("draft_summary", { action: "get_caption" })).caption,
     event: "tarn:draft-summary-caption",
     brings: "value",
+    arrived: (told) => told && withSteadyEnd(told),
 });
 
 const compact = 70;

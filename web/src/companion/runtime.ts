@@ -1,3 +1,4 @@
+import { steadyNow, steadyTime } from "../shared/clock";
 import { native } from "../shared/native";
 import { source } from "../shared/source";
 import type { Hearing } from "../shared/talk";
@@ -24,7 +25,14 @@ export interface Runtime {
     presence: { inGame: boolean };
 }
 
-export const runtime = source<Runtime>({ ask: "companion_session_get_state", event: "tarn:companion-changed" });
+export const runtime = source<Runtime>({
+    ask: "companion_session_get_state",
+    event: "tarn:companion-changed",
+    arrived: ({ audioIngress: { preflightCheckedAtMs: checked, ...audio }, ...told }) => ({
+        ...told,
+        audioIngress: { ...audio, preflightCheckedAtMs: checked && steadyTime(checked) },
+    }),
+});
 
 export const isQuiet = ({ audioIngress: { muted, muteControlObserved } }: Runtime) => muted && muteControlObserved;
 export const isAsleep = ({ session: { phase } }: Runtime) => phase === "suspended";
@@ -33,7 +41,7 @@ export const showsNotice = ({ windowShell: { surfaces } }: Runtime) => surfaces.
 const deafAfter = ["no_input_device", "capture_initialization_failed"];
 const deafForMs = 60_000; // it needn't hang its head for ever where there is no microphone
 const isDeaf = ({ preflightStatus, preflightCheckedAtMs }: Runtime["audioIngress"]) =>
-    deafAfter.includes(preflightStatus) && Date.now() < (preflightCheckedAtMs ?? 0) + deafForMs;
+    deafAfter.includes(preflightStatus) && steadyNow() < (preflightCheckedAtMs ?? 0) + deafForMs;
 const doingWhile = { recording: "listening", transcribing: "thinking", submitting: "thinking" } as const;
 
 /** What the figure shows; the first that holds. */

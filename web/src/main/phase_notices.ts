@@ -1,4 +1,5 @@
 import { useLayoutEffect } from "preact/hooks";
+import { steadyTime } from "../shared/clock";
 import { useEvent } from "../shared/hooks";
 import { useVoice, voice, voiceControl } from "../shared/speaker";
 
@@ -14,7 +15,7 @@ interface PhaseNotice {
 
 const speak = (notice: PhaseNotice) => {
     const { text, locale, gameId, receiptId, startBeforeMs = notice.expiresAtMs } = notice;
-    voice.say({ decision: notice, text, locale, gameId, receiptId, semanticKey: receiptId, startBeforeMs }).catch(reportError);
+    voice.say({ decision: notice, text, locale, gameId, receiptId, semanticKey: receiptId, startBeforeMs: steadyTime(startBeforeMs) }).catch(reportError);
 };
 
 /** They are spoken here, where the player is between matches. */

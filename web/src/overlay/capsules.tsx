@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from "preact/hooks";
+import { steadyNow, withSteadyEnd } from "../shared/clock";
 import { useEvent } from "../shared/hooks";
 import { source, useSource } from "../shared/source";
 import { type Capsule, nameOf, type Returning, returningName, timeLeft } from "./countdowns";
@@ -6,10 +7,13 @@ import { useTexts } from "../shared/texts";
 import { Panel } from "./panel";
 import { texts } from "./texts";
 
+/** Countdowns, as they are told by the program. */
+export const arriving = <T extends { expiresAtMs: number }>({ timers }: { timers: T[] }) => ({ timers: timers.map(withSteadyEnd) });
+
 /** What still runs, and the time; as long as there is anything, it is drawn again. */
 export const useRunning = <T extends { expiresAtMs: number }>(timers: T[]) => {
     const [, drawAgain] = useState(0);
-    const now = Date.now();
+    const now = steadyNow();
     const running = timers.filter(({ expiresAtMs }) => expiresAtMs > now);
     useLayoutEffect(() => {
         if (!running.length) return;
@@ -21,7 +25,7 @@ export const useRunning = <T extends { expiresAtMs: number }>(timers: T[]) => {
 
 export const Capsules = ({ locale }: { locale: string }) => {
     const [capsules, setCapsules] = useState<Capsule[]>([]);
-    useEvent<{ timers: Capsule[] }>("tarn:coach-reminder-timers-update", ({ timers }) => setCapsules(timers));
+    useEvent<{ timers: Capsule[] }>("tarn:coach-reminder-timers-update", (told) => setCapsules(arriving(told).timers));
     const { running, now } = useRunning(capsules);
     if (!running.length) return null;
     return (
@@ -46,6 +50,7 @@ const objectives = source<{ timers: Objective[] }>({
     args: { payload: { op: "objective_state" } },
     event: "tarn:coach-objective-timers-update",
     brings: "value",
+    arrived: arriving,
 });
 
 /** What is about to spawn. The coach names it early enough to get there. */
@@ -70,6 +75,7 @@ const returns = source<{ timers: Returning[] }>({
     args: { payload: { op: "lane_return_state" } },
     event: "tarn:coach-lane-return-timers-update",
     brings: "value",
+    arrived: arriving,
 });
 
 /** When dead opponents will be back in their lanes: an estimate, since nobody sees them walk. */

@@ -1,5 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type Guidance, type StatusLight, lineOf, statusAfter, textOf } from "./contract";
+
+vi.hoisted(() => vi.useFakeTimers()); // both clocks stand still
 
 const card: Guidance = {
     voiceContext: { gameId: "7001", role: "MID" },

@@ -1,4 +1,5 @@
 // What the program and the main overlay's page say to each other during a match.
+import { steadyTime } from "../shared/clock";
 import type { Line } from "../shared/voice";
 import type { Text } from "./turns";
 import type { Decision } from "./viewed";
@@ -113,16 +114,17 @@ export const reminderOf = ({ coachNoticeDecision: notice, voiceContext }: Guidan
         ? { gameId: voiceContext.gameId, fireId: notice.fireId, ruleId: notice.ruleId }
         : undefined;
 
-/** What is to be read of a card; nothing for one that is only spoken. */
+/** What is to be read of a card that has just come; nothing for one that is only spoken. */
 export const textOf = (card: Guidance, now: number): Text | null => {
     const text = card.displayMode === "voice_only" ? null : card.teachingSubtitle || card.primaryTip;
     if (!text || card.show === false) return null;
     const { displayDurationMs: showMs = usualDurationMs, speech, coachNoticeDecision: notice } = card;
     const rank = rankOf(card);
+    const expiresAtMs = speech?.expiresAtMs ?? notice?.expiresAtMs;
     return {
         text, showMs, rank,
         panel: rank === noticeRank ? "fact-notices" : undefined,
-        holdsUntil: speech?.expiresAtMs ?? notice?.expiresAtMs ?? now + showMs,
+        holdsUntil: expiresAtMs === undefined ? now + showMs : steadyTime(expiresAtMs),
         reminderId: card.reminderDecision?.reminderId,
         decision: card.supportDecisionPilot ?? undefined,
         reminder: reminderOf(card),
@@ -130,7 +132,7 @@ export const textOf = (card: Guidance, now: number): Text | null => {
     };
 };
 
-/** What is to be said of a card; nothing for most. */
+/** What is to be said of a card that has just come; nothing for most. */
 export const lineOf = (card: Guidance): Line | null => {
     const { speech, voiceContext: { gameId = "", role = "" } = {}, displayMode } = card;
     if (!speech?.enabled || speech.suppressionReason || !speech.text) return null;
@@ -138,7 +140,7 @@ export const lineOf = (card: Guidance): Line | null => {
     return {
         decision: card, text, locale, priority, gameId, receiptId,
         semanticKey: `${gameId}:${role}:${semanticKey}`,
-        startBeforeMs: startBeforeMs ?? expiresAtMs,
+        startBeforeMs: steadyTime(startBeforeMs ?? expiresAtMs),
         captionMs: displayMode === "voice_only" ? 0 : speech.estimatedDurationMs,
     };
 };

@@ -1,7 +1,7 @@
 import { call } from "../shared/call";
 import { source, useSource } from "../shared/source";
 import { useTexts } from "../shared/texts";
-import { useRunning } from "./capsules";
+import { arriving, useRunning } from "./capsules";
 import { type Capsule, nameOf, timeLeft } from "./countdowns";
 import { Panel } from "./panel";
 import { texts } from "./texts";
@@ -15,6 +15,7 @@ const flashes = source<{ timers: Flash[] }>({
     args: { payload: { op: "flash_state" } },
     event: "tarn:coach-flash-timers-update",
     brings: "value",
+    arrived: arriving,
 });
 
 const change = (op: string, { champion, role }: Flash, deltaSeconds?: number) =>

@@ -1,4 +1,5 @@
 import { useMemo, useState } from "preact/hooks";
+import { steadyNow } from "../shared/clock";
 import { useEvent } from "../shared/hooks";
 import type { Playing } from "../shared/sound";
 import { voice } from "../shared/speaker";
@@ -23,7 +24,7 @@ export class Reader {
 
     take(card: Guidance) {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
-        const text = textOf(card, Date.now());
+        const text = textOf(card, steadyNow());
         const line = lineOf(card);
         if (line) {
             const { receiptId } = line;
@@ -32,18 +33,18 @@ export class Reader {
             const playing = (sound: Playing) => reminder && captureSound(reminder, sound, true).catch(reportError);
             void this.read({ ...line, heard, playing }, text).catch(reportError);
         } else {
-            if (text) this.turns.add(text, Date.now());
+            if (text) this.turns.add(text, steadyNow());
             this.look();
         }
     }
 
     /** Has a line spoken and its text shown while that lasts. Gives the reason when it may not be spoken. */
     async read(line: Line, text: Text | null) {
-        if (text) this.turns.add(text, Date.now());
+        if (text) this.turns.add(text, steadyNow());
         this.look();
         line.begin = async () => {
             if (!text) return;
-            await sleep(this.turns.speak(text, Date.now()));
+            await sleep(this.turns.speak(text, steadyNow()));
             this.look();
         };
         const refusal = await voice.say(line);
@@ -61,7 +62,7 @@ export class Reader {
 
     /** Says what has come of the player's words. */
     answer(text: string, showMs: number) {
-        this.turns.replace({ text, showMs, panel: "voice-caption", rank: answerRank, holdsUntil: Date.now() + showMs });
+        this.turns.replace({ text, showMs, panel: "voice-caption", rank: answerRank, holdsUntil: steadyNow() + showMs });
         this.look();
     }
 
@@ -72,7 +73,7 @@ export class Reader {
 
     private look() {
         clearTimeout(this.timer);
-        const now = Date.now();
+        const now = steadyNow();
         const { text, panel, decision, reminder, changesAt } = this.turns.at(now);
         this.show(text, panel, decision, reminder);
         if (changesAt < Infinity) this.timer = window.setTimeout(() => this.look(), changesAt - now);

@@ -1,3 +1,4 @@
+import { steadyNow } from "../shared/clock";
 import { native } from "../shared/native";
 import { chosenVoice } from "../shared/sound";
 import type { Line, Phase } from "../shared/voice";
@@ -15,17 +16,18 @@ export const recordTeaching = (gameId: string, event: object) => {
 export const recordHearing = ({ gameId, priority }: Pick<Line, "gameId" | "priority">, about: object) => {
     let began = 0;
     return (phase: Phase, playbackId: string) => {
-        const atMs = Date.now();
-        if (phase === "started") began = atMs;
+        const now = steadyNow();
+        if (phase === "started") began = now;
         recordTeaching(gameId, {
             ...about,
             event: "voice",
             kind: kinds[phase] ?? phase,
             reason: reasons[phase],
             eventId: `${playbackId}:${phase}`,
-            playedMs: atMs - began,
+            playedMs: now - began,
+            atMs: Date.now(),
             voiceId: chosenVoice,
-            playbackId, priority, atMs,
+            playbackId, priority,
         });
     };
 };

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from "preact/hooks";
+import { steadyNow, withSteadyEnd } from "../shared/clock";
 import { useEvent, useKept, useLocale } from "../shared/hooks";
 import { native } from "../shared/native";
 import { useVoice, voice } from "../shared/speaker";
@@ -29,11 +30,11 @@ import { useViewed } from "./viewed";
 const useLights = () => {
     const [lights, setLights] = useKept<ReminderLight[]>("lights", []);
     useEvent<ReminderLight>("tarn:reminder-light-update", (change) =>
-        setLights((now) => lightsAfter(now, change, Date.now())),
+        setLights((now) => lightsAfter(now, withSteadyEnd(change), steadyNow())),
     );
     useLayoutEffect(() => {
         const sweep = setInterval(
-            () => setLights((now) => (now.length ? lightsAfter(now, null, Date.now()) : now)),
+            () => setLights((now) => (now.length ? lightsAfter(now, null, steadyNow()) : now)),
             500,
         );
         return () => clearInterval(sweep);

@@ -1,5 +1,6 @@
 import { type ComponentChildren, createContext } from "preact";
 import { useContext, useLayoutEffect, useState } from "preact/hooks";
+import { steadyNow } from "../shared/clock";
 import { useEnd, useEvent } from "../shared/hooks";
 import { useSource } from "../shared/source";
 import { useTexts } from "../shared/texts";
@@ -26,7 +27,7 @@ const useGripHint = (id: string) => {
     useEvent<{ kind: string; id: string }>("tarn:overlay-passive-pointer", ({ kind, id: touched }) => {
         if (kind !== "down" || touched !== id || localStorage.getItem("grips are known")) return;
         localStorage.setItem("grips are known", "yes");
-        setUntil(Date.now() + hintMs);
+        setUntil(steadyNow() + hintMs);
     });
     useEnd(until, () => setUntil(undefined));
     return until !== undefined && t.grip;

@@ -5,7 +5,13 @@ import { commonTo, type Panels, type Rect } from "./panels";
 // Their grips and buttons take the mouse from the game, and nothing else does. Panels carry their name in data-surface.
 
 const session = crypto.randomUUID();
-const epoch = Date.now(); // what an earlier page has told counts no longer
+/** Later than that of the page before, whatever the clock says: what an earlier page has told counts no longer. */
+const beginEpoch = () => {
+    const epoch = Math.max(Date.now(), Number(sessionStorage.getItem("epoch")) + 1);
+    sessionStorage.setItem("epoch", `${epoch}`);
+    return epoch;
+};
+const epoch = beginEpoch();
 const renewedEachMs = 500; // the program believes a report for 1200
 
 /** Tells one kind of surfaces, and often enough that they still hold. */

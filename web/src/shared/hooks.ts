@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from "preact/hooks";
+import { steadyNow } from "./clock";
 import { native } from "./native";
 import { type Locale, speakIn } from "./texts";
 
@@ -43,10 +44,10 @@ export const useKept = <T>(name: string, first: T) => {
     return [value, setValue] as const;
 };
 
-/** What holds only until then, in milliseconds since 1970. It may come again with the same end, so each drawing counts. */
+/** What holds only until then by the steady clock. It may come again with the same end, so each drawing counts. */
 export const useEnd = (until: number | undefined, end: () => void) =>
     useLayoutEffect(() => {
         if (until === undefined) return;
-        const timer = setTimeout(end, until - Date.now());
+        const timer = setTimeout(end, until - steadyNow());
         return () => clearTimeout(timer);
     });

@@ -15,6 +15,8 @@ interface Question<T> {
     /** It brings news, or any of several does: ask again. With `brings: "value"` it replaces the answer. */
     event?: string | readonly string[];
     brings?: "value";
+    /** What the page makes of an answer as it arrives: times of the machine's clock can only be understood then. */
+    arrived?: (told: T) => T;
     /** Whether there is something new in what an event says. */
     isNews?: (said: any) => boolean;
     /** Failures that pass by themselves. */
@@ -138,7 +140,7 @@ export class Source<T> {
             const value = await (typeof ask === "string" ? call<T>(ask, args) : ask());
             if (generation !== this.generation || this.savings) return;
             this.retryMs = firstRetryMs;
-            this.set({ value });
+            this.set({ value: this.arrived(value) });
         } catch (error) {
             if (generation !== this.generation) return;
             const failure = error as Failure;
@@ -147,6 +149,10 @@ export class Source<T> {
                 this.retryMs = Math.min(2 * this.retryMs, slowestRetryMs);
             } else this.set({ value: this.known.value, failure });
         }
+    }
+
+    private arrived(told: T) {
+        return this.question.arrived?.(told) ?? told;
     }
 
     private runs() {
@@ -166,7 +172,7 @@ export class Source<T> {
             if (!brings) return void this.again();
             if (this.savings) return; // its answer knows this too
             this.generation += 1;
-            this.set({ value: value as T });
+            this.set({ value: this.arrived(value as T) });
         };
         const listening = Promise.all([event].flat().map((name) => native.listen(name, hear)));
         listening.catch(reportError);

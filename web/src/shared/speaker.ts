@@ -1,3 +1,4 @@
+import { steadyNow } from "./clock";
 import { useEvent } from "./hooks";
 import { native } from "./native";
 import { setVoice, setVolume, speak } from "./sound";
@@ -37,7 +38,7 @@ export const voice = new Voice({
                   },
               }),
     speak,
-    now: Date.now,
+    now: steadyNow,
     sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
 });
 

@@ -6,7 +6,7 @@ export interface Line {
     text: string;
     locale?: string;
     priority?: number;
-    startBeforeMs: number;
+    startBeforeMs: number; // by the steady clock
     captionMs?: number; // how long the text is shown; none when it is only spoken
     gameId: string;
     receiptId?: string; // none where the program wants to hear nothing of the line

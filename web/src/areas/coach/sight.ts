@@ -1,4 +1,5 @@
 import { useEffect, useState } from "preact/hooks";
+import { steadyNow, steadyTime } from "../../shared/clock";
 import { source, useSource } from "../../shared/source";
 
 /** What the program knows of the part of it that sees the match; several times a second during one. */
@@ -9,7 +10,13 @@ interface Health {
     freshForMs?: number;
 }
 
-const health = source<Health>({ ask: "ostrel_get_health", event: "tarn:ostrel-health", brings: "value", everyones: true });
+const health = source<Health>({
+    ask: "ostrel_get_health",
+    event: "tarn:ostrel-health",
+    brings: "value",
+    arrived: (told) => ({ ...told, observedAtMs: told.observedAtMs && steadyTime(told.observedAtMs) }),
+    everyones: true,
+});
 
 export type Sight = "sees" | "blind" | "waits" | "starts" | "notInstalled" | "signedOut" | "smooth" | "mayhem" | "off" | "broken";
 
@@ -25,7 +32,7 @@ const byStatus: Record<string, Sight> = {
 };
 
 /** A picture counts for a moment only, and nobody says when that is over. */
-export const sightOf = ({ status, visual_ready, observedAtMs, freshForMs = 0 }: Health, now = Date.now()): Sight => {
+export const sightOf = ({ status, visual_ready, observedAtMs, freshForMs = 0 }: Health, now = steadyNow()): Sight => {
     if (status !== "running") return byStatus[status] ?? "broken";
     return visual_ready && now <= (observedAtMs ?? 0) + freshForMs ? "sees" : "blind";
 };

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useState } from "preact/hooks";
 import { answerOf } from "../../shared/answer";
 import { call } from "../../shared/call";
+import { withSteadyEnd } from "../../shared/clock";
 import { useEnd } from "../../shared/hooks";
 import { type AskAboutReminders, readSentence, type ReminderReply } from "../../shared/reminder_replies";
 import { useTexts } from "../../shared/texts";
@@ -33,7 +34,7 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
             setAway(false);
             // Before anything else: a plan that is switched on later would end what is open then.
             if (!deck && !target) setTarget(await ownPlan(ownPlanName));
-            const next = await doing();
+            const next = withSteadyEnd(await doing());
             setReply(next);
             if (next.kind === "saved") {
                 await library.again(); // what follows must know of it
@@ -51,7 +52,10 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
     // What was open when the page was left or drawn anew
     useLayoutEffect(() => {
         void ask<{ pendingPreview?: Reply } | null>("command_state", {}).then(
-            (state) => state?.pendingPreview && setReply((known) => known ?? state.pendingPreview),
+            (state) => {
+                const pending = state?.pendingPreview && withSteadyEnd(state.pendingPreview);
+                if (pending) setReply((known) => known ?? pending);
+            },
             () => {},
         );
     }, []);

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../../shared/call";
+import { steadyNow } from "../../shared/clock";
 import { Button, Notice } from "../../shared/parts";
 import type { MissingNumber } from "../../shared/reminder_replies";
 import { open, useDraft } from "../../shared/router";
@@ -16,9 +17,9 @@ import { useWhen } from "./when";
 
 const TimeLeft = ({ until }: { until: number }) => {
     const t = useTexts(texts);
-    const [now, setNow] = useState(Date.now());
+    const [now, setNow] = useState(steadyNow);
     useLayoutEffect(() => {
-        const timer = setInterval(() => setNow(Date.now()), 1000);
+        const timer = setInterval(() => setNow(steadyNow()), 1000);
         return () => clearInterval(timer);
     }, []);
     return <small>{t.left(Math.max(0, Math.ceil((until - now) / 1000)))}</small>;
@@ -202,7 +203,7 @@ const Microphone = ({ take }: { take: (text: string) => void }) => {
             new Talk({
                 ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
                 take: async ({ text }) => (latest.current(text), true),
-                now: Date.now,
+                now: steadyNow,
                 listens: () => false,
                 sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
                 fail: () => setUnclear(true),

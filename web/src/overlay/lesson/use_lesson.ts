@@ -1,4 +1,5 @@
 import { useMemo } from "preact/hooks";
+import { steadyTime } from "../../shared/clock";
 import { useEvent } from "../../shared/hooks";
 import { voice, voiceControl } from "../../shared/speaker";
 import type { Line, Phase } from "../../shared/voice";
@@ -29,7 +30,8 @@ const makeLesson = (reader: Reader) => {
     };
     const tell = async (part: Narration) => {
         const { text, paragraph, cardId, revision, partIndex, voiceContext: { gameId }, speech } = part;
-        const { priority, expiresAtMs, locale } = speech;
+        const { priority, locale } = speech;
+        const holdsUntil = steadyTime(speech.expiresAtMs);
         const captionMs = paragraph.voiceOnly ? 0 : msForCharacter * text.length;
         const about = { source: "mainline", cardId, revision, paragraphId: paragraph.id, partIndex, ...momentOf(signal) };
         const record = recordHearing({ gameId, priority }, about);
@@ -42,9 +44,9 @@ const makeLesson = (reader: Reader) => {
         const line: Line = {
             decision: part, text, locale, priority, gameId, heard, captionMs,
             semanticKey: `${gameId}:lesson:${part.nativeId}`,
-            startBeforeMs: expiresAtMs,
+            startBeforeMs: holdsUntil,
         };
-        const shown = { text, rank: lessonRank, panel: "mainline-reader", showMs: captionMs, holdsUntil: expiresAtMs, voiced: true };
+        const shown = { text, rank: lessonRank, panel: "mainline-reader", showMs: captionMs, holdsUntil, voiced: true };
         telling = { line };
         const refusal = await reader.read(line, paragraph.voiceOnly ? null : shown);
         telling = undefined;

@@ -1,5 +1,6 @@
 import { useState } from "preact/hooks";
 import { championNamed } from "../../shared/champion_keys";
+import { withSteadyEnd } from "../../shared/clock";
 import { useEnd, useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
@@ -9,7 +10,7 @@ import * as texts from "./texts";
 /** It comes anew every second, and isn't true any more once that ends. */
 const useReference = () => {
     const [reference, setReference] = useState<CoachReference | null>(null);
-    useEvent<CoachReference>("tarn:coach-reference-update", (latest) => setReference(latest.show ? latest : null));
+    useEvent<CoachReference>("tarn:coach-reference-update", (latest) => setReference(latest.show ? withSteadyEnd(latest) : null));
     useEnd(reference?.expiresAtMs, () => setReference(null));
     return reference;
 };

@@ -1,4 +1,5 @@
 import { useState } from "preact/hooks";
+import { steadyNow } from "../../shared/clock";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
@@ -20,7 +21,7 @@ export const usePlanned = () => {
 
 /** In full until it has been read; then its title is enough to remember it. */
 const PlanLines = ({ plan: { title, summary, steps, boundary } }: { plan: Plan }) => {
-    const [until] = useState(() => Date.now() + readPlanMs);
+    const [until] = useState(() => steadyNow() + readPlanMs);
     const [isNew, setNew] = useState(true);
     useEnd(isNew ? until : undefined, () => setNew(false));
     return (

@@ -1,4 +1,5 @@
 import { useState } from "preact/hooks";
+import { steadyNow } from "../../shared/clock";
 import { coachFeatures } from "../../shared/coach_features";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useSource } from "../../shared/source";
@@ -19,7 +20,7 @@ const mostWon = 2;
 export const useQuests = () => {
     const [quests, setQuests] = useState<Quests & { until?: number }>({ tasks: [] });
     useEvent<QuestState>("tarn:quest-runtime-state-update", (state) =>
-        setQuests((before) => ({ ...questsAfter(before, state), until: Date.now() + holdMs })),
+        setQuests((before) => ({ ...questsAfter(before, state), until: steadyNow() + holdMs })),
     );
     useEnd(quests.until, () => setQuests(({ until, training, ...last }) => ({ ...last, tasks: [] })));
     return quests;
@@ -28,7 +29,7 @@ export const useQuests = () => {
 /** Comes once, perhaps while the player looks elsewhere. */
 export const useBrief = () => {
     const [brief, setBrief] = useState<Brief & { until: number }>();
-    useEvent<Brief>("tarn:quest-opening-brief-update", (told) => setBrief({ ...told, until: Date.now() + newsMs }));
+    useEvent<Brief>("tarn:quest-opening-brief-update", (told) => setBrief({ ...told, until: steadyNow() + newsMs }));
     const end = () => setBrief(undefined);
     useEnd(brief?.until, end);
     return { brief, end };
@@ -38,7 +39,7 @@ export const useBrief = () => {
 const useWonPoints = () => {
     const [won, setWon] = useState<(WonPoints & { until: number })[]>([]);
     useEvent<WonPoints>("tarn:quest-progress-toast", (points) =>
-        setWon((before) => [...before, { ...points, until: Date.now() + readMs }].slice(-mostWon)),
+        setWon((before) => [...before, { ...points, until: steadyNow() + readMs }].slice(-mostWon)),
     );
     useEnd(won[0]?.until, () => setWon(([, ...later]) => later));
     return won;
@@ -46,14 +47,14 @@ const useWonPoints = () => {
 
 const useMetGoal = () => {
     const [goal, setGoal] = useState<TrainingToast & { until: number }>();
-    useEvent<TrainingToast>("tarn:training-challenge-toast", (toast) => setGoal({ ...toast, until: Date.now() + readMs }));
+    useEvent<TrainingToast>("tarn:training-challenge-toast", (toast) => setGoal({ ...toast, until: steadyNow() + readMs }));
     useEnd(goal?.until, () => setGoal(undefined));
     return goal;
 };
 
 const useFight = () => {
     const [fight, setFight] = useState<Fight>();
-    useEvent<Taskbar>("tarn:teamfight-taskbar-update", (taskbar) => setFight(fightOf(taskbar, Date.now())));
+    useEvent<Taskbar>("tarn:teamfight-taskbar-update", (taskbar) => setFight(fightOf(taskbar, steadyNow())));
     useEnd(fight?.until, () => setFight(undefined));
     return fight;
 };
@@ -90,7 +91,7 @@ const ReadinessLine = ({ status, label, short }: Readiness) => {
 };
 
 const BriefLines = ({ brief: { caption, text, reasons }, end }: { brief: Brief; end: () => void }) => {
-    const [until] = useState(() => Date.now() + briefMs);
+    const [until] = useState(() => steadyNow() + briefMs);
     useEnd(until, end);
     return (
         <li class="brief">

@@ -35,6 +35,7 @@ beforeEach(() => {
         },
         trouble: (reason) => `trouble: ${reason}`,
         now: () => time,
+        machineTime: (at) => at,
     });
 });
 

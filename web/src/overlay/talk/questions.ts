@@ -23,6 +23,8 @@ export interface QuestionPorts extends Pick<LinePorts, "control"> {
     speak: (card: Guidance, steps: { begins: () => void; sounds: () => void }) => Promise<string | null>;
     trouble: (reason: string) => string;
     now: () => number;
+    /** What the program calls a time of `now`. */
+    machineTime: (at: number) => number;
 }
 
 /** As many whole sentences as the panel has room for, and the first in any case. A Chinese letter takes twice the room. */
@@ -55,7 +57,7 @@ export class Questions {
 
     /** False where no questions are answered. */
     async ask(said: Line) {
-        const { control, show, now } = this.ports;
+        const { control, show, now, machineTime } = this.ports;
         const textAt = now();
         const { enabled } = await control<{ enabled: boolean }>("live_question_gate", {});
         if (!enabled) return false;
@@ -65,7 +67,7 @@ export class Questions {
         this.open.set(requestId, { ...said, textAt, askedAt });
         this.last = requestId;
         if (said.by !== "automatic") show(said.text, longestWaitMs);
-        await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: textAt });
+        await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: machineTime(textAt) });
         return true;
     }
 

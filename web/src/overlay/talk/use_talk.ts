@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
+import { machineTime, steadyNow, steadyTime } from "../../shared/clock";
 import { useEvent } from "../../shared/hooks";
 import { deliver } from "../../shared/lines";
 import { useSource } from "../../shared/source";
@@ -33,7 +34,8 @@ const questionsFor = (reader: Reader) =>
             const t = useTexts(texts);
             return t.questions[reason] ?? t.again;
         },
-        now: Date.now,
+        now: steadyNow,
+        machineTime,
     });
 
 const portsFor = (reader: Reader, questions: Questions, show: (hearing: Hearing) => void) => {
@@ -47,7 +49,7 @@ const portsFor = (reader: Reader, questions: Questions, show: (hearing: Hearing)
     return {
         ask: <T,>(command: string, args: object) => call<T>(command, args as Record<string, unknown>),
         take: (said: Said) => deliver({ control: voiceControl, question: (line) => questions.ask(line) }, said),
-        now: Date.now,
+        now: steadyNow,
         language: () => languageOf(currentLocale()) as "zh" | "en",
         listens: () => visuals.known.value !== undefined && listensByItself(visuals.known.value),
         sleep: (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms)),
@@ -78,8 +80,8 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
         if (result?.message) reader.answer(result.message, usualMs);
     });
     useEvent<QuestionAnswer>("tarn:live-question-answer", (answer) => void questions.answer(answer).catch(reportError));
-    useEvent<{ text: string; inputEndedAtMs: number }>("tarn:live-question-text", ({ text, inputEndedAtMs: endedAt }) => {
-        void questions.ask({ text, endedAt, by: "text" }).catch(reportError);
+    useEvent<{ text: string; inputEndedAtMs: number }>("tarn:live-question-text", ({ text, inputEndedAtMs }) => {
+        void questions.ask({ text, endedAt: steadyTime(inputEndedAtMs), by: "text" }).catch(reportError);
     });
     return hearing;
 };
