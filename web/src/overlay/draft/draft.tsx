@@ -7,6 +7,7 @@ import { useTexts } from "../../shared/texts";
 import { type TrainingQuestion, useTrainingQuestion } from "../../shared/training";
 import { type AlgoResult, newsOf } from "./advice";
 import { CloseButton } from "./close_button";
+import { reportInDraft } from "./draft_over";
 import type { PanelName } from "./panel_frame";
 import { Question } from "./question";
 import { Choice, Lineup, Picks, Status } from "./sections";
@@ -27,7 +28,7 @@ export const useDraftNews = () => {
     return { result, session };
 };
 
-const tell = (command: string, args: Record<string, unknown>) => void call(command, args).catch(reportError);
+const tell = (command: string, args: Record<string, unknown>) => void call(command, args).catch(reportInDraft);
 const chooseRole = (role: string) => tell("overlay_request_role_algo", { role, automatic: false });
 
 // Once the player has moved the window himself, it doesn't go back to the client's side.

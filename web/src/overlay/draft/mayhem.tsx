@@ -8,6 +8,7 @@ import { useEvent } from "../../shared/hooks";
 import { Picture } from "../../shared/parts/picture";
 import { useTexts } from "../../shared/texts";
 import { CloseButton } from "./close_button";
+import { reportInDraft } from "./draft_over";
 import * as texts from "./texts";
 
 type Heroes = NonNullable<HeroOffer["currentHeroes"]>;
@@ -25,7 +26,7 @@ const gradeOf = ({ display_grade: grade }: Heroes[number]) => (grade === "?" ? "
 
 const begin = (gesture: "move" | "resize") => (event: PointerEvent) => {
     if (event.button !== 0 || (event.target as Element).closest("button")) return;
-    void call("overlay_begin_mayhem_pregame_gesture", { gesture }).catch(reportError);
+    void call("overlay_begin_mayhem_pregame_gesture", { gesture }).catch(reportInDraft);
 };
 
 /** The row of the League client by name, the best first: on the row itself there is only room for the grades. */

@@ -5,6 +5,7 @@ import { useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import type { TrainingQuestion } from "../../shared/training";
 import type { News } from "./advice";
+import { reportInDraft } from "./draft_over";
 import * as texts from "./texts";
 
 const toggles = {
@@ -30,10 +31,10 @@ export const PanelFrame = ({ panel, children }: { panel: PanelName; children: Co
     const [pinned, setPinned] = useState(true);
     const [overMain, setOverMain] = useState(false);
     useEvent<boolean>("tarn:overlay-draft-panel-dock-hint", (over) => setOverMain(over));
-    const take = (answer: Promise<{ pinned: boolean }>) => void answer.then((now) => setPinned(now.pinned)).catch(reportError);
+    const take = (answer: Promise<{ pinned: boolean }>) => void answer.then((now) => setPinned(now.pinned)).catch(reportInDraft);
     useLayoutEffect(() => take(askPanel("readPin")), []);
     const drag = ({ button, target }: PointerEvent) => {
-        if (button === 0 && !(target as Element).closest("button, select")) call("overlay_begin_rift_pregame_drag", { panel }).catch(reportError);
+        if (button === 0 && !(target as Element).closest("button, select")) call("overlay_begin_rift_pregame_drag", { panel }).catch(reportInDraft);
     };
     return (
         <main class={overMain ? "draft over-main" : "draft"}>
@@ -42,7 +43,7 @@ export const PanelFrame = ({ panel, children }: { panel: PanelName; children: Co
                 <button type="button" aria-pressed={pinned} onClick={() => take(askPanel("setPin", { pinned: !pinned }))}>
                     {t.pin}
                 </button>
-                <button type="button" onClick={() => void call("overlay_set_toggle", { id: toggles[panel], enabled: false }).catch(reportError)}>
+                <button type="button" onClick={() => void call("overlay_set_toggle", { id: toggles[panel], enabled: false }).catch(reportInDraft)}>
                     {t.dock}
                 </button>
             </header>

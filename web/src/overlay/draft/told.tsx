@@ -1,5 +1,6 @@
 import { roles } from "../../shared/champion_pool";
 import { useTexts } from "../../shared/texts";
+import { reportInDraft } from "./draft_over";
 import { askPanel, type PanelView } from "./panel_frame";
 import { Choice, Lineup, Picks, Status } from "./sections";
 import * as texts from "./texts";
@@ -8,7 +9,7 @@ import * as texts from "./texts";
 export const Told = ({ panel, content }: { panel: "draft_bp" | "draft_summary"; content?: PanelView["content"] }) => {
     const t = useTexts(texts);
     const news = content?.normalizedAlgo;
-    const browse = (role: string) => void askPanel("browseRole", { role }).catch(reportError);
+    const browse = (role: string) => void askPanel("browseRole", { role }).catch(reportInDraft);
     return (
         <>
             {content?.bp && <Choice label={t.role} value={content.bp.role} names={t.roles} options={roles} choose={browse} />}
