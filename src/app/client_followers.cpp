@@ -35,7 +35,7 @@ void connect_client_followers(const bridge::ServiceContext& context) {
     auto& growth = context.application.managed().get<telemetry::GrowthSync>();
     client.phase_changing.add([context, &growth](const lcu::PhaseChange& change) {
         growth.follow_phase_change(change.old_phase, change.phase);
-        if (bridge::is_match_phase(change.phase) && !bridge::is_match_phase(change.old_phase))
+        if (is_drafting_or_playing(change.phase) && !is_drafting_or_playing(change.old_phase))
             context.application.managed().get<backend::Service>().start_afresh();
     });
     auto& coverage = context.application.managed().get<telemetry::TrainingCoverage>();
@@ -47,13 +47,13 @@ void connect_client_followers(const bridge::ServiceContext& context) {
         growth.follow_phase(report.phase);
     });
     auto& card = context.application.managed().get<commands::ReviewCard>();
-    client.phase_announced.add([context, &invites, &card](const std::string& phase) {
+    client.phase_announced.add([context, &invites, &card](GamePhase phase) {
         invites.follow_phase(phase);
         card.follow(phase, settings::read_overlay_toggles(context.settings)["postgameRecall"].as_bool() != false,
                     false);
     });
     client.session_reported.add([&coverage](const Json& session) {
-        if (const auto phase = session["phase"].as_text()) coverage.follow_phase(std::string(*phase));
+        if (const auto phase = session["phase"].as_text()) coverage.follow_phase(game_phase_named(*phase));
     });
     coach::capture_client_records(client);
 }

@@ -36,8 +36,8 @@ void connect_reviews(const bridge::ServiceContext& context) {
         }));
     match_store::clips_cleaned_up().add(commands::forget_cleaned_clips);
     overlays::set_postgame_popup({
-        .is_ready = [&card](std::string_view phase) { return card.is_ready(phase); },
-        .follow = [&card](std::string_view phase, bool is_allowed,
+        .is_ready = [&card](GamePhase phase) { return card.is_ready(phase); },
+        .follow = [&card](GamePhase phase, bool is_allowed,
                           bool is_wanted) { card.follow(phase, is_allowed, is_wanted); },
     });
 }

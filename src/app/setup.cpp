@@ -128,16 +128,16 @@ constexpr log::Target target{"tarnivel_app_lib"};
 
 // What readers of the overlays' state see when there are no overlays.
 Json disabled_overlay_snapshot(const bridge::BridgeState& state, std::string_view switched_off_by) {
-    const std::string phase = bridge::current_gameflow_phase(state);
+    const GamePhase phase = bridge::current_gameflow_phase(state);
     return Json::object({
         {"schemaVersion", "overlay_runtime_snapshot_v1"},
         {"scene", "hidden"},
         {"presentation", "hidden"},
         {"coachMode", "smart"},
         {"authRequired", false},
-        {"phase", phase},
-        {"rawPhase", bridge::current_raw_gameflow_phase(state)},
-        {"effectivePhase", phase},
+        {"phase", game_phase_label(phase)},
+        {"rawPhase", game_phase_label(bridge::current_raw_gameflow_phase(state))},
+        {"effectivePhase", game_phase_label(phase)},
         {"isMayhem", bridge::is_current_session_mayhem(state)},
         {"mayhemAugmentReady", false},
         {"desiredOverlays", Json::array()},

@@ -10,9 +10,8 @@ namespace tarnivel::app {
 
 // By the League client's word, and by the game's own process where the client isn't known yet
 bool ProgramUpdateHost::is_match_running() const {
-    const std::string phase = bridge::current_gameflow_phase(context_.bridge);
-    return one_of(trim(phase), {"ChampSelect", "GameStart", "InProgress", "Reconnect"}) ||
-           std::ranges::any_of(list_processes(), [](const ProcessEntry& each) {
+    const GamePhase phase = bridge::current_gameflow_phase(context_.bridge);
+    return is_drafting_or_playing(phase) || std::ranges::any_of(list_processes(), [](const ProcessEntry& each) {
                return ascii_equal(each.name, "League of Legends.exe");
            });
 }

@@ -56,7 +56,7 @@ public:
 
     void run() {
         scope_.mark_stage("phase_gate");
-        const std::string phase = bridge::current_gameflow_phase(bridge_);
+        const GamePhase phase = bridge::current_gameflow_phase(bridge_);
         const auto auth = settings::runtime_auth_mode(services_.settings);
         if (!auth.has_token) item_price_runtime().clear_item_price_catalog_key();
         if (!auth.authenticated) return run_signed_out(phase, auth);
@@ -64,15 +64,15 @@ public:
         const Session session = bridge::current_live_game_session(bridge_);
         observe_session_generation(session);
         if (session.state == Session::State::pending) return confirm_match();
-        if (session.state == Session::State::ended && phase != "GameStart") {
-            if (!bridge::is_in_game_phase(phase)) handle_reminder_phase_change(services_, coach_.live, phase);
+        if (session.state == Session::State::ended && phase != GamePhase::game_start) {
+            if (!is_playing(phase)) handle_reminder_phase_change(services_, coach_.live, phase);
             return;
         }
-        const std::string effective = session_effective_phase(session, phase);
+        const GamePhase effective = session_effective_phase(session, phase);
         handle_reminder_phase_change(services_, coach_.live, effective);
-        if (effective == "GameStart") {
+        if (effective == GamePhase::game_start) {
             if (pregame_window_open(effective, {})) run_pregame_teaching_pass(coach_);
-        } else if (!bridge::is_in_game_phase(effective)) {
+        } else if (!is_playing(effective)) {
             log_skip(auth, effective, "gameflow_not_in_progress", log::Level::debug, coach_.phase_skips);
         } else {
             run_match(effective);
@@ -82,7 +82,7 @@ public:
 private:
     bool is_signed_in() const { return settings::is_runtime_authenticated(services_.settings); }
 
-    void run_signed_out(const std::string& phase, const settings::RuntimeAuthStatus& auth) {
+    void run_signed_out(GamePhase phase, const settings::RuntimeAuthStatus& auth) {
         const Session session = bridge::current_live_game_session(bridge_);
         {
             const auto state = coach_.live.lock();
@@ -106,13 +106,13 @@ private:
         emit_quest_state(services_, state);
     }
 
-    void log_skip(const settings::RuntimeAuthStatus& auth, const std::string& phase, std::string_view reason,
-                  log::Level level, MinuteLogGate& gate) const {
+    void log_skip(const settings::RuntimeAuthStatus& auth, GamePhase phase, std::string_view reason, log::Level level,
+                  MinuteLogGate& gate) const {
         const auto suppressed = gate.pass(scope_.scope().clock().now());
         if (!suppressed) return;
         log::write(level, target, "realtime coach tick skipped",
                    {{"reason", reason},
-                    {"phase", phase},
+                    {"phase", game_phase_label(phase)},
                     {"auth_authenticated", auth.authenticated},
                     {"auth_has_token", auth.has_token},
                     {"auth_dev_bypass", auth.dev_bypass},
@@ -129,8 +129,8 @@ private:
             state->tick.seen_session_generation = session.ended_count;
         }
         if (session.state == Session::State::ended) {
-            const bool says_nothing = session.end_phase.empty() || bridge::is_in_game_phase(session.end_phase);
-            handle_reminder_phase_change(services_, coach_.live, says_nothing ? "None" : session.end_phase);
+            const bool says_nothing = session.end_phase == GamePhase::unknown || is_playing(session.end_phase);
+            handle_reminder_phase_change(services_, coach_.live, says_nothing ? GamePhase::none : session.end_phase);
         }
         emit_quest_progress(coach_);
         return true;
@@ -146,7 +146,7 @@ private:
             emit_quest_progress(coach_);
     }
 
-    bool pregame_window_open(std::string_view phase, const Json& snapshot) {
+    bool pregame_window_open(GamePhase phase, const Json& snapshot) {
         const auto game_id = bridge::current_game_id(bridge_);
         if (game_id.value_or(0) < 1) return false;
         const auto state = coach_.live.lock();
@@ -154,7 +154,7 @@ private:
         return game_still_loading(state->game_clock, phase, game_id);
     }
 
-    void run_match(const std::string& phase) {
+    void run_match(GamePhase phase) {
         scope_.mark_stage("heartbeat");
         heartbeat(phase);
         scope_.mark_stage("live_client_fetch");
@@ -178,7 +178,7 @@ private:
         display_status_reason(coach_, "live_client_unavailable");
     }
 
-    void heartbeat(const std::string& phase) {
+    void heartbeat(GamePhase phase) {
         constexpr std::uint64_t period_ms = 60'000;
         const std::uint64_t now = coach_.now_ms();
         bool backs_off = false, watches_jungler = false;
@@ -193,7 +193,7 @@ private:
             counts = take_sighting_counts(*state);
         }
         log::info(target, "realtime coach heartbeat",
-                  {{"phase", phase},
+                  {{"phase", game_phase_label(phase)},
                    {"in_game", true},
                    {"smart_coach_enabled", true},
                    {"backend_circuit_open", backs_off},
@@ -266,7 +266,7 @@ private:
     }
 
     void watch_match(const Json& snapshot) {
-        const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge_));
+        const bool in_game = is_playing(bridge::current_gameflow_phase(bridge_));
         const auto queue_id = sidecar::queue_id_of(bridge::current_gameflow_session(bridge_));
         services_.sidecar.update_match(
             snapshot, snapshot_at_ms_,

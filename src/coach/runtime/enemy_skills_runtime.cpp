@@ -30,7 +30,7 @@ Json enemy_skill_state(const CoachServices& services, const GuardedLiveState& li
     const Json& read = known;
     const auto observed = read["observedAtMs"].as_u64();
     const bool is_current = settings::is_runtime_authenticated(services.settings) &&
-                            bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)) &&
+                            is_playing(bridge::current_gameflow_phase(services.bridge)) &&
                             read["gameId"].as_text() == bridge::current_game_id_text(services.bridge) && observed &&
                             ms_since(*observed, now) <= fresh_for_ms;
     return is_current ? std::move(known) : build_enemy_skill_context(now);

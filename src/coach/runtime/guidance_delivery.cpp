@@ -27,7 +27,7 @@ LiveGuidanceGate voice_gate(const CoachServices& services, GuardedLiveState& liv
 
 bool still_holds(const CoachServices& services, const GuardedLiveState& live, const NoticeJob& job) {
     if (job.game_key.empty() || bridge::current_game_id_text(services.bridge) != job.game_key ||
-        !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)) ||
+        !is_playing(bridge::current_gameflow_phase(services.bridge)) ||
         !role_feature_enabled(services.settings, job.role, "liveBubbles") ||
         !settings::system_reminder_enabled(services.settings, "opponents"))
         return false;

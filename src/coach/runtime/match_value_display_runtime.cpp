@@ -25,7 +25,7 @@ bool match_value_display_enabled(const CoachServices& services, const MatchValue
                false &&
            settings::is_runtime_authenticated(services.settings) &&
            !bridge::is_current_session_mayhem(services.bridge) &&
-           bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge));
+           is_playing(bridge::current_gameflow_phase(services.bridge));
 }
 
 std::optional<Bounds> place_of(const std::optional<WebWindow>& window) {

@@ -38,7 +38,8 @@ struct Moment {
         return accept_phase_notice(state, notice, phase, scope_key, now_ms);
     }
 
-    std::string phase, scope_key;
+    GamePhase phase;
+    std::string scope_key;
     std::uint64_t now_ms;
 };
 

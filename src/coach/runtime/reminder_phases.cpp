@@ -22,7 +22,7 @@ namespace tarnivel::coach {
 namespace {
 
 struct PhaseMoment {
-    std::string_view phase;
+    GamePhase phase;
     std::uint64_t now_ms = 0;
     bool is_english = false;
 };
@@ -31,7 +31,7 @@ std::vector<Json> fire_phase_rules(const CoachServices& services, GuardedLiveSta
     const std::string scope_key = settings::current_user_scope_key();
     if (!enter_reminder_phase(*live.lock()->reminders, moment.phase, scope_key)) return {};
     const SharedRules rules =
-        bridge::is_in_game_phase(moment.phase) ? load_game_reminder_rules(services) : library_rules_for_game(services);
+        is_playing(moment.phase) ? load_game_reminder_rules(services) : library_rules_for_game(services);
     std::vector<Json> notices, session_fires;
     {
         const auto state = live.lock();
@@ -79,18 +79,18 @@ void offer_to_speak(const CoachServices& services, GuardedLiveState& live, const
 
 }
 
-std::string session_effective_phase(const bridge::LiveGameSessionView& session, std::string phase) {
-    const bool is_playing = session.state == bridge::LiveGameSessionView::State::active;
-    return is_playing && !bridge::is_in_game_phase(phase) ? "InProgress" : std::move(phase);
+GamePhase session_effective_phase(const bridge::LiveGameSessionView& session, GamePhase phase) {
+    const bool is_active = session.state == bridge::LiveGameSessionView::State::active;
+    return is_active && !is_playing(phase) ? GamePhase::in_progress : phase;
 }
 
-void handle_reminder_phase_change(const CoachServices& services, GuardedLiveState& live, std::string_view phase) {
+void handle_reminder_phase_change(const CoachServices& services, GuardedLiveState& live, GamePhase phase) {
     const PhaseMoment moment{.phase = phase,
                              .now_ms = services.bridge.clock().unix_ms_u64(),
                              .is_english = settings::client_locale_from_settings(services.settings) == "en-US"};
     std::vector<Json> notices = fire_phase_rules(services, live, moment);
     if (notices.empty() || !settings::runtime_auth_mode(services.settings).has_token) return;
-    if (bridge::is_in_game_phase(phase)) light_up(services, live, moment, notices);
+    if (is_playing(phase)) light_up(services, live, moment, notices);
     for (Json& notice : notices) offer_to_speak(services, live, moment, std::move(notice));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "coach/context/tick_view.hpp"
 #include "coach/runtime/live_state_lock.hpp"
 #include "services/bridge/live_game_session.hpp"
@@ -8,9 +9,9 @@
 namespace tarnivel::coach {
 
 // The client may still speak of the draft when the match has begun.
-std::string session_effective_phase(const bridge::LiveGameSessionView& session, std::string phase);
+GamePhase session_effective_phase(const bridge::LiveGameSessionView& session, GamePhase phase);
 
 // Every tick, outside a match too: some reminders belong to a phase of the League client.
-void handle_reminder_phase_change(const CoachServices& services, GuardedLiveState& live, std::string_view phase);
+void handle_reminder_phase_change(const CoachServices& services, GuardedLiveState& live, GamePhase phase);
 
 }

@@ -79,7 +79,7 @@ bool is_current(const CoachServices& services, const RuneRequest& request) {
     return settings::is_runtime_authenticated(services.settings) &&
            settings::auth_token_scope_hash(services.settings) == request.scope_hash &&
            bridge::current_game_id_text(services.bridge) == request.game_key &&
-           bridge::is_game_running_phase(bridge::current_gameflow_phase(services.bridge));
+           is_loading_or_playing(bridge::current_gameflow_phase(services.bridge));
 }
 
 Result<> fetch_rune_reference(const Scope& scope, const CoachServices& services, GuardedLiveState& live,

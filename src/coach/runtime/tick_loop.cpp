@@ -3,7 +3,6 @@
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::coach {
 
@@ -119,13 +118,13 @@ void TickLoop::watch(const Scope& scope) {
 }
 
 void TickLoop::check() {
-    const std::string phase = work_.phase();
-    const bool in_game = bridge::is_in_game_phase(phase);
+    const GamePhase phase = work_.phase();
+    const bool in_game = is_playing(phase);
     const std::uint64_t now = clock_.unix_ms_u64();
     auto report = [&](log::Level level, std::string_view message, const CoachTickStageTracker::Snapshot& stage,
                       log::Field last) {
         log::write(level, target, message,
-                   {{"phase", phase},
+                   {{"phase", game_phase_label(phase)},
                     {"stage", stage.stage},
                     age("stage_age_ms", stage.stage_age_ms),
                     age("tick_age_ms", stage.tick_age_ms),

@@ -6,6 +6,7 @@
 #include "base/core/async.hpp"
 #include "base/core/json.hpp"
 #include "base/core/log_throttle.hpp"
+#include "base/game/game_phase.hpp"
 #include "coach/runtime/stage_tracker.hpp"
 
 namespace tarnivel::coach {
@@ -39,7 +40,7 @@ public:
     struct Work {
         std::function<Result<>(const TickScope&)> tick;
         std::function<void(const Scope&)> sighting_pass;
-        std::function<std::string()> phase;  // the gameflow phase that counts
+        std::function<GamePhase()> phase;  // the gameflow phase that counts
     };
     TickLoop(TaskPool& tasks, Work work) : tasks_(tasks), clock_(tasks.clock()), work_(std::move(work)) {}
 

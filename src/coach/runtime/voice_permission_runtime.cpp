@@ -74,8 +74,8 @@ enum class VoiceSetting : bool { counts, is_ignored };
 
 Obstacle find_obstacle(const CoachServices& services, const GuardedLiveState& live, const Json& envelope,
                        VoiceSetting setting = VoiceSetting::counts) {
-    const std::string phase = bridge::current_gameflow_phase(services.bridge);
-    if (!bridge::is_in_game_phase(phase) && !(phase == "GameStart" && is_loading_narration(envelope)))
+    const GamePhase phase = bridge::current_gameflow_phase(services.bridge);
+    if (!is_playing(phase) && !(phase == GamePhase::game_start && is_loading_narration(envelope)))
         return phase_obstacle;
     if (!is_for_current_game(services, envelope)) return game_obstacle;
     if (setting == VoiceSetting::counts && !voice_setting_allows_decision(services, live, envelope))
@@ -85,7 +85,7 @@ Obstacle find_obstacle(const CoachServices& services, const GuardedLiveState& li
 }
 
 bool game_is_loading(const CoachServices& services, const GuardedLiveState& live) {
-    const std::string phase = bridge::current_gameflow_phase(services.bridge);
+    const GamePhase phase = bridge::current_gameflow_phase(services.bridge);
     const auto game_id = bridge::current_game_id(services.bridge);
     return game_still_loading(live.lock()->game_clock, phase, game_id);
 }
@@ -200,9 +200,9 @@ void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, c
     if (std::isnormal(game_time) && game_time > 0) clock.clock_started = true;
 }
 
-bool game_still_loading(const GameClock& clock, std::string_view phase, std::optional<std::int64_t> game_id) {
-    return game_id && *game_id > 0 && game_id == clock.game_id && (phase == "InProgress" || phase == "GameStart") &&
-           !clock.clock_started;
+bool game_still_loading(const GameClock& clock, GamePhase phase, std::optional<std::int64_t> game_id) {
+    return game_id && *game_id > 0 && game_id == clock.game_id &&
+           (phase == GamePhase::in_progress || phase == GamePhase::game_start) && !clock.clock_started;
 }
 
 bool line_may_begin(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
@@ -220,9 +220,10 @@ bool line_may_go_on(const CoachServices& services, const GuardedLiveState& live,
     if (refusal_to_speak(services, live, envelope, Asked::while_it_plays).empty()) return true;
     // What is said of the line-ups begins on the loading screen and may end after it.
     return envelope["loading"].as_bool() == true && text_of(envelope["paragraph"]["id"]) == "lineup-voice" &&
-           bridge::current_gameflow_phase(services.bridge) == "InProgress" && is_for_current_game(services, envelope) &&
-           !game_is_loading(services, live) && settings::runtime_auth_token(services.settings) &&
-           settings::coach_voice_enabled(services.settings) && loading_narration_current(services, live, envelope);
+           bridge::current_gameflow_phase(services.bridge) == GamePhase::in_progress &&
+           is_for_current_game(services, envelope) && !game_is_loading(services, live) &&
+           settings::runtime_auth_token(services.settings) && settings::coach_voice_enabled(services.settings) &&
+           loading_narration_current(services, live, envelope);
 }
 
 std::optional<std::string> refusal_to_show(const CoachServices& services, const GuardedLiveState& live,
@@ -237,7 +238,7 @@ std::optional<std::string> refusal_to_show(const CoachServices& services, const 
 }
 
 bool voice_allowed_for_current_game(const CoachServices& services, const GuardedLiveState& live) {
-    return bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)) &&
+    return is_playing(bridge::current_gameflow_phase(services.bridge)) &&
            voice_permission_for_game(services, live, bridge::current_game_id_text(services.bridge)).applies;
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "coach/context/tick_view.hpp"
 #include "coach/runtime/live_state_lock.hpp"
 
@@ -17,7 +18,7 @@ struct GameClock {
     bool clock_started = false;
 };
 void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, const Json& snapshot);  // every tick
-bool game_still_loading(const GameClock& clock, std::string_view phase, std::optional<std::int64_t> game_id);
+bool game_still_loading(const GameClock& clock, GamePhase phase, std::optional<std::int64_t> game_id);
 
 // The plan that the coach follows at the moment; lines that were made for another one aren't spoken.
 struct VoicePlan {

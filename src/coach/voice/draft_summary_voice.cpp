@@ -74,7 +74,7 @@ bool is_current(const bridge::ServiceContext& context, const Json& brief) {
         brief["expiresAtMs"].as_u64().value_or(0) <= context.bridge.clock().unix_ms_u64() ||
         !settings::is_runtime_authenticated(context.settings) || draft_summary().lock()->user != user ||
         brief["locale"].as_text() != settings::client_locale_from_settings(context.settings) ||
-        bridge::current_raw_gameflow_phase(context.bridge) != "ChampSelect" ||
+        bridge::current_raw_gameflow_phase(context.bridge) != GamePhase::champ_select ||
         bridge::is_current_session_mayhem(context.bridge))
         return false;
     const Json session = bridge::build_lcu_update_payload(context.bridge);

@@ -61,7 +61,7 @@ public:
           owner_(fmt::format("{}:{}", settings::auth_token_scope_hash(call.context.settings),
                              bridge::current_game_id_text(call.context.bridge))),
           in_english_(lcu::is_english_client_locale(call.context.settings)),
-          match_runs_(bridge::is_game_running_phase(bridge::current_gameflow_phase(call.context.bridge))) {}
+          match_runs_(is_loading_or_playing(bridge::current_gameflow_phase(call.context.bridge))) {}
 
     Result<Json> answer() {
         if (op_ == "input_delivery_result") return take_delivery_result();

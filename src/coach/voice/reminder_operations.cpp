@@ -19,7 +19,7 @@ constexpr const char *not_here = "voice_surface_unavailable", *branches = "multi
                      *lights = "ingame_light_reminder";
 
 bool match_runs(const VoiceCall& call) {
-    return bridge::is_game_running_phase(bridge::current_gameflow_phase(call.context.bridge));
+    return is_loading_or_playing(bridge::current_gameflow_phase(call.context.bridge));
 }
 
 Result<> check_overlay_rules(const VoiceCall& call, const Json& before, const Json& rules) {

@@ -34,7 +34,7 @@ public:
         : call_(call),
           token_(text_of(call.payload["token"])),
           match_(voice_history_scope(call.context)),
-          in_game_(bridge::is_in_game_phase(bridge::current_gameflow_phase(call.context.bridge))),
+          in_game_(is_playing(bridge::current_gameflow_phase(call.context.bridge))),
           now_(call.now_ms()),
           is_visible_(call.windows.is_visible(call.window)),
           state_(coach_voice_state().lock()) {}

@@ -34,7 +34,7 @@ std::string_view json_text_clipped(const Json& value, std::size_t characters) {
 
 // The moment that a snapshot shows
 struct Moment {
-    std::string phase;
+    GamePhase phase;
     std::optional<std::int64_t> game_id;
     Json client;  // what windows are told of it
     bool connected = false;
@@ -43,13 +43,13 @@ struct Moment {
     bool after_game = false;
 
     bool is_live() const { return connected && supported && in_game; }
-    bool is_draft() const { return connected && supported && phase == "ChampSelect"; }
+    bool is_draft() const { return connected && supported && phase == GamePhase::champ_select; }
 };
 
 Moment current_moment(const bridge::BridgeState& state) {
     Moment moment{.phase = bridge::current_gameflow_phase(state), .client = bridge::build_lcu_update_payload(state)};
-    moment.in_game = bridge::is_game_running_phase(moment.phase);
-    moment.after_game = one_of(moment.phase, {"PreEndOfGame", "WaitingForStats", "EndOfGame"});
+    moment.in_game = is_loading_or_playing(moment.phase);
+    moment.after_game = has_match_results(moment.phase);
     if (moment.in_game || moment.after_game) moment.game_id = bridge::current_game_id(state);
     const std::int64_t queue = bridge::current_game_facts(state).queue;
     moment.supported = moment.client["isMayhem"].as_bool() != true && queue != 450 && queue != 2400 && queue != 3270;
@@ -72,7 +72,7 @@ std::string_view lane_opponent(const Json& client, std::string_view role) {
     return opponent ? json_text_clipped((*opponent)["championKey"], longest_name) : "";
 }
 
-Json champ_select_bp_selection(std::string_view phase, const Json& client) {
+Json champ_select_bp_selection(GamePhase phase, const Json& client) {
     const auto cell = client["localPlayerCellId"].as_i64();
     const auto team = client["myTeam"].items();
     const auto self =
@@ -194,7 +194,7 @@ Json client_live_snapshot(const bridge::ServiceContext& context) {
                          {"authRequired", false},
                          {"connected", moment.connected},
                          {"owner", owner_of(state)},
-                         {"phase", moment.phase},
+                         {"phase", game_phase_label(moment.phase)},
                          {"gameId", moment.game_id},
                          {"supported", moment.supported},
                          {"updatedAt", state.clock().unix_ms_u64()},

@@ -1,5 +1,5 @@
 #include "commands/overlay/main_overlay_bounds.hpp"
-#include "services/bridge/gameflow_phases.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/windows/main_overlay_place.hpp"
 
@@ -9,8 +9,8 @@ namespace {
 
 Json overlay_main_bounds_result(const overlays::MainOverlayPlace& place, std::optional<bool> saved = {}) {
     Json result = Json::object({{"success", true},
-                                {"mode", bridge::is_game_running_phase(place.phase) ? "Game" : "Client"},
-                                {"phase", place.phase},
+                                {"mode", is_loading_or_playing(place.phase) ? "Game" : "Client"},
+                                {"phase", game_phase_label(place.phase)},
                                 {"bounds", overlays::rect_json(place.rect)}});
     if (saved) result.set("saved", *saved);
     return result;

@@ -139,7 +139,7 @@ private:
                                         const recording::MontageJob& wanted) const {
         constexpr Duration between_looks = 1s;
         const auto is_match = [this] {
-            return bridge::is_match_phase(bridge::current_gameflow_phase(context_.bridge));
+            return is_drafting_or_playing(bridge::current_gameflow_phase(context_.bridge));
         };
         if (is_match()) return recording::run_montage_job(scope, tools, wanted);
         recording::MontageJob job = wanted;

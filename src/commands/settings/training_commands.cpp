@@ -96,7 +96,7 @@ Result<Json> decide(const bridge::ServiceContext& context, DecisionReports& repo
     const std::string role = role_in_draft(context.bridge, payload);
     std::string session_key(first_nonempty_text(payload, {"sessionKey", "session_key"}));
     if (session_key.empty()) session_key = bridge::ensure_draft_session_id(context.bridge);
-    if (bridge::current_gameflow_phase(context.bridge) != "ChampSelect" ||
+    if (bridge::current_gameflow_phase(context.bridge) != GamePhase::champ_select ||
         session_key != bridge::current_draft_session_id(context.bridge))
         return fail("training_challenge_draft_changed");
     Json prompt = coach::training_prompt(profile, session_key, role, decision);

@@ -43,7 +43,7 @@ struct BridgeInner {
     std::optional<std::string_view> rank_bracket;
 
     // Gameflow and game identity
-    std::string raw_gameflow_phase;
+    std::string raw_gameflow_phase;  // in the client's own word
     std::string_view phase_source = "unknown";
     std::uint64_t phase_changed_at_ms = 0;
     Json gameflow_session;

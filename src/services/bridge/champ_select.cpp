@@ -4,7 +4,6 @@
 #include "base/core/text.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/draft_queues.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::bridge {
 
@@ -85,8 +84,15 @@ const Json& current_champ_select(const BridgeInner& inner) {
     return is_filled_object(inner.champ_select_session) ? inner.champ_select_session : inner.team_builder_session;
 }
 
-std::string effective_phase(const BridgeInner& inner) {
-    return normalize_gameflow_phase(inner.raw_gameflow_phase, has_live_champ_select(inner));
+GamePhase effective_phase(const BridgeInner& inner) {
+    // When a draft begins, the client goes on for a moment with what it said before.
+    const GamePhase told = game_phase_named(inner.raw_gameflow_phase);
+    return has_live_champ_select(inner) && is_before_draft(told) ? GamePhase::champ_select : told;
+}
+
+std::string effective_phase_word(const BridgeInner& inner) {
+    const GamePhase phase = effective_phase(inner);
+    return phase == GamePhase::unknown ? inner.raw_gameflow_phase : std::string(game_phase_label(phase));
 }
 
 bool session_is_mayhem(const BridgeInner& inner, const Json& session) {
@@ -105,12 +111,12 @@ bool session_is_mayhem(const BridgeInner& inner, const Json& session) {
 
 bool is_mayhem_session(const BridgeInner& inner) {
     if (stored_facts_are_mayhem(inner)) return true;
-    const std::string phase = effective_phase(inner);
-    if (phase == "ChampSelect") {
+    const GamePhase phase = effective_phase(inner);
+    if (phase == GamePhase::champ_select) {
         const Json& session = current_champ_select(inner);
         return is_filled_object(session) && session_is_mayhem(inner, session);
     }
-    return is_game_running_phase(phase) && running_game_is_mayhem(inner);
+    return is_loading_or_playing(phase) && running_game_is_mayhem(inner);
 }
 
 void clear_game_facts(BridgeInner& inner) {
@@ -176,7 +182,7 @@ bool has_champ_select_session(const BridgeState& state) { return has_live_champ_
 SupportedDraftQueue supported_draft_queue(const BridgeState& state) {
     auto inner = state.inner.lock();
     const Json& session = current_champ_select(*inner);
-    if (!is_filled_object(session) || normalize_gameflow_phase(inner->raw_gameflow_phase, true) != "ChampSelect" ||
+    if (!is_filled_object(session) || effective_phase(*inner) != GamePhase::champ_select ||
         session["isCustomGame"].as_bool() == true)
         return {};
     const std::int64_t queue = session["queueId"].as_i64().value_or(inner->queue_id);

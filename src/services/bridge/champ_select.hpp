@@ -1,4 +1,5 @@
 #pragma once
+#include "base/game/game_phase.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // Which champion-select sessions count, and whether a draft or game is the Mayhem mode. Functions on the record are
@@ -24,7 +25,9 @@ bool session_looks_mayhem(const Json& session);
 
 bool has_live_champ_select(const BridgeInner& inner);
 const Json& current_champ_select(const BridgeInner& inner);  // else the team builder's session
-std::string effective_phase(const BridgeInner& inner);
+GamePhase effective_phase(
+    const BridgeInner& inner);  // the one that counts: a live draft goes before what the client says
+std::string effective_phase_word(const BridgeInner& inner);  // for documents, in the client's own word
 
 bool session_is_mayhem(const BridgeInner& inner, const Json& session);
 bool is_mayhem_session(const BridgeInner& inner);

@@ -77,7 +77,8 @@ Result<Json> set_training_challenge_decision(BridgeState& state, std::string_vie
     const std::string choice = ascii_lower(trim(decision));
 
     auto inner = state.inner.lock();
-    if (session_key.empty() || session_key != inner->draft_session_id || effective_phase(*inner) != "ChampSelect")
+    if (session_key.empty() || session_key != inner->draft_session_id ||
+        effective_phase(*inner) != GamePhase::champ_select)
         return fail("training_challenge_draft_changed");
     if (choice != "accepted" && choice != "skipped") return fail("invalid_training_challenge_decision");
 

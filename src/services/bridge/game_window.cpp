@@ -39,8 +39,8 @@ std::uint32_t game_process_in_front(const BridgeState& state) {
     return front && front->pid == game->process_id ? game->process_id : 0;
 }
 
-bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem) {
-    return scoreboard_held && game_window && !mayhem && (phase == "Reconnect" || phase == "InProgress");
+bool in_game_gate(bool scoreboard_held, bool game_window, GamePhase phase, bool mayhem) {
+    return scoreboard_held && game_window && !mayhem && is_playing(phase);
 }
 
 }

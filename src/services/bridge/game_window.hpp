@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "platform/tracker/window_info.hpp"
 #include "services/bridge/bridge_state.hpp"
 
@@ -25,6 +26,6 @@ std::optional<WindowInfo> followed_league_client(const BridgeState& state);
 std::uint32_t game_process_in_front(const BridgeState& state);
 
 // What is shown while the scoreboard is held open: only in a match, and never in the mode that has panels of its own.
-bool in_game_gate(bool scoreboard_held, bool game_window, std::string_view phase, bool mayhem);
+bool in_game_gate(bool scoreboard_held, bool game_window, GamePhase phase, bool mayhem);
 
 }

@@ -19,13 +19,13 @@ constexpr log::Target target{"tarnivel_app_lib::ws_server"};
 constexpr std::string_view last_server_key = "mayhemLastConnectedServer";
 
 LiveGameSessionView observe(BridgeInner& inner, std::uint64_t now) {
-    return observe_live_game_session(inner.live_game_session, inner.raw_gameflow_phase,
+    return observe_live_game_session(inner.live_game_session, game_phase_named(inner.raw_gameflow_phase),
                                      extract_game_id(inner.gameflow_session), now);
 }
 
 void refresh_authoritative_game(BridgeInner& inner) {
     const auto id = extract_game_id(inner.gameflow_session);
-    if (!id || !is_game_running_phase(effective_phase(inner))) {
+    if (!id || !is_loading_or_playing(effective_phase(inner))) {
         inner.authoritative_game.reset();
     } else if (inner.lcu_connection) {
         inner.authoritative_game = AuthoritativeGameRecord{inner.lcu_connection->lockfilePath, *id,
@@ -69,23 +69,22 @@ void finish_game(BridgeInner& inner) {
     if (inner.gameflow_game_id) inner.finished_game_id = inner.gameflow_game_id;
 }
 
-bool starts_another_draft(std::string_view phase, bool was_champ_select) {
-    constexpr std::array phases{"None",      "Lobby",        "ReadyCheck",      "Matchmaking",
-                                "EndOfGame", "PreEndOfGame", "WaitingForStats", "TerminatedInError"};
-    return std::ranges::find(phases, phase) != phases.end() || (phase == "ChampSelect" && !was_champ_select);
+bool starts_another_draft(GamePhase phase, bool was_champ_select) {
+    return phase == GamePhase::none || is_in_lobby(phase) || is_match_over(phase) ||
+           (phase == GamePhase::champ_select && !was_champ_select);
 }
 
-void apply_phase_change(BridgeInner& inner, std::string_view old_phase, std::string_view phase) {
-    if (starts_another_draft(phase, effective_phase(inner) == "ChampSelect")) inner.team_strategy.reset();
+void apply_phase_change(BridgeInner& inner, GamePhase old_phase, GamePhase phase) {
+    if (starts_another_draft(phase, effective_phase(inner) == GamePhase::champ_select)) inner.team_strategy.reset();
 
-    const bool entering_lag = is_lagging_gameflow_phase(phase) && !is_lagging_gameflow_phase(old_phase);
+    const bool entering_lag = is_before_draft(phase) && !is_before_draft(old_phase);
     const bool back_to_draft =
-        phase == "ChampSelect" && (is_game_running_phase(old_phase) || is_post_game_phase(old_phase));
-    if (is_post_game_phase(phase) && !is_post_game_phase(old_phase)) {
+        phase == GamePhase::champ_select && (is_loading_or_playing(old_phase) || is_match_over(old_phase));
+    if (is_match_over(phase) && !is_match_over(old_phase)) {
         finish_game(inner);
         clear_mayhem_draft_state(inner);
     } else if (entering_lag || back_to_draft) {
-        if (back_to_draft || phase == "Lobby") finish_game(inner);
+        if (back_to_draft || phase == GamePhase::lobby) finish_game(inner);
         clear_mayhem_draft_state(inner);
         clear_game_facts(inner);
     }
@@ -172,25 +171,28 @@ LcuTransportStatus lcu_transport_status(const BridgeState& state) {
     return {inner->lcu_transport_generation, inner->lcu_transport_available, inner->lcu_transport_ever_ready};
 }
 
-void set_gameflow_phase(BridgeState& state, std::string phase, std::string_view source) {
+void set_gameflow_phase(BridgeState& state, std::string word, std::string_view source) {
     {
         auto inner = state.inner.lock();
-        if (phase != inner->raw_gameflow_phase) {
+        const GamePhase phase = game_phase_named(word);
+        if (word != inner->raw_gameflow_phase) {
             inner->phase_source = source;
             inner->phase_changed_at_ms = state.clock().unix_ms_u64();
-            apply_phase_change(*inner, inner->raw_gameflow_phase, phase);
+            apply_phase_change(*inner, game_phase_named(inner->raw_gameflow_phase), phase);
         }
-        inner->raw_gameflow_phase = phase;
-        if (is_pre_game_phase(phase) || phase == "Lobby") inner->gameflow_game_id.reset();
+        inner->raw_gameflow_phase = word;
+        if (is_in_lobby(phase) || phase == GamePhase::champ_select) inner->gameflow_game_id.reset();
         observe(*inner, monotonic_ms(state.clock()));
         refresh_authoritative_game(*inner);
     }
-    broadcast(state, {"GAMEFLOW_PHASE", std::move(phase)});
+    broadcast(state, {"GAMEFLOW_PHASE", std::move(word)});
 }
 
-std::string current_gameflow_phase(const BridgeState& state) { return effective_phase(*state.inner.lock()); }
+GamePhase current_gameflow_phase(const BridgeState& state) { return effective_phase(*state.inner.lock()); }
 
-std::string current_raw_gameflow_phase(const BridgeState& state) { return state.inner.lock()->raw_gameflow_phase; }
+GamePhase current_raw_gameflow_phase(const BridgeState& state) {
+    return game_phase_named(state.inner.lock()->raw_gameflow_phase);
+}
 
 void set_gameflow_session(BridgeState& state, Json session) {
     const auto id = extract_game_id(session);
@@ -200,7 +202,7 @@ void set_gameflow_session(BridgeState& state, Json session) {
 
     auto inner = state.inner.lock();
     const bool left_already = id && inner->finished_game_id == id;
-    if (!left_already && !is_post_game_phase(session["phase"].as_text().value_or("")))
+    if (!left_already && !is_match_over(game_phase_named(session["phase"].as_text().value_or(""))))
         adopt_game_facts(*inner, session, id);
 
     inner->gameflow_transport_available = inner->lcu_transport_available;
@@ -213,7 +215,8 @@ void set_gameflow_session(BridgeState& state, Json session) {
         auto& strategy = inner->team_strategy;
         if (strategy && strategy->bound_game_id && *strategy->bound_game_id != *id) strategy.reset();
         inner->gameflow_game_id = id;
-        if (strategy && is_game_running_phase(inner->raw_gameflow_phase)) strategy->bound_game_id = id;
+        if (strategy && is_loading_or_playing(game_phase_named(inner->raw_gameflow_phase)))
+            strategy->bound_game_id = id;
     }
     observe(*inner, monotonic_ms(state.clock()));
     refresh_authoritative_game(*inner);
@@ -235,7 +238,7 @@ std::optional<std::int64_t> current_game_id(const BridgeState& state) {
 std::optional<AuthoritativeGameRecord> authoritative_game_record(BridgeState& state) {
     auto inner = state.inner.lock();
     const auto id = extract_game_id(inner->gameflow_session);
-    if (!id || !is_in_game_phase(effective_phase(*inner))) return {};
+    if (!id || !is_playing(effective_phase(*inner))) return {};
     using State = LiveGameSessionView::State;
     const State seen = observe(*inner, monotonic_ms(state.clock())).state;
     if (seen != State::active && seen != State::pending) return {};
@@ -251,7 +254,7 @@ bool is_match_in_progress(BridgeState& state) {
     using State = LiveGameSessionView::State;
     auto inner = state.inner.lock();
     const State seen = observe(*inner, monotonic_ms(state.clock())).state;
-    if (seen == State::idle) return is_in_game_phase(effective_phase(*inner));
+    if (seen == State::idle) return is_playing(effective_phase(*inner));
     return seen != State::ended;
 }
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/bridge/bridge_state.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/bridge/lcu_connection.hpp"
 #include "services/bridge/live_game_session.hpp"
 
@@ -38,11 +38,11 @@ struct LcuTransportStatus {
 };
 LcuTransportStatus lcu_transport_status(const BridgeState& state);
 
-// The source says where the phase came from: "ws" or "http". Every report is told to the WebSocket clients, a repeated
-// one too.
-void set_gameflow_phase(BridgeState& state, std::string phase, std::string_view source);
-std::string current_gameflow_phase(const BridgeState& state);      // the phase that counts
-std::string current_raw_gameflow_phase(const BridgeState& state);  // as received
+// The phase in the client's own word. The source says where it came from: "ws" or "http". Every report is told to the
+// WebSocket clients, a repeated one too.
+void set_gameflow_phase(BridgeState& state, std::string word, std::string_view source);
+GamePhase current_gameflow_phase(const BridgeState& state);      // the phase that counts
+GamePhase current_raw_gameflow_phase(const BridgeState& state);  // as received
 
 // May wait while a recording is being changed: not for a thread that others wait for.
 void set_gameflow_session(BridgeState& state, Json session);

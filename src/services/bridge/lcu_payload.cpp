@@ -2,10 +2,10 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/game_phase.hpp"
 #include "base/game/match_context.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::bridge {
 
@@ -115,9 +115,9 @@ void add_draft_copies(Json& payload, const BridgeInner& inner, const Json& sessi
         if (const Json* value = session.find(name)) payload.set(name, *value);
 }
 
-void add_teams(Json& payload, const BridgeInner& inner, std::string_view phase) {
+void add_teams(Json& payload, const BridgeInner& inner, GamePhase phase) {
     const Json& draft = current_champ_select(inner);
-    const bool in_game = is_in_game_phase(phase);
+    const bool in_game = is_playing(phase);
     if (in_game && inner.gameflow_session.is_object()) return add_game(payload, inner);
     if (!is_filled_object(draft)) return;
     add_draft_context(payload, draft);
@@ -144,12 +144,11 @@ Json runtime_summary(const BridgeInner& inner) {
 
 Json build_payload(const BridgeInner& inner) {
     Json payload = transport_members(inner);
-    const std::string phase = effective_phase(inner);
-    if (!phase.empty()) {
+    if (const std::string phase = effective_phase_word(inner); !phase.empty()) {
         payload.set("gamePhase", phase);
         if (phase != inner.raw_gameflow_phase) payload.set("rawGamePhase", inner.raw_gameflow_phase);
     }
-    add_teams(payload, inner, phase);
+    add_teams(payload, inner, effective_phase(inner));
     if (!inner.current_summoner.is_null()) payload.set("currentSummoner", inner.current_summoner);
     if (inner.lcu_runtime_catalog.is_object()) payload.set("lcuRuntime", runtime_summary(inner));
     if (!inner.end_of_game_stats.is_null()) payload.set("endOfGameStats", inner.end_of_game_stats);

@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::bridge {
 
@@ -12,13 +11,16 @@ namespace {
 constexpr std::uint64_t clock_stall_ms = 5'999;
 constexpr std::uint64_t pending_limit_ms = 19'999;
 
+// A player who queues or drafts has left the match before.
+bool leads_to_another_match(GamePhase phase) { return is_queueing(phase) || phase == GamePhase::champ_select; }
+
 bool is_running(const LiveGameSessionTracker& tracker) { return tracker.active && !tracker.ended; }
 
-void start(LiveGameSessionTracker& tracker, std::string_view phase, std::optional<std::int64_t> game_id) {
+void start(LiveGameSessionTracker& tracker, GamePhase phase, std::optional<std::int64_t> game_id) {
     tracker.active = true;
     tracker.ended = false;
     tracker.game_id = game_id;
-    tracker.phase_text = phase;
+    tracker.phase = phase;
     tracker.pending_since.reset();
     tracker.last_progress_at.reset();
     tracker.last_game_time.reset();
@@ -28,13 +30,13 @@ void start(LiveGameSessionTracker& tracker, std::string_view phase, std::optiona
     tracker.failure_count = 0;
 }
 
-void end(LiveGameSessionTracker& tracker, std::string_view reason, std::string phase) {
+void end(LiveGameSessionTracker& tracker, std::string_view reason, GamePhase phase) {
     if (!is_running(tracker)) return;
     tracker.active = false;
     tracker.ended = true;
     tracker.pending_since.reset();
     if (tracker.ended_count < UINT64_MAX) ++tracker.ended_count;
-    tracker.end_phase = std::move(phase);
+    tracker.end_phase = phase;
     tracker.end_reason = reason;
 }
 
@@ -44,10 +46,10 @@ void apply_time_outs(LiveGameSessionTracker& tracker, std::uint64_t now) {
     if (clock_went_back(*tracker.pending_since, now)) tracker.pending_since = now;
     if (tracker.last_game_time) {
         const std::uint64_t progress = std::max(*tracker.pending_since, tracker.last_progress_at.value_or(0));
-        if (ms_since(progress, now) > clock_stall_ms) return end(tracker, "clock_stalled", tracker.phase_text);
+        if (ms_since(progress, now) > clock_stall_ms) return end(tracker, "clock_stalled", tracker.phase);
     }
     if (ms_since(*tracker.pending_since, now) > pending_limit_ms && !tracker.live_confirmed)
-        end(tracker, "pending_timeout", tracker.phase_text);
+        end(tracker, "pending_timeout", tracker.phase);
 }
 
 LiveGameSessionView view(LiveGameSessionTracker& tracker, std::uint64_t now) {
@@ -55,7 +57,7 @@ LiveGameSessionView view(LiveGameSessionTracker& tracker, std::uint64_t now) {
     LiveGameSessionView view{.last_end_phase = tracker.end_phase, .ended_count = tracker.ended_count};
     if (tracker.ended) {
         view.state = LiveGameSessionView::State::ended;
-        view.end_phase = tracker.end_phase.value_or("");
+        view.end_phase = tracker.end_phase.value_or(GamePhase::unknown);
         view.reason = tracker.end_reason.value_or("unknown");
     } else if (tracker.active) {
         const bool waits = tracker.pending_since && !tracker.live_confirmed;
@@ -71,45 +73,43 @@ bool may_restart(const LiveGameSessionTracker& tracker, std::optional<std::int64
     return tracker.game_id ? *tracker.game_id != *usable_id : tracker.saw_pregame;
 }
 
-void observe_running(LiveGameSessionTracker& tracker, std::string_view phase, std::optional<std::int64_t> usable_id,
+void observe_running(LiveGameSessionTracker& tracker, GamePhase phase, std::optional<std::int64_t> usable_id,
                      std::uint64_t now) {
-    if (usable_id && tracker.game_id && *tracker.game_id != *usable_id)
-        return end(tracker, "game_id_changed", std::string(phase));
+    if (usable_id && tracker.game_id && *tracker.game_id != *usable_id) return end(tracker, "game_id_changed", phase);
     if (!tracker.game_id) tracker.game_id = usable_id;
 
-    if (is_post_game_phase(phase)) return end(tracker, "authoritative_phase", std::string(phase));
-    if (is_pre_game_phase(phase)) {
+    if (is_match_over(phase)) return end(tracker, "authoritative_phase", phase);
+    if (leads_to_another_match(phase)) {
         tracker.saw_pregame = true;
-        return end(tracker, "authoritative_phase", std::string(phase));
+        return end(tracker, "authoritative_phase", phase);
     }
-    if (is_in_game_phase(phase)) {
+    if (is_playing(phase)) {
         tracker.pending_since.reset();
         tracker.live_confirmed = false;
         tracker.failure_count = 0;
-    } else if (!tracker.pending_since || (phase != tracker.phase_text && tracker.live_confirmed)) {
+    } else if (!tracker.pending_since || (phase != tracker.phase && tracker.live_confirmed)) {
         tracker.pending_since = now;
         tracker.live_confirmed = false;
         tracker.failure_count = 0;
     }
-    tracker.phase_text = phase;
+    tracker.phase = phase;
 }
 
 }
 
-LiveGameSessionView observe_live_game_session(LiveGameSessionTracker& tracker, std::string_view phase,
+LiveGameSessionView observe_live_game_session(LiveGameSessionTracker& tracker, GamePhase phase,
                                               std::optional<std::int64_t> game_id, std::uint64_t now) {
-    phase = trim(phase);
     const auto usable_id = game_id.value_or(0) > 0 ? game_id : std::nullopt;
 
     if (is_running(tracker)) {
         observe_running(tracker, phase, usable_id, now);
         return view(tracker, now);
     }
-    if (tracker.ended && is_pre_game_phase(phase)) tracker.saw_pregame = true;
-    if (is_in_game_phase(phase) && (!tracker.ended || may_restart(tracker, usable_id)))
+    if (tracker.ended && leads_to_another_match(phase)) tracker.saw_pregame = true;
+    if (is_playing(phase) && (!tracker.ended || may_restart(tracker, usable_id)))
         start(tracker, phase, usable_id);
     else
-        tracker.phase_text = phase;
+        tracker.phase = phase;
     return view(tracker, now);
 }
 
@@ -120,7 +120,7 @@ LiveGameSessionView observe_live_client_failure(LiveGameSessionTracker& tracker,
         tracker.live_confirmed = false;
         tracker.failure_count = 1;
     } else if (tracker.failure_count++ >= 1) {
-        end(tracker, "live_client_failed_twice", tracker.phase_text);
+        end(tracker, "live_client_failed_twice", tracker.phase);
     }
     return view(tracker, now);
 }
@@ -134,11 +134,11 @@ LiveGameSessionView observe_live_client_snapshot(LiveGameSessionTracker& tracker
 
     if (tracker.pending_since) {
         if (tracker.roster && roster && *tracker.roster != *roster) {
-            end(tracker, "roster_changed", tracker.phase_text);
+            end(tracker, "roster_changed", tracker.phase);
             return view(tracker, now);
         }
         if (valid && tracker.last_game_time.value_or(0) > game_time) {
-            end(tracker, "clock_regressed", tracker.phase_text);
+            end(tracker, "clock_regressed", tracker.phase);
             return view(tracker, now);
         }
     }

@@ -3,15 +3,16 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 
 namespace tarnivel::bridge {
 
 struct LiveGameSessionView {
     enum class State { idle, active, pending, ended };
     State state = State::idle;
-    std::string end_phase;  // when ended
+    GamePhase end_phase{};  // when ended
     std::string reason;     // when ended; "unknown" when none is stored
-    std::optional<std::string> last_end_phase;
+    std::optional<GamePhase> last_end_phase;
     std::uint64_t ended_count = 0;
 };
 
@@ -23,9 +24,9 @@ struct LiveGameSessionTracker {
     std::optional<std::int64_t> game_id;
     std::optional<double> last_game_time;
     std::optional<std::string_view> end_reason;
-    std::string phase_text;
+    GamePhase phase{};
     std::optional<std::string> roster;
-    std::optional<std::string> end_phase;
+    std::optional<GamePhase> end_phase;
     std::uint64_t ended_count = 0;
     bool active = false;
     bool ended = false;
@@ -34,7 +35,7 @@ struct LiveGameSessionTracker {
     std::uint8_t failure_count = 0;
 };
 
-LiveGameSessionView observe_live_game_session(LiveGameSessionTracker& tracker, std::string_view phase,
+LiveGameSessionView observe_live_game_session(LiveGameSessionTracker& tracker, GamePhase phase,
                                               std::optional<std::int64_t> game_id, std::uint64_t now);
 LiveGameSessionView observe_live_client_failure(LiveGameSessionTracker& tracker, std::uint64_t now);
 LiveGameSessionView observe_live_client_snapshot(LiveGameSessionTracker& tracker, bool time_valid, double game_time,

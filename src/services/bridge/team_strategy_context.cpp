@@ -4,11 +4,11 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/game_phase.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/roles.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/bridge/team_strategy_cues.hpp"
 
 namespace tarnivel::bridge {
@@ -197,7 +197,7 @@ std::optional<TeamStrategyRecord> build_team_strategy(const Json& result, const 
 void store_team_strategy(BridgeState& state, const Json& result, const std::vector<std::string>& allies,
                          const std::vector<std::string>& enemies, std::string_view role) {
     auto inner = state.inner.lock();
-    if (effective_phase(*inner) != "ChampSelect") return;
+    if (effective_phase(*inner) != GamePhase::champ_select) return;
     const TeamPicks picks = picks_from_catalog(*inner, allies, enemies);
     const bool has_coach = result.at_pointer("/dashboard/team_strategy/lineup_coach").is_object() ||
                            result.at_pointer("/team_strategy/lineup_coach").is_object();
@@ -209,9 +209,9 @@ void store_team_strategy(BridgeState& state, const Json& result, const std::vect
 bool store_team_strategy_context(BridgeState& state, const Json& strategy, const std::vector<std::string>& allies,
                                  const std::vector<std::string>& enemies, std::string_view role) {
     auto inner = state.inner.lock();
-    const std::string phase = effective_phase(*inner);
-    const bool in_match = is_game_running_phase(phase);
-    if (!in_match && phase != "ChampSelect") return false;
+    const GamePhase phase = effective_phase(*inner);
+    const bool in_match = is_loading_or_playing(phase);
+    if (!in_match && phase != GamePhase::champ_select) return false;
     auto record = build_team_strategy(strategy, picks_from_catalog(*inner, allies, enemies), role);
     if (!record) return false;
     if (in_match) record->bound_game_id = extract_game_id(inner->gameflow_session);

@@ -61,8 +61,8 @@ Result<> init_tracker_bridge(const ServiceContext& context) {
     return {};
 }
 
-TargetProfile tracker_profile(std::string_view phase) {
-    if (phase == "InProgress" || phase == "Reconnect")
+TargetProfile tracker_profile(GamePhase phase) {
+    if (is_playing(phase))
         return {.kinds = {"game"},
                 .process_names = {"League of Legends.exe", "League of Legends"},
                 .require_process_match = true};
@@ -73,7 +73,7 @@ TargetProfile tracker_profile(std::string_view phase) {
             .require_process_match = true};
 }
 
-Result<> retarget_tracker(std::string_view phase) {
+Result<> retarget_tracker(GamePhase phase) {
     const auto tracker = running_tracker().lock();
     if (!*tracker) return {};
     return (*tracker)->update_tracker_profile(tracker_profile(phase));
@@ -90,7 +90,7 @@ void handle_tracker_event(const ServiceContext& context, const NativeEvent& even
     const auto previous = GameWindowSummary::of(event.previous_target), current = GameWindowSummary::of(event.target);
     if (previous != current)
         record_game_window_process_event(Json::object({{"kind", event.kind},
-                                                       {"phase", current_gameflow_phase(state)},
+                                                       {"phase", game_phase_label(current_gameflow_phase(state))},
                                                        {"previous", summary_json(previous)},
                                                        {"current", summary_json(current)}}),
                                          state.clock());

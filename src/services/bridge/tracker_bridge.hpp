@@ -2,6 +2,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/result.hpp"
+#include "base/game/game_phase.hpp"
 #include "platform/tracker/tracker.hpp"
 #include "services/bridge/service_context.hpp"
 
@@ -12,10 +13,10 @@ namespace tarnivel::bridge {
 Result<> init_tracker_bridge(const ServiceContext& context);
 
 // The tracker follows the game's window during a match and the client's at all other times.
-Result<> retarget_tracker(std::string_view phase);
+Result<> retarget_tracker(GamePhase phase);
 // It looks at all windows again; fails while there is no tracker.
 Result<> request_tracker_refresh(std::string reason);
-TargetProfile tracker_profile(std::string_view phase);
+TargetProfile tracker_profile(GamePhase phase);
 
 // The game's process that was last watched has ended, by a crash or as it should.
 bool game_process_exit_observed();

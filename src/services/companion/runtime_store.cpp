@@ -273,24 +273,23 @@ void store_presence_client_connection(RuntimeStore& store, bool connected) {
         });
 }
 
-void store_presence_client_phase(RuntimeStore& store, std::string_view raw_phase, std::string_view effective_phase,
-                                 bool in_game) {
+void store_presence_client_phase(RuntimeStore& store, GamePhase raw_phase, GamePhase effective_phase, bool in_game) {
     const lcu::GamePhaseObservation seen{raw_phase, lcu::game_activity_stage(effective_phase), in_game};
     store.change_unless(
         [&](const RuntimeRecord& record) {
             const lcu::GameActivity& known = record.presence.gameActivity;
             return known == lcu::league_client_activity && known.phaseObserved && known.stage == seen.stage &&
-                   known.rawPhase == trim(raw_phase) && known.activePlay == in_game;
+                   known.rawPhase == game_phase_label(raw_phase) && known.activePlay == in_game;
         },
         [&](RuntimeRecord& record, std::uint64_t now_ms) {
             lcu::set_presence_game_phase(record.presence, lcu::league_client_activity, seen, now_ms);
         });
 }
 
-void store_presence_gameflow(RuntimeStore& store, std::string_view phase, bool in_game) {
+void store_presence_gameflow(RuntimeStore& store, GamePhase phase, bool in_game) {
     store.change_unless(
         [&](const RuntimeRecord& record) {
-            return record.presence.gameflowPhase == trim(phase) && record.presence.inGame == in_game;
+            return record.presence.gameflowPhase == game_phase_label(phase) && record.presence.inGame == in_game;
         },
         [&](RuntimeRecord& record, std::uint64_t now_ms) {
             lcu::set_presence_gameflow_phase(record.presence, phase, in_game, now_ms);

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/game/game_phase.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/companion/activity_presence.hpp"
 #include "services/companion/audio_ingress.hpp"
@@ -145,9 +146,8 @@ void store_presence_native_worker_start(RuntimeStore& store, SharedGameCatalog c
 
 // And as the League client tells
 void store_presence_client_connection(RuntimeStore& store, bool connected);
-void store_presence_client_phase(RuntimeStore& store, std::string_view raw_phase, std::string_view effective_phase,
-                                 bool in_game);
-void store_presence_gameflow(RuntimeStore& store, std::string_view phase, bool in_game);
+void store_presence_client_phase(RuntimeStore& store, GamePhase raw_phase, GamePhase effective_phase, bool in_game);
+void store_presence_gameflow(RuntimeStore& store, GamePhase phase, bool in_game);
 
 // What is recorded of his matches, as those who record tell it
 void store_recording_material_patch(RuntimeStore& store, const Json& patch);

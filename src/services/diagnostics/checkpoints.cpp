@@ -91,9 +91,8 @@ void CheckpointWriter::run(const Scope& scope) {
 }
 
 std::string_view CheckpointWriter::write_if_due(const SamplingMoment& moment, const Waiting* request) {
-    const CheckpointBudget::Moment now{
-        .now_ms = elapsed_ms(moment.now),
-        .is_wanted = request != nullptr || one_of(moment.phase, {"InProgress", "Reconnect"})};
+    const CheckpointBudget::Moment now{.now_ms = elapsed_ms(moment.now),
+                                       .is_wanted = request != nullptr || is_playing(moment.phase)};
     if (const auto refusal = budget_.precheck(now)) return *refusal;
     const Json checkpoint = ask_all();
     Json fingerprint = checkpoint_idle_fingerprint(checkpoint);

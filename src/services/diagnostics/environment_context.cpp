@@ -11,10 +11,7 @@ constexpr std::string_view proxy_schema = "proxy_context_v1", phases_schema = "g
 constexpr std::size_t most_phases = 32;
 constexpr int sample_interval_ms = 5000;
 
-bool is_known_phase(std::string_view phase) {
-    return one_of(phase, {"None", "Lobby", "Matchmaking", "ReadyCheck", "ChampSelect", "GameStart", "InProgress",
-                          "Reconnect", "WaitingForStats", "PreEndOfGame", "EndOfGame", "TerminatedInError", "Unknown"});
-}
+bool is_phase_label(std::string_view text) { return game_phase_label(game_phase_named(text)) == text; }
 
 // Programs differ in the spelling that they obey, our own requests among them.
 bool env_var_present(std::string_view name) {
@@ -35,7 +32,7 @@ Json compact_phases(const Json& value) {
     const auto recent = value["recent"].items();
     Json kept = Json::array();
     for (const Json& entry : recent.last(std::min(recent.size(), most_phases)))
-        if (entry["observedAtUnixMs"].as_u64() && is_known_phase(entry["phase"].as_text().value_or("")))
+        if (entry["observedAtUnixMs"].as_u64() && is_phase_label(entry["phase"].as_text().value_or("")))
             kept.push(Json::object({{"phase", entry["phase"]}, {"observedAtUnixMs", entry["observedAtUnixMs"]}}));
     return Json::object({{"schemaVersion", phases_schema},
                          {"sampleIntervalMs", sample_interval_ms},
@@ -59,19 +56,19 @@ void ProxyContext::observe(const SamplingMoment& moment) {
 }
 
 void GameflowObservations::observe(const SamplingMoment& moment) {
-    const std::string_view phase = is_known_phase(moment.phase) ? std::string_view(moment.phase) : "Unknown";
-    if (!recent_.empty() && recent_.back().phase == phase) return;
+    if (!recent_.empty() && recent_.back().phase == moment.phase) return;
     if (recent_.size() == most_phases) {
         recent_.pop_front();
         ++evicted_;
     }
-    recent_.push_back({std::string(phase), moment.unix_ms});
+    recent_.push_back({moment.phase, moment.unix_ms});
 }
 
 Json GameflowObservations::snapshot() const {
     Json recent = Json::array();
     for (const Observation& observation : recent_)
-        recent.push(Json::object({{"phase", observation.phase}, {"observedAtUnixMs", observation.at_ms}}));
+        recent.push(
+            Json::object({{"phase", game_phase_label(observation.phase)}, {"observedAtUnixMs", observation.at_ms}}));
     return compact_phases(Json::object({{"evictedEvents", evicted_}, {"recent", std::move(recent)}}));
 }
 

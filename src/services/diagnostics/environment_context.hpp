@@ -4,6 +4,7 @@
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/diagnostics/snapshots.hpp"
 
 // What often explains trouble with connections: whether there are proxies, never which, and what the League client did
@@ -26,7 +27,7 @@ public:
 
 private:
     struct Observation {
-        std::string phase;
+        GamePhase phase{};
         std::uint64_t at_ms = 0;
     };
     std::deque<Observation> recent_;

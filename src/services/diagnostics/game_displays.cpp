@@ -24,7 +24,7 @@ Json compact_match(const Json& match) {
 }
 
 void GameDisplays::observe(const SamplingMoment& moment, const Probe& probe) {
-    if (!one_of(moment.phase, {"InProgress", "Reconnect"})) {
+    if (!is_playing(moment.phase)) {
         in_game_ = false;
         game_id_.reset();
         return;

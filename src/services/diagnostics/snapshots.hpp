@@ -9,6 +9,7 @@
 #include <vector>
 #include "base/core/async.hpp"
 #include "base/core/json.hpp"
+#include "base/game/game_phase.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -16,7 +17,7 @@ namespace tarnivel::diagnostics {
 struct SamplingMoment {
     std::uint64_t unix_ms = 0;
     TimePoint now;
-    std::string phase;  // the phase of the game that counts
+    GamePhase phase{};  // the phase of the game that counts
     std::optional<std::int64_t> game_id;
 };
 

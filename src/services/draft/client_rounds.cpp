@@ -1,6 +1,6 @@
 #include "services/draft/client_rounds.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::draft {
 
@@ -19,9 +19,8 @@ bool ClientRounds::wait(const Scope& scope) {
 }
 
 bool ClientRounds::is_followed() const {
-    const std::string phase = bridge::current_raw_gameflow_phase(bridge_);
-    return bridge::lcu_transport_status(bridge_).available || phase == "ChampSelect" ||
-           bridge::is_game_running_phase(phase);
+    const GamePhase phase = bridge::current_raw_gameflow_phase(bridge_);
+    return bridge::lcu_transport_status(bridge_).available || is_drafting_or_playing(phase);
 }
 
 }

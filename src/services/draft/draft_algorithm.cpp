@@ -37,7 +37,7 @@ void DraftAlgorithm::run(const Scope& scope) {
     while (rounds_.wait(scope)) pass(scope);
 }
 
-bool DraftAlgorithm::Look::has_running_match() const { return bridge::is_game_running_phase(phase); }
+bool DraftAlgorithm::Look::has_running_match() const { return is_loading_or_playing(phase); }
 
 DraftAlgorithm::Client DraftAlgorithm::client() const {
     const auto transport = bridge::lcu_transport_status(context_.bridge);
@@ -88,7 +88,7 @@ void DraftAlgorithm::follow_client(const Look& now) {
 }
 
 void DraftAlgorithm::follow_history(const Look& now) {
-    const bool wanted = !now.is_mayhem && (now.drafts || one_of(now.phase, {"Lobby", "Matchmaking", "ReadyCheck"}));
+    const bool wanted = !now.is_mayhem && (now.drafts || is_in_lobby(now.phase));
     std::optional<HistoryOwner> owner;
     if (const auto client = bridge::current_lcu_connection(context_.bridge); wanted && client && now.client.account) {
         const Json summoner = bridge::current_summoner(context_.bridge);
@@ -189,7 +189,7 @@ bool DraftAlgorithm::asks_in_vain(const Analysis& analysis) const {
 void DraftAlgorithm::pass(const Scope& scope) {
     Look now = look();
     const bool counts = now.client.token && !now.is_mayhem;
-    const bool in_champ_select = counts && now.phase == "ChampSelect";
+    const bool in_champ_select = counts && now.phase == GamePhase::champ_select;
     if (!in_champ_select && !(counts && now.has_running_match())) lineup_.forget();
     if (!in_champ_select && std::exchange(followers_know_, false)) followers_.draft_over();
     follow_client(now);

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string>
+#include "base/game/game_phase.hpp"
 #include "services/draft/analysis_answer.hpp"
 #include "services/draft/analysis_request.hpp"
 #include "services/draft/client_rounds.hpp"
@@ -40,7 +41,7 @@ private:
         bool operator==(const Queue&) const = default;
     };
     struct Look {
-        std::string phase;
+        GamePhase phase{};
         bool is_mayhem = false, drafts = false;
         Client client;
         std::optional<DraftSource> source;

@@ -23,7 +23,9 @@ Json cached_selected_context(const bridge::BridgeState& state, const std::string
 
 }
 
-bool is_drafting(const bridge::BridgeState& state) { return bridge::current_gameflow_phase(state) == "ChampSelect"; }
+bool is_drafting(const bridge::BridgeState& state) {
+    return bridge::current_gameflow_phase(state) == GamePhase::champ_select;
+}
 
 std::optional<DraftSource> draft_source_payload(const bridge::ServiceContext& context) {
     const bridge::BridgeState& state = context.bridge;

@@ -130,18 +130,17 @@ std::optional<Json> LineupStrategy::ask(const Scope& scope, const Question& ques
 
 bool LineupStrategy::still_counts(const Question& question) const {
     const auto game_id = bridge::current_game_id(context_.bridge);
-    const std::string phase = bridge::current_raw_gameflow_phase(context_.bridge);
+    const GamePhase phase = bridge::current_raw_gameflow_phase(context_.bridge);
     return !bridge::is_current_session_mayhem(context_.bridge) &&
            settings::runtime_auth_token(context_.settings) == question.token &&
            settings::client_locale_from_settings(context_.settings) == question.lineup.locale &&
-           (phase == "ChampSelect" || bridge::is_game_running_phase(phase)) &&
-           (!question.game_id || !game_id || question.game_id == game_id);
+           is_drafting_or_playing(phase) && (!question.game_id || !game_id || question.game_id == game_id);
 }
 
 void LineupStrategy::run(const Scope& scope, const Question& question) {
     const auto answer = ask(scope, question);
     if (scope.stopping()) return;
-    const bool in_draft = bridge::current_raw_gameflow_phase(context_.bridge) == "ChampSelect";
+    const bool in_draft = bridge::current_raw_gameflow_phase(context_.bridge) == GamePhase::champ_select;
     if (answer && still_counts(question)) return take(question, *answer);
     if (!answer && in_draft && still_counts(question)) results_.change(without_plan);
     release(question.key);
@@ -155,7 +154,7 @@ void LineupStrategy::take(const Question& question, const Json& answer) {
         state->known = Known{question.key, answer};
     }
     const Lineup& lineup = question.lineup;
-    const std::string phase = bridge::current_raw_gameflow_phase(context_.bridge);
+    const GamePhase phase = bridge::current_raw_gameflow_phase(context_.bridge);
     const Json result = results_.current();
     const Json* overview = result["dashboard"].find("overview");
     const Json strategy = Json::object({{"overview", overview ? *overview : result["overview"]},
@@ -163,9 +162,10 @@ void LineupStrategy::take(const Question& question, const Json& answer) {
                                         {"strategy_generation", answer["strategy_generation"]}});
     const bool stored =
         bridge::store_team_strategy_context(context_.bridge, strategy, lineup.allies, lineup.enemies, lineup.role);
-    log::info(target, "algo_lineup_strategy: cross-phase result applied",
-              {{"stored", stored}, {"phase", phase}, {"ready", answer["ready"].as_bool().value_or(false)}});
-    if (phase == "ChampSelect")
+    log::info(
+        target, "algo_lineup_strategy: cross-phase result applied",
+        {{"stored", stored}, {"phase", game_phase_label(phase)}, {"ready", answer["ready"].as_bool().value_or(false)}});
+    if (phase == GamePhase::champ_select)
         results_.change([&](Json current) { return merge_lineup_strategy(std::move(current), answer); });
 }
 

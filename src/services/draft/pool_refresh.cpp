@@ -15,8 +15,6 @@ constexpr Duration between_passes = 450ms, between_lobby_reads = 2s, between_pre
 constexpr std::uint32_t usual_panel_height = 400;
 constexpr std::string_view lobby_resource = "/lol-lobby/v2/lobby";
 
-bool is_lobby_phase(std::string_view phase) { return one_of(phase, {"Lobby", "Matchmaking", "ReadyCheck"}); }
-
 }
 
 LobbyPoolState lobby_pool_state(const Json& lobby, std::int64_t known_queue) {
@@ -32,9 +30,9 @@ LobbyPoolState lobby_pool_state(const Json& lobby, std::int64_t known_queue) {
     return state;
 }
 
-bool pool_queue_active(std::string_view phase, const LobbyPoolState& lobby) {
+bool pool_queue_active(GamePhase phase, const LobbyPoolState& lobby) {
     if (!bridge::is_supported_draft_queue(lobby.queue)) return false;
-    return one_of(phase, {"Matchmaking", "ReadyCheck"}) || (phase == "Lobby" && lobby.searching);
+    return is_queueing(phase) || (phase == GamePhase::lobby && lobby.searching);
 }
 
 PoolRefresh::PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink& link, backend::Service& service,
@@ -56,15 +54,15 @@ void PoolRefresh::pass(const Scope& scope) {
     if (!account) return leave_account();
     if (account->key != account_key_) follow_account(*account);
 
-    const std::string phase_before = bridge::current_gameflow_phase(context_.bridge);
-    const bool in_lobby = is_lobby_phase(phase_before);
+    const GamePhase phase_before = bridge::current_gameflow_phase(context_.bridge);
+    const bool in_lobby = is_in_lobby(phase_before);
     lobby_queue_.reset();
     if (!in_lobby)
         panel_.hide();
     else if (now() >= next_lobby_read_ && !read_lobby(scope, *account))
         return;
 
-    const std::string phase = bridge::current_gameflow_phase(context_.bridge);
+    const GamePhase phase = bridge::current_gameflow_phase(context_.bridge);
     Json body = take_over_lobby(*account, in_lobby);
     if (preview_due(body, phase, queue_now(phase, phase_before)) && !request_preview(scope, *account, std::move(body)))
         return;
@@ -105,16 +103,16 @@ bool PoolRefresh::read_lobby(const Scope& scope, const PoolAccount& account) {
     return true;
 }
 
-std::optional<std::int64_t> PoolRefresh::queue_now(std::string_view phase, std::string_view phase_before) const {
-    if (phase != "ChampSelect") return phase == phase_before ? lobby_queue_ : std::nullopt;
+std::optional<std::int64_t> PoolRefresh::queue_now(GamePhase phase, GamePhase phase_before) const {
+    if (phase != GamePhase::champ_select) return phase == phase_before ? lobby_queue_ : std::nullopt;
     const auto queue = bridge::supported_draft_queue(context_.bridge);
     return queue.supported ? std::optional(queue.queue) : std::nullopt;
 }
 
 void PoolRefresh::update_queue(PoolState& state) const {
-    const std::string phase = bridge::current_gameflow_phase(context_.bridge);
+    const GamePhase phase = bridge::current_gameflow_phase(context_.bridge);
     state.queue_active = pool_queue_active(phase, lobby_);
-    state.ready_check = phase == "ReadyCheck";
+    state.ready_check = phase == GamePhase::ready_check;
 }
 
 Json PoolRefresh::take_over_lobby(const PoolAccount& account, bool in_lobby) const {
@@ -128,9 +126,9 @@ Json PoolRefresh::take_over_lobby(const PoolAccount& account, bool in_lobby) con
     return pool_preview_body(*state, context_.settings, account.digest);
 }
 
-bool PoolRefresh::preview_due(const Json& body, std::string_view phase, std::optional<std::int64_t> queue) const {
+bool PoolRefresh::preview_due(const Json& body, GamePhase phase, std::optional<std::int64_t> queue) const {
     if (body != pool_.state.lock()->last_request) return true;
-    return now() >= next_preview_ && (is_lobby_phase(phase) || phase == "ChampSelect") && queue &&
+    return now() >= next_preview_ && (is_in_lobby(phase) || phase == GamePhase::champ_select) && queue &&
            bridge::is_supported_draft_queue(*queue);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include "base/game/game_phase.hpp"
 #include "services/backend/service.hpp"
 #include "services/draft/champion_pool.hpp"
 #include "services/draft/client_rounds.hpp"
@@ -20,7 +21,7 @@ struct LobbyPoolState {
     bool searching = false;
 };
 LobbyPoolState lobby_pool_state(const Json& lobby, std::int64_t known_queue);
-bool pool_queue_active(std::string_view phase, const LobbyPoolState& lobby);
+bool pool_queue_active(GamePhase phase, const LobbyPoolState& lobby);
 
 // Keeps the pool in step with the account, the lobby and the backend, and tells all windows when it looks different.
 class PoolRefresh {
@@ -35,10 +36,10 @@ private:
     void leave_account();
     void follow_account(const PoolAccount& account);
     bool read_lobby(const Scope& scope, const PoolAccount& account);  // false when the account has changed meanwhile
-    std::optional<std::int64_t> queue_now(std::string_view phase, std::string_view phase_before) const;
+    std::optional<std::int64_t> queue_now(GamePhase phase, GamePhase phase_before) const;
     void update_queue(PoolState& state) const;
     Json take_over_lobby(const PoolAccount& account, bool in_lobby) const;  // and what a preview is asked for now
-    bool preview_due(const Json& body, std::string_view phase, std::optional<std::int64_t> queue) const;
+    bool preview_due(const Json& body, GamePhase phase, std::optional<std::int64_t> queue) const;
     bool request_preview(const Scope& scope, const PoolAccount& account, Json body);  // false as above
     void publish(const Json& snapshot);
 

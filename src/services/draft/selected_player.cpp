@@ -73,8 +73,8 @@ Json cells_of(const std::vector<Seat>& team, std::size_t first_cell) {
 
 std::optional<std::string> selected_player_context(const bridge::ServiceContext& context) {
     const bridge::BridgeState& state = context.bridge;
-    const std::string phase = bridge::current_raw_gameflow_phase(state);
-    if (!one_of(phase, {"InProgress", "GameStart", "Reconnect"}) || bridge::is_current_session_mayhem(state) ||
+    const GamePhase phase = bridge::current_raw_gameflow_phase(state);
+    if (!is_loading_or_playing(phase) || bridge::is_current_session_mayhem(state) ||
         bridge::current_map_id(state) != summoners_rift)
         return {};
     const auto token = settings::runtime_auth_token(context.settings);

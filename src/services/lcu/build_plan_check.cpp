@@ -25,10 +25,9 @@ bool build_plan_requires_selected_champion(const Json& config) {
     return config["requireSelectedChampion"].as_bool() == true;
 }
 
-Result<> check_build_plan_champion_selection(std::int64_t champion_id, std::string_view gameflow_phase,
-                                             const Json& session) {
+Result<> check_build_plan_champion_selection(std::int64_t champion_id, GamePhase gameflow_phase, const Json& session) {
     if (champion_id < 1) return fail("bp_config_identity_missing");
-    if (gameflow_phase != "ChampSelect" || !session.is_object()) return fail("bp_champ_select_unavailable");
+    if (gameflow_phase != GamePhase::champ_select || !session.is_object()) return fail("bp_champ_select_unavailable");
     const auto cell = json_i64_or_text(session["localPlayerCellId"]);
     if (cell.value_or(-1) < 0) return fail("bp_champion_not_selected");
 
@@ -50,7 +49,7 @@ Result<> fetch_bp_champ_select_session(const Scope& scope, HttpClient& http, con
     if (!phase) return fail("bp_champ_select_unavailable");
     const auto session = lcu_get_json(scope, http, connection, resource::champ_select_session);
     if (!session) return fail("bp_champ_select_unavailable");
-    return check_build_plan_champion_selection(champion_id, phase->as_text().value_or(""), *session);
+    return check_build_plan_champion_selection(champion_id, game_phase_named(phase->as_text().value_or("")), *session);
 }
 
 std::optional<std::string> fetch_current_summoner(const Scope& scope, HttpClient& http,

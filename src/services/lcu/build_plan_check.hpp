@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/lcu/client_http.hpp"
 
 // Rune pages, item sets and summoner spells are written into the client for the champion that they were made for. A
@@ -13,8 +14,7 @@ Result<std::int64_t> build_plan_config_champion_id(const Json& config);
 bool build_plan_requires_selected_champion(const Json& config);
 
 // "bp_champ_select_unavailable", "bp_champion_not_selected" or "bp_champion_mismatch" when it isn't so.
-Result<> check_build_plan_champion_selection(std::int64_t champion_id, std::string_view gameflow_phase,
-                                             const Json& session);
+Result<> check_build_plan_champion_selection(std::int64_t champion_id, GamePhase gameflow_phase, const Json& session);
 
 // The same, asking the client. Fine at once when the configuration doesn't ask for it.
 Result<> fetch_bp_champ_select_session(const Scope& scope, HttpClient& http, const LcuConnection& connection,

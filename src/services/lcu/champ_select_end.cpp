@@ -1,6 +1,5 @@
 #include "services/lcu/champ_select_end.hpp"
 #include "base/core/log.hpp"
-#include "base/core/text.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/draft_session.hpp"
@@ -15,9 +14,9 @@ namespace tarnivel::lcu {
 static constexpr log::Target target{"tarnivel_app_lib::lcu"};
 
 void clear_stale_champ_select(ClientLink& link, std::string_view reason) {
-    const std::string raw = bridge::current_raw_gameflow_phase(link.bridge);
-    const std::string_view phase = trim(raw);
-    log::info(target, "LCU HTTP probe cleared stale ChampSelect context", {{"raw", raw}, {"reason", reason}});
+    const GamePhase phase = bridge::current_raw_gameflow_phase(link.bridge);
+    log::info(target, "LCU HTTP probe cleared stale ChampSelect context",
+              {{"raw", game_phase_label(phase)}, {"reason", reason}});
 
     store_champ_select_session(link.bridge, {});
     clear_teambuilder_session(link.bridge);
@@ -27,11 +26,11 @@ void clear_stale_champ_select(ClientLink& link, std::string_view reason) {
         choices->draft_focus_role.reset();
         choices->lane_correction = {};
     }
-    if (is_pre_match_phase(phase)) bridge::reset_draft_session(link.bridge);
+    if (is_before_draft(phase)) bridge::reset_draft_session(link.bridge);
     for (const char* channel : {"champ-select-session", "champ-select", "draft-session-update", "algo-result"})
         emit(link, channel, {});
 
-    const bool in_game = bridge::is_game_running_phase(phase);
+    const bool in_game = is_loading_or_playing(phase);
     if (!in_game) clear_player_inspector(link);
     if (bridge::is_current_session_mayhem(link.bridge)) {
         if (in_game)

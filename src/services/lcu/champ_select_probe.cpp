@@ -64,8 +64,7 @@ Seen probe_team_builder(ClientLink& link, const Scope& scope, const LcuConnectio
 
 void count_miss(ClientLink& link, std::string_view reason) {
     const std::uint32_t misses = bump_champ_select_miss_count(link.bridge);
-    if (misses >= misses_to_clear && should_clear_on_miss(bridge::has_champ_select_session(link.bridge),
-                                                          bridge::current_raw_gameflow_phase(link.bridge))) {
+    if (misses >= misses_to_clear && bridge::has_champ_select_session(link.bridge)) {
         clear_stale_champ_select(link, reason);
         reset_champ_select_miss_count(link.bridge);
         return;
@@ -74,11 +73,6 @@ void count_miss(ClientLink& link, std::string_view reason) {
                {{"miss_count", misses}, {"threshold", misses_to_clear}, {"reason", reason}});
 }
 
-}
-
-bool should_clear_on_miss(bool has_champ_select, std::string_view raw_phase) {
-    const std::string_view phase = trim(raw_phase);
-    return has_champ_select && (is_pre_match_phase(phase) || is_match_phase(phase));
 }
 
 void probe_champ_select_http(ClientLink& link, const Scope& scope, const LcuConnection& connection,

@@ -9,9 +9,6 @@ namespace tarnivel::lcu {
 void probe_champ_select_http(ClientLink& link, const Scope& scope, const LcuConnection& connection,
                              std::string_view reason);
 
-// Whether the champion select that is still stored may be cleared in this phase.
-bool should_clear_on_miss(bool has_champ_select, std::string_view raw_phase);
-
 // Takes a team builder's session in any of its forms; false when it is none.
 bool apply_teambuilder_champ_select_session(ClientLink& link, const Json& data);
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/core/observers.hpp"
+#include "base/game/game_phase.hpp"
 #include "platform/net/http.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/lcu/candidate_selection.hpp"
@@ -12,14 +13,14 @@
 namespace tarnivel::lcu {
 
 struct PhaseChange {
-    const std::string& old_phase;
-    const std::string& phase;
+    GamePhase old_phase{};
+    GamePhase phase{};
 };
 
 struct PhaseReport {
-    const std::string& old_phase;
-    const std::string& phase;            // as the client names it
-    const std::string& effective_phase;  // the one that counts
+    GamePhase old_phase{};
+    GamePhase phase{};            // as the client names it
+    GamePhase effective_phase{};  // the one that counts
     bool in_game = false;
     bool changed = false;
 };
@@ -31,7 +32,7 @@ struct ClientObservers {
     Observers<const Json&> account_bound;
     Observers<const PhaseChange&> phase_changing;  // before it is stored
     Observers<const PhaseReport&> phase_reported;  // every report, also one that changes nothing
-    Observers<const std::string&> phase_announced;
+    Observers<GamePhase> phase_announced;
     Observers<const Json&> session_reported;
     // For developers' captures, while these are switched on
     Observers<const Json&> raw_event;

@@ -167,17 +167,17 @@ void Detector::poll_gameflow(const Scope& scope, const LcuConnection& connection
     if (auto session = lcu_get_json(scope, *link_.http, connection, resource::gameflow_session))
         changed = store_gameflow_session(link_, *std::move(session));
     // An event that comes during the request is newer than its answer.
-    const std::string before = bridge::current_raw_gameflow_phase(link_.bridge);
+    const GamePhase before = bridge::current_raw_gameflow_phase(link_.bridge);
     if (const auto answer = lcu_get_json(scope, *link_.http, connection, resource::gameflow_phase))
         if (const std::string phase(trim(answer->as_text().value_or("")));
             !phase.empty() && bridge::current_raw_gameflow_phase(link_.bridge) == before)
             changed |= observe_gameflow_phase_http(link_, phase, poll_reason);
 
-    const std::string phase = bridge::current_raw_gameflow_phase(link_.bridge);
+    const GamePhase phase = bridge::current_raw_gameflow_phase(link_.bridge);
     if (changed) {
         publish_lcu_update(link_);
         const Json session = bridge::current_gameflow_session(link_.bridge);
-        if (bridge::is_game_running_phase(phase) && session.is_object()) start_inspector_reload_ingame(link_, session);
+        if (is_loading_or_playing(phase) && session.is_object()) start_inspector_reload_ingame(link_, session);
     }
     if (wants_champ_select_probe(bridge::has_champ_select_session(link_.bridge), phase))
         probe_champ_select_http(link_, scope, connection, poll_reason);

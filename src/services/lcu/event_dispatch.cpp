@@ -30,9 +30,7 @@ constexpr std::size_t preview_characters = 120;
 
 bool is_deletion(const WampEvent& event) { return event.eventType == "Delete"; }
 
-bool in_game(const ClientLink& link) {
-    return bridge::is_game_running_phase(trim(bridge::current_raw_gameflow_phase(link.bridge)));
-}
+bool in_game(const ClientLink& link) { return is_loading_or_playing(bridge::current_raw_gameflow_phase(link.bridge)); }
 
 // --- Developers' captures ---
 
@@ -129,7 +127,7 @@ void on_pickable_champions(ClientLink& link, const WampEvent& event) {
 void on_gameflow_phase(ClientLink& link, const WampEvent& event) {
     const std::string phase(event.data.as_text().value_or("Unknown"));
     observe_gameflow_phase_ws(link, phase);
-    if (!bridge::is_game_running_phase(trim(phase)) || !is_player_inspector_active(link.bridge)) return;
+    if (!is_loading_or_playing(game_phase_named(phase)) || !is_player_inspector_active(link.bridge)) return;
     if (const Json session = bridge::current_gameflow_session(link.bridge); session.is_object())
         start_inspector_refresh_ingame(link, session);
 }

@@ -24,23 +24,11 @@ void forget_phase(GameActivity& activity) {
 
 }
 
-GameActivityStage game_activity_stage(std::string_view phase) {
-    using enum GameActivityStage;
-    constexpr std::array<std::pair<std::string_view, GameActivityStage>, 12> stages{{{"", idle},
-                                                                                     {"None", idle},
-                                                                                     {"Lobby", idle},
-                                                                                     {"ReadyCheck", idle},
-                                                                                     {"Matchmaking", idle},
-                                                                                     {"ChampSelect", pregame},
-                                                                                     {"GameStart", pregame},
-                                                                                     {"InProgress", live},
-                                                                                     {"Reconnect", live},
-                                                                                     {"PreEndOfGame", postgame},
-                                                                                     {"WaitingForStats", postgame},
-                                                                                     {"EndOfGame", postgame}}};
-    for (const auto& [text, stage] : stages)
-        if (text == phase) return stage;
-    return transition;
+GameActivityStage game_activity_stage(GamePhase phase) {
+    if (phase == GamePhase::none || is_in_lobby(phase)) return GameActivityStage::idle;
+    if (one_of(phase, {GamePhase::champ_select, GamePhase::game_start})) return GameActivityStage::pregame;
+    if (is_playing(phase)) return GameActivityStage::live;
+    return has_match_results(phase) ? GameActivityStage::postgame : GameActivityStage::transition;
 }
 
 std::string_view game_activity_stage_text(GameActivityStage stage) {
@@ -48,8 +36,8 @@ std::string_view game_activity_stage_text(GameActivityStage stage) {
     return texts[static_cast<std::size_t>(stage)];
 }
 
-void set_presence_gameflow_phase(GamePresence& presence, std::string_view phase, bool in_game, std::uint64_t now_ms) {
-    presence.gameflowPhase = trim(phase);
+void set_presence_gameflow_phase(GamePresence& presence, GamePhase phase, bool in_game, std::uint64_t now_ms) {
+    presence.gameflowPhase = game_phase_label(phase);
     presence.inGame = in_game;
     presence.updatedAtMs = now_ms;
 }
@@ -77,7 +65,7 @@ void set_presence_game_phase(GamePresence& presence, const GameActivitySource& s
     activity.connected = true;
     activity.phaseObserved = true;
     activity.stage = observation.stage;
-    activity.rawPhase = trim(observation.raw_phase);
+    activity.rawPhase = game_phase_label(observation.raw_phase);
     activity.activePlay = observation.active_play;
     activity.observedAtMs = now_ms;
     presence.updatedAtMs = now_ms;

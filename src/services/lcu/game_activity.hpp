@@ -3,13 +3,14 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 
 // What the companion knows of the player's game. The League client is the authority for it; the companion owns the
 // record and its lock.
 namespace tarnivel::lcu {
 
 enum class GameActivityStage { idle, pregame, live, postgame, transition };
-GameActivityStage game_activity_stage(std::string_view gameflow_phase);
+GameActivityStage game_activity_stage(GamePhase gameflow_phase);
 std::string_view game_activity_stage_text(GameActivityStage stage);
 
 // Who reports. Texts are compared and kept without the white space around them.
@@ -38,14 +39,14 @@ struct GamePresence {
     std::uint64_t updatedAtMs = 0;
 };
 
-void set_presence_gameflow_phase(GamePresence& presence, std::string_view phase, bool in_game, std::uint64_t now_ms);
+void set_presence_gameflow_phase(GamePresence& presence, GamePhase phase, bool in_game, std::uint64_t now_ms);
 
 enum class ConnectionGeneration { kept, renewed };
 void set_presence_game_connection(GamePresence& presence, const GameActivitySource& source, bool connected,
                                   ConnectionGeneration generation, std::uint64_t now_ms);
 
 struct GamePhaseObservation {
-    std::string_view raw_phase;
+    GamePhase raw_phase{};
     GameActivityStage stage = GameActivityStage::idle;
     bool active_play = false;
 };

@@ -16,8 +16,7 @@ static bool game_process_running(const bridge::BridgeState& state, bool exit_obs
 
 std::optional<std::int64_t> live_match_game_id(bridge::BridgeState& state) {
     const auto game_id = bridge::current_game_id(state);
-    if (!game_id || !bridge::is_in_game_phase(bridge::current_gameflow_phase(state)) ||
-        !summoner_has_puuid(current_summoner(state)))
+    if (!game_id || !is_playing(bridge::current_gameflow_phase(state)) || !summoner_has_puuid(current_summoner(state)))
         return {};
     using State = bridge::LiveGameSessionView::State;
     const State seen = bridge::current_live_game_session(state).state;

@@ -22,16 +22,17 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::lcu"};
 
-void take_phase(ClientLink& link, const std::string& phase) {
+void take_phase(ClientLink& link, const std::string& word) {
+    const GamePhase phase = game_phase_named(word);
     if (begins_another_match(phase)) clear_end_of_game_stats(link.bridge);
-    const std::string old_phase = bridge::current_raw_gameflow_phase(link.bridge);
+    const GamePhase old_phase = bridge::current_raw_gameflow_phase(link.bridge);
     const bool has_champ_select = bridge::has_champ_select_session(link.bridge);
-    bridge::set_gameflow_phase(link.bridge, phase, "http");
+    bridge::set_gameflow_phase(link.bridge, word, "http");
     clear_stale_champ_select_on_transition(link, has_champ_select, old_phase, phase);
     if (auto told = bridge::retarget_tracker(phase); !told)
         log::warn(target, "initial_sync: failed to update tracker selection profile",
-                  {{"err", told.error().text()}, {"phase", phase}});
-    emit_gameflow_phase(link, phase);
+                  {{"err", told.error().text()}, {"phase", word}});
+    emit_gameflow_phase(link, word);
     maybe_capture_end_of_game(link, phase);
 }
 
@@ -97,7 +98,7 @@ void run_initial_sync(ClientLink& link, const Scope& scope, const LcuConnection&
         if (const std::string phase(trim(answer->as_text().value_or(""))); !phase.empty()) take_phase(link, phase);
 
     const Json game = bridge::current_gameflow_session(link.bridge);
-    if (game.is_object() && bridge::is_game_running_phase(trim(bridge::current_raw_gameflow_phase(link.bridge))))
+    if (game.is_object() && is_loading_or_playing(bridge::current_raw_gameflow_phase(link.bridge)))
         start_inspector_refresh_ingame(link, game);
 
     if (const auto session = get(resource::champ_select_session); session && session->is_object())

@@ -24,8 +24,6 @@ using Refresh = Json (*)(ClientLink&, const Scope&, const Json&);
 
 std::uint64_t now_ms(const BridgeState& state) { return state.clock().unix_ms_u64(); }
 
-bool is_in_game(std::string_view phase) { return bridge::is_game_running_phase(trim(phase)); }
-
 std::vector<LoadedPlayer> load_players(ClientLink& link, const Scope& scope, const InspectorRoster& roster,
                                        const InspectorSession& session, const InspectorSources& sources,
                                        Players wanted) {
@@ -77,7 +75,8 @@ void refresh_player_inspector(ClientLink& link, const Scope& scope, const Inspec
 }
 
 Json update_pregame(ClientLink& link, const Scope& scope, const Json& session, Players wanted) {
-    if (is_player_inspector_active(link.bridge) && !is_in_game(bridge::current_raw_gameflow_phase(link.bridge)))
+    if (is_player_inspector_active(link.bridge) &&
+        !is_loading_or_playing(bridge::current_raw_gameflow_phase(link.bridge)))
         refresh_player_inspector(link, scope,
                                  build_champ_select_roster(session, champ_select_queue_id(session, link.bridge),
                                                            current_summoner_puuid(link.bridge)),
@@ -86,7 +85,8 @@ Json update_pregame(ClientLink& link, const Scope& scope, const Json& session, P
 }
 
 Json update_ingame(ClientLink& link, const Scope& scope, const Json& session, Players wanted) {
-    if (is_player_inspector_active(link.bridge) && is_in_game(session_phase_or_current(session, link.bridge)))
+    if (is_player_inspector_active(link.bridge) &&
+        is_loading_or_playing(session_phase_or_current(session, link.bridge)))
         refresh_player_inspector(link, scope, build_live_game_roster(session, current_summoner_puuid(link.bridge)),
                                  wanted);
     return bridge::player_inspector_snapshot(link.bridge);
@@ -98,13 +98,10 @@ void start(ClientLink& link, const Json& session, Refresh refresh) {
                      [&link, session, refresh](const Scope& scope) { refresh(link, scope, session); });
 }
 
-std::string_view inspector_stage_for_phase(std::string_view phase) {
-    constexpr std::array<std::string_view, 3> lobby{"Lobby", "ReadyCheck", "Matchmaking"};
-    constexpr std::array<std::string_view, 6> in_game{"GameStart",    "InProgress", "Reconnect",
-                                                      "PreEndOfGame", "EndOfGame",  "WaitingForStats"};
-    if (std::ranges::find(lobby, phase) != lobby.end()) return "lobby";
-    if (std::ranges::find(in_game, phase) != in_game.end()) return "in-game";
-    return phase == "ChampSelect" ? "champ-select" : "unavailable";
+std::string_view inspector_stage_for_phase(GamePhase phase) {
+    if (is_in_lobby(phase)) return "lobby";
+    if (is_loading_or_playing(phase) || has_match_results(phase)) return "in-game";
+    return phase == GamePhase::champ_select ? "champ-select" : "unavailable";
 }
 
 }

@@ -1,10 +1,10 @@
 #include "services/lcu/mayhem_ingame.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/game_phase.hpp"
 #include "base/game/match_context.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/lcu/mayhem_select.hpp"
 
 namespace tarnivel::lcu {
@@ -30,7 +30,8 @@ void refresh_mayhem_ingame_context(bridge::BridgeState& state) {
     const std::int64_t game_id = inner->gameflow_game_id.value_or(0);
     const Json& game = inner->gameflow_session["gameData"];
     if (game_id <= 0 || inner->finished_game_id == game_id ||
-        !bridge::is_game_running_phase(trim(inner->raw_gameflow_phase)) || json_i64_or_text(game["gameId"]) != game_id)
+        !is_loading_or_playing(game_phase_named(inner->raw_gameflow_phase)) ||
+        json_i64_or_text(game["gameId"]) != game_id)
         return;
     const auto queue = game["queue"]["id"].as_i64();
     if (!is_mayhem_game(game, queue)) return;

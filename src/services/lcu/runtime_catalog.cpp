@@ -59,8 +59,8 @@ Json refresh_lcu_runtime_catalogs(ClientLink& link, const Scope& scope, const Lc
     return catalog;
 }
 
-void maybe_capture_end_of_game(ClientLink& link, std::string_view phase) {
-    if (phase != "EndOfGame" && phase != "PreEndOfGame" && phase != "WaitingForStats") return;
+void maybe_capture_end_of_game(ClientLink& link, GamePhase phase) {
+    if (!has_match_results(phase)) return;
     if (auto connection = bridge::current_lcu_connection(link.bridge))
         link.tasks.start("end-of-game results", [&link, connection = *std::move(connection)](const Scope& scope) {
             capture_end_of_game_stats(link, scope, connection);

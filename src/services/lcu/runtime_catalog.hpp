@@ -1,5 +1,6 @@
 #pragma once
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/lcu/client_link.hpp"
 
 // Facts that the client is asked for now and then: its version and queues, and the results of a finished match.
@@ -9,6 +10,6 @@ namespace tarnivel::lcu {
 Json refresh_lcu_runtime_catalogs(ClientLink& link, const Scope& scope, const LcuConnection& connection);
 
 // Starts reading the results when the phase says that a match is over.
-void maybe_capture_end_of_game(ClientLink& link, std::string_view phase);
+void maybe_capture_end_of_game(ClientLink& link, GamePhase phase);
 
 }

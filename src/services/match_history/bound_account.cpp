@@ -8,7 +8,7 @@ namespace tarnivel::match_history {
 AccountBinding account_binding_state(const bridge::BridgeState& state, std::string_view puuid) {
     const Json summoner = lcu::current_summoner(state);
     const std::string_view current = json_trimmed_string(summoner["puuid"]);
-    if (bridge::is_game_running_phase(bridge::current_gameflow_phase(state))) return AccountBinding::changed;
+    if (is_loading_or_playing(bridge::current_gameflow_phase(state))) return AccountBinding::changed;
     if (!current.empty() && current != puuid) return AccountBinding::changed;
     if (current.empty() || !bridge::current_lcu_connection(state)) return AccountBinding::not_ready;
     return AccountBinding::bound;

@@ -36,7 +36,7 @@ void HistoryRefresh::tell_of_matches(const BoundAccount& account, std::span<cons
 
 bool HistoryRefresh::maybe_start_background_history_refresh(std::string_view puuid) {
     puuid = trim(puuid);
-    if (puuid.empty() || bridge::is_game_running_phase(bridge::current_gameflow_phase(link_.bridge))) return false;
+    if (puuid.empty() || is_loading_or_playing(bridge::current_gameflow_phase(link_.bridge))) return false;
     const std::string key = ascii_lower(puuid);
     {
         auto refreshes = refreshes_.lock();

@@ -188,7 +188,7 @@ std::optional<CanonicalRecord> load_stored_timeline(std::int64_t game_id, std::s
 
 Json fetch_timeline_with_sgp_refresh(lcu::ClientLink& link, const Scope& scope, const Json& entry, const Json& detail,
                                      std::string_view puuid) {
-    const auto in_game = [&] { return bridge::is_game_running_phase(bridge::current_gameflow_phase(link.bridge)); };
+    const auto in_game = [&] { return is_loading_or_playing(bridge::current_gameflow_phase(link.bridge)); };
     const std::int64_t game_id = listed_game_id(entry);
     if (in_game() || game_id < 1) return entry;
     const auto fetched = fetch_timeline_from_sources(link, scope, game_id);

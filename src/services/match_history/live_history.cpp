@@ -167,7 +167,7 @@ bool complete_timelines(lcu::ClientLink& link, const Scope& scope, const BoundAc
                         LocalMatchHistory& history) {
     const std::vector<std::size_t> incomplete = matches_without_analysis(history);
     for (std::size_t begin = 0; begin < incomplete.size(); begin += timelines_at_once) {
-        if (bridge::is_game_running_phase(bridge::current_gameflow_phase(link.bridge))) break;
+        if (is_loading_or_playing(bridge::current_gameflow_phase(link.bridge))) break;
         const std::size_t count = std::min(timelines_at_once, incomplete.size() - begin);
         const log::Fields batch = {{"batch_start", begin}, {"batch_end", begin + count}, {"total", incomplete.size()}};
         log::info(target, "get-local-matches: timeline enrichment batch started", batch);

@@ -19,7 +19,7 @@ std::string current_puuid(const bridge::BridgeState& state) {
 }
 
 bool is_outside_game(const bridge::BridgeState& state) {
-    return !bridge::is_game_running_phase(bridge::current_gameflow_phase(state));
+    return !is_loading_or_playing(bridge::current_gameflow_phase(state));
 }
 
 void note_page(log::Level level, std::string_view message, HistoryPage page, const Json& list) {

@@ -22,7 +22,7 @@ Json apply_runtime_context(Json body, const std::optional<MayhemRuntimeContext>&
 std::optional<MayhemRuntimeContext> current_runtime_context(const bridge::ServiceContext& context) {
     bridge::BridgeState& state = context.bridge;
     if (!settings::is_runtime_authenticated(context.settings) || !bridge::is_current_session_mayhem(state) ||
-        !bridge::is_in_game_phase(bridge::current_gameflow_phase(state)) || !bridge::current_game_id(state))
+        !is_playing(bridge::current_gameflow_phase(state)) || !bridge::current_game_id(state))
         return {};
     const auto identity = live_client::live_match_identity_key(state);
     const SessionGeneration generation = mayhem_generation_snapshot(state);

@@ -190,7 +190,7 @@ void MayhemDraft::forget() {
 
 bool MayhemDraft::is_draft_result_current(const Question& question) const {
     return is_mayhem_generation_current(context_.bridge, question.generation) &&
-           bridge::current_gameflow_phase(context_.bridge) == "ChampSelect" &&
+           bridge::current_gameflow_phase(context_.bridge) == GamePhase::champ_select &&
            draft_signature(bridge::current_mayhem_draft_context(context_.bridge)) == question.signature;
 }
 

@@ -44,10 +44,11 @@ bool save_notice(settings::Settings& settings, const NoticeRecord& record) {
 
 Json notice_kind(const NoticeRecord& record, const NoticeMoment& moment) {
     if (!record.blockedAtMs || record.suppressed || moment.in_game) return {};
-    if (moment.phase == "ChampSelect")
+    if (moment.phase == GamePhase::champ_select)
         return moment.window_mode == GameWindowMode::fullscreen && !record.champSelectAcknowledged ? "champ_select"
                                                                                                    : Json();
-    const bool between_games = one_of(moment.phase, {"None", "Lobby", "EndOfGame", "PreEndOfGame", "WaitingForStats"});
+    const bool between_games = one_of(moment.phase, {GamePhase::none, GamePhase::lobby, GamePhase::end_of_game,
+                                                     GamePhase::pre_end_of_game, GamePhase::waiting_for_stats});
     return between_games && !record.postgameAcknowledged ? "postgame" : Json();
 }
 
@@ -82,7 +83,7 @@ void clear_fullscreen_block(settings::Settings& settings, std::optional<std::int
 }
 
 void release_fullscreen_notice(const bridge::ServiceContext& context, const lcu::PhaseReport& report) {
-    if (!report.changed || !bridge::is_game_running_phase(report.phase)) return;
+    if (!report.changed || !is_loading_or_playing(report.phase)) return;
     const std::lock_guard lock(one_change_at_a_time);
     NoticeRecord record = load_notice(context.settings);
     if (!record.blockedAtMs || !lcu::ends_fullscreen_notice({report.old_phase, report.phase}, record.gameId,

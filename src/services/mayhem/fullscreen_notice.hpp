@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "platform/capture/region.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/lcu/gameflow.hpp"
@@ -30,7 +31,7 @@ void release_fullscreen_notice(const bridge::ServiceContext& context, const lcu:
 
 // When the screen was hidden, and which notice to show now: "postgame", "champ_select" or null.
 struct NoticeMoment {
-    std::string_view phase;  // as the client names it
+    GamePhase phase{};  // as the client names it
     bool in_game = false;
     std::optional<GameWindowMode> window_mode;
 };

@@ -34,8 +34,7 @@ Result<Json> set_game_window_mode(const bridge::ServiceContext& context, std::st
     const std::string wanted_name = ascii_lower(trim(mode));
     if (!one_of(wanted_name, {"fullscreen", "borderless"})) return fail("invalid_window_mode");
     const auto wanted = wanted_name == "fullscreen" ? GameWindowMode::fullscreen : GameWindowMode::borderless;
-    if (bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge)) ||
-        bridge::followed_game(context.bridge))
+    if (is_playing(bridge::current_gameflow_phase(context.bridge)) || bridge::followed_game(context.bridge))
         return fail("game_in_progress");
     const auto connection = bridge::current_lcu_connection(context.bridge);
     if (!connection) return fail("lcu_unavailable");

@@ -49,7 +49,7 @@ bool MayhemRuntime::pass() {
     if (session.count != generation_ || (was_signed_in_ && !signed_in)) {
         generation_ = session.count;
         const std::size_t cleared = forget();
-        phase_.clear();
+        phase_ = {};
         {
             // A late answer that is being published right now goes too.
             const std::lock_guard publishing(context_.bridge.connection_update_lock);
@@ -67,8 +67,9 @@ bool MayhemRuntime::pass() {
     if (!signed_in || !session.active) return false;
     if (forgets_old_data()) log::info(target, "mayhem: reset recommendation state after user refresh");
 
-    const std::string phase = bridge::current_gameflow_phase(context_.bridge);
-    const bool drafts = phase == "ChampSelect", draft_was_shown = phase_ == "ChampSelect" && draft_.was_shown();
+    const GamePhase phase = bridge::current_gameflow_phase(context_.bridge);
+    const bool drafts = phase == GamePhase::champ_select,
+               draft_was_shown = phase_ == GamePhase::champ_select && draft_.was_shown();
     if (drafts)
         augments_.enter_champ_select();
     else
@@ -79,7 +80,7 @@ bool MayhemRuntime::pass() {
     if (draft.is_null()) return true;
     if (drafts) {
         draft_.handle_mayhem_draft_phase(draft, session.count);
-    } else if (bridge::is_game_running_phase(phase)) {
+    } else if (is_loading_or_playing(phase)) {
         if (draft_was_shown) publish_mayhem_overlay(context_, phase_clear_payload(context_.bridge));
         augments_.run_mayhem_ingame_pass(draft, session.count);
     } else {

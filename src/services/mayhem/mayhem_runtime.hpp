@@ -1,4 +1,5 @@
 #pragma once
+#include "base/game/game_phase.hpp"
 #include "services/mayhem/augment_advice.hpp"
 #include "services/mayhem/draft_heroes.hpp"
 
@@ -21,7 +22,7 @@ private:
     AugmentAdvice augments_;
     std::uint64_t generation_ = 0, data_revision_ = 0;
     std::optional<TimePoint> refreshed_at_;
-    std::string phase_;  // of the last pass
+    GamePhase phase_{};  // of the last pass
     bool was_signed_in_ = false;
 };
 

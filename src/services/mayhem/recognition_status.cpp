@@ -44,8 +44,8 @@ Json mayhem_ocr_status(const bridge::ServiceContext& context) {
     const bool legacy = settings::resolve_mayhem_ocr_engine(context.settings) == settings::MayhemCaptureEngine::legacy;
     const char* engine = legacy ? "legacy_d3d" : "roi_gdi";
 
-    const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge)) ||
-                         bridge::followed_game(context.bridge).has_value();
+    const bool in_game =
+        is_playing(bridge::current_gameflow_phase(context.bridge)) || bridge::followed_game(context.bridge).has_value();
     const auto window_mode = read_game_window_mode(context.bridge);
 
     Json status = fullscreen_notice_status(context.settings,

@@ -43,9 +43,8 @@ struct Availability {
 
 SessionGeneration mayhem_generation_snapshot(bridge::BridgeState& state) {
     const auto inner = state.inner.lock();
-    const std::string phase = bridge::effective_phase(*inner);
-    const bool active =
-        (phase == "ChampSelect" || bridge::is_game_running_phase(phase)) && bridge::is_mayhem_session(*inner);
+    const GamePhase phase = bridge::effective_phase(*inner);
+    const bool active = is_drafting_or_playing(phase) && bridge::is_mayhem_session(*inner);
     const auto marker = state.area<GameInstanceMarker>().lock();
     follow(*marker, active, bridge::extract_game_id(inner->gameflow_session));
     return {marker->instance, reason_of(marker->last_transition), marker->active};
@@ -59,7 +58,7 @@ bool is_mayhem_generation_current(bridge::BridgeState& state, std::uint64_t gene
 bool is_ingame_runtime_current(bridge::BridgeState& state, std::uint64_t generation, std::uint64_t data_revision) {
     return is_mayhem_generation_current(state, generation) &&
            mayhem_platform_snapshot(state).data_revision == data_revision &&
-           bridge::is_game_running_phase(bridge::current_gameflow_phase(state));
+           is_loading_or_playing(bridge::current_gameflow_phase(state));
 }
 
 PlatformSnapshot mayhem_platform_snapshot(const bridge::BridgeState& state) {

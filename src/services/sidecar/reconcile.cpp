@@ -17,7 +17,7 @@ constexpr log::Target target{"tarnivel_app_lib::ostrel"};
 
 struct Situation {
     std::string_view reason;
-    std::string phase;
+    GamePhase phase;
     settings::RuntimeAuthStatus auth;
     SidecarConfig config;
     bool mayhem = false, in_game = false;
@@ -30,7 +30,7 @@ Situation situation_of(const SidecarCore& core, std::string_view reason) {
                   .auth = settings::runtime_auth_mode(settings),
                   .config = effective_sidecar_config(settings),
                   .mayhem = bridge::is_current_session_mayhem(bridge)};
-    now.in_game = bridge::is_in_game_phase(now.phase);
+    now.in_game = is_playing(now.phase);
     return now;
 }
 
@@ -42,7 +42,7 @@ void trace_reconcile(SidecarRuntimeState& state, const Situation& now) {
     state.last_reconcile = std::move(key);
     log::info(target, "ostrel reconcile",
               {{"reason", now.reason},
-               {"phase", now.phase},
+               {"phase", game_phase_label(now.phase)},
                {"enabled", state.enabled},
                {"authenticated", now.auth.authenticated},
                {"auth_source", now.auth.source},

@@ -37,7 +37,7 @@ bool SidecarCore::smooth_mode() const { return settings::smooth_mode_enabled(con
 
 std::int64_t SidecarCore::game_id() const {
     const bridge::BridgeState& bridge = context.bridge;
-    const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(bridge));
+    const bool in_game = is_playing(bridge::current_gameflow_phase(bridge));
     return in_game ? std::max<std::int64_t>(bridge::current_game_id(bridge).value_or(0), 0) : 0;
 }
 

@@ -35,7 +35,7 @@ void refresh_capabilities(const Scope& scope, SidecarCore& core, const SidecarRu
 // The match as the sidecar must be told now; null when that can wait.
 Json outgoing_match_context(SidecarCore& core) {
     const std::uint64_t now_ms = core.now_ms();
-    const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(core.context.bridge));
+    const bool in_game = is_playing(bridge::current_gameflow_phase(core.context.bridge));
     const bool diagnostics = core.ports.calibrates_minimap(), reports = core.ports.reports_minimap();
     const auto match = core.match.lock();
     if (!match->capabilities.match_context) return {};

@@ -1,7 +1,6 @@
 #include "services/voice/game_voice.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/voice/voice_texts.hpp"
 
 namespace tarnivel::voice {
@@ -19,9 +18,9 @@ Result<> refuse_if(bool refused, std::string_view why) {
 
 }
 
-bool GameVoice::is_game_running() const { return bridge::is_game_running_phase(parts_.phase()); }
+bool GameVoice::is_game_running() const { return is_loading_or_playing(parts_.phase()); }
 
-void GameVoice::sync_game_voice_with_phase(std::string_view phase) {
+void GameVoice::sync_game_voice_with_phase(GamePhase phase) {
     const auto state = state_.lock();
     apply_game_voice_phase(*state, phase, is_overlay_ready());
 }
@@ -31,8 +30,8 @@ void GameVoice::resync_game_voice(bool is_mounted) {
     apply_game_voice_phase(*state, parts_.phase(), is_mounted);
 }
 
-void GameVoice::apply_game_voice_phase(State& state, std::string_view phase, bool is_ready) {
-    const bool runs = bridge::is_game_running_phase(phase);
+void GameVoice::apply_game_voice_phase(State& state, GamePhase phase, bool is_ready) {
+    const bool runs = is_loading_or_playing(phase);
     const bool was_mounted = is_mounted_.exchange(is_ready);
     const bool was_in_game = std::exchange(state.in_game, runs);
     if ((was_in_game && !runs) || (was_mounted && !is_ready)) return release(state);
@@ -133,7 +132,7 @@ Result<> GameVoice::check_outside_game() const {
 }
 
 bool GameVoice::asr_prewarm_allowed() const {
-    return parts_.phase() == "InProgress" && is_overlay_ready() && parts_.is_signed_in();
+    return parts_.phase() == GamePhase::in_progress && is_overlay_ready() && parts_.is_signed_in();
 }
 
 Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window, MicrophoneUse use) {
@@ -141,10 +140,10 @@ Result<GameVoice::Hold> GameVoice::acquire_for_companion(std::string_view window
     Hold state = state_.lock();
     TRY(refuse_if(parts_.ports.is_voice_room_recording(), "voice_input_busy"));
     if (window == main_window) TRY(check_outside_game());
-    const std::string phase = parts_.phase();
+    const GamePhase phase = parts_.phase();
     apply_game_voice_phase(*state, phase, is_overlay_ready());
     const CompanionListening companion = parts_.ports.companion();
-    const bool runs = bridge::is_game_running_phase(phase);
+    const bool runs = is_loading_or_playing(phase);
     if (window == overlay) {
         TRY(refuse_if(!runs, game_left));
     } else if (window == main_window) {

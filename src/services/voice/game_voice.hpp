@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/voice/auto_listen.hpp"
 #include "services/voice/capture_turns.hpp"
 #include "services/voice/voice_ports.hpp"
@@ -28,7 +29,7 @@ public:
         AutoListen& listening;
         const SoundSource& source;
         VoicePorts ports;
-        std::function<std::string()> phase;  // of the game
+        std::function<GamePhase()> phase;  // of the game
         std::function<bool()> has_overlay;
         std::function<bool()> is_signed_in;
         std::function<Result<>(std::string_view language)> check_local_speech;
@@ -37,7 +38,7 @@ public:
     };
     explicit GameVoice(Parts parts) : parts_(std::move(parts)) {}
 
-    void sync_game_voice_with_phase(std::string_view phase);
+    void sync_game_voice_with_phase(GamePhase phase);
     void resync_game_voice(bool is_mounted);  // the page has said so
     void stop_game_voice_for_sign_out();
 
@@ -76,7 +77,7 @@ public:
 
 private:
     bool is_game_running() const;
-    void apply_game_voice_phase(State& state, std::string_view phase, bool is_ready);
+    void apply_game_voice_phase(State& state, GamePhase phase, bool is_ready);
     void take_microphone(State& state) const;
     void release(State& state) const;
     void stop_game_voice_workers(State& state, std::string_view reason) const;

@@ -26,7 +26,7 @@ bool is_plain_typing_key(const settings::ShortcutCombo& combo) {
 
 bool game_voice_ptt_eligible(const bridge::ServiceContext& context) {
     return settings::is_runtime_authenticated(context.settings) &&
-           bridge::is_game_running_phase(bridge::current_gameflow_phase(context.bridge)) &&
+           is_loading_or_playing(bridge::current_gameflow_phase(context.bridge)) &&
            bridge::game_process_in_front(context.bridge) != 0;
 }
 

@@ -16,7 +16,7 @@ TEST(ReminderPhases, TheEndOfAMatchIsSpokenOf) {
     RunningCoach coach(reminder_settings(rule).to_text());
     const auto enter = [&](std::string_view phase) {
         coach.bridge.inner.lock()->raw_gameflow_phase = phase;
-        handle_reminder_phase_change(coach.services, coach.live, phase);
+        handle_reminder_phase_change(coach.services, coach.live, game_phase_named(phase));
         coach.clock.advance(1s);
     };
     enter("ChampSelect");

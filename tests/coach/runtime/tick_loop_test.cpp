@@ -48,7 +48,7 @@ TEST_F(Loop, TicksAtOnceAndThenEverySecond) {
     TaskPool tasks(clock);
     TickLoop loop(tasks, {.tick = tick,
                           .sighting_pass = [&](const Scope&) { seen.offer("sighting"); },
-                          .phase = [] { return "InProgress"; }});
+                          .phase = [] { return GamePhase::in_progress; }});
     loop.start();
     EXPECT_EQ(next(), "tick");
     ASSERT_TRUE(clock.wait_for_sleepers(2));
@@ -77,7 +77,8 @@ TEST_F(Loop, OutlivesWhatATickDoes) {
         return {};
     };
     TaskPool tasks(clock);
-    TickLoop loop(tasks, {.tick = tick, .sighting_pass = [](const Scope&) {}, .phase = [] { return "Lobby"; }});
+    TickLoop loop(tasks,
+                  {.tick = tick, .sighting_pass = [](const Scope&) {}, .phase = [] { return GamePhase::lobby; }});
     loop.start();
     for (int i = 1; i <= 5; ++i) {
         EXPECT_EQ(next(), std::to_string(i));
@@ -111,7 +112,8 @@ TEST_F(Loop, ReplacesAWedgedLoopAndForgetsIt) {
         return {};
     };
     TaskPool tasks(clock);
-    TickLoop loop(tasks, {.tick = tick, .sighting_pass = [](const Scope&) {}, .phase = [] { return "InProgress"; }});
+    TickLoop loop(tasks,
+                  {.tick = tick, .sighting_pass = [](const Scope&) {}, .phase = [] { return GamePhase::in_progress; }});
     loop.start();
     EXPECT_EQ(next(), "wedged");
     for (int i = 0; i < 9; ++i) {

@@ -123,17 +123,17 @@ TEST(VoicePermission, TheGameLoadsUntilItsClockRuns) {
     auto at = [](double time) { return Json::object({{"gameData", Json::object({{"gameTime", time}})}}); };
     GameClock clock;
     observe_game_clock(clock, 7, at(0));
-    EXPECT_TRUE(game_still_loading(clock, "GameStart", 7));
-    EXPECT_TRUE(game_still_loading(clock, "InProgress", 7));
-    EXPECT_FALSE(game_still_loading(clock, "Reconnect", 7));
-    EXPECT_FALSE(game_still_loading(clock, "InProgress", 8));
-    EXPECT_FALSE(game_still_loading({}, "InProgress", {}));
+    EXPECT_TRUE(game_still_loading(clock, GamePhase::game_start, 7));
+    EXPECT_TRUE(game_still_loading(clock, GamePhase::in_progress, 7));
+    EXPECT_FALSE(game_still_loading(clock, GamePhase::reconnect, 7));
+    EXPECT_FALSE(game_still_loading(clock, GamePhase::in_progress, 8));
+    EXPECT_FALSE(game_still_loading({}, GamePhase::in_progress, {}));
     observe_game_clock(clock, 7, at(0.02));
-    EXPECT_FALSE(game_still_loading(clock, "InProgress", 7));
+    EXPECT_FALSE(game_still_loading(clock, GamePhase::in_progress, 7));
     observe_game_clock(clock, 7, at(0));
-    EXPECT_FALSE(game_still_loading(clock, "InProgress", 7)) << "once it ran, it runs";
+    EXPECT_FALSE(game_still_loading(clock, GamePhase::in_progress, 7)) << "once it ran, it runs";
     observe_game_clock(clock, 8, Json());
-    EXPECT_TRUE(game_still_loading(clock, "InProgress", 8));
+    EXPECT_TRUE(game_still_loading(clock, GamePhase::in_progress, 8));
 }
 
 TEST(VoicePermission, WhichGamesHaveTheMayhemVoice) {

@@ -11,7 +11,7 @@ struct Game {
     std::uint64_t now = 100'000;
 
     std::string phase(const char* phase, std::int64_t id) {
-        return told(observe_live_game_session(tracker, phase, id, now));
+        return told(observe_live_game_session(tracker, game_phase_named(phase), id, now));
     }
     std::string live(double time, const char* roster = "A|B") {
         return told(observe_live_client_snapshot(tracker, true, time, roster, now));

@@ -60,10 +60,11 @@ TEST_F(TrackerBridgeTest, KeepsTheWindowAndTellsThePages) {
 }
 
 TEST_F(TrackerBridgeTest, FollowsTheGameOnlyDuringAMatch) {
-    for (const char* phase : {"InProgress", "Reconnect"}) EXPECT_EQ(tracker_profile(phase).kinds[0], "game") << phase;
+    for (const GamePhase phase : {GamePhase::in_progress, GamePhase::reconnect})
+        EXPECT_EQ(tracker_profile(phase).kinds[0], "game") << game_phase_label(phase);
     for (const char* phase : {"", "GameStart", "EndOfGame"})
-        EXPECT_EQ(tracker_profile(phase).kinds[0], "client") << phase;
-    EXPECT_TRUE(retarget_tracker("InProgress"));
+        EXPECT_EQ(tracker_profile(game_phase_named(phase)).kinds[0], "client") << phase;
+    EXPECT_TRUE(retarget_tracker(GamePhase::in_progress));
 }
 
 TEST_F(TrackerBridgeTest, NoticesTheEndOfTheGamesProcess) {

@@ -173,7 +173,7 @@ TEST_F(CompanionGates, WindowsHearOfWhatTheyShowAndOfNothingElse) {
     control(R"({"muted": true})");
     EXPECT_TRUE(looks_new());
     control(R"({"muted": true, "firstSayPending": true})");
-    store_presence_client_phase(store, "Lobby", "Lobby", false);
+    store_presence_client_phase(store, GamePhase::lobby, GamePhase::lobby, false);
     EXPECT_FALSE(looks_new());
     store_session_set_phase(store, SessionPhase::suspended, "sleep");
     update_companion_shell_surface(store, "blocking_panel", {.visible = true}, "");

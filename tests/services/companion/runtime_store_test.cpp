@@ -262,8 +262,10 @@ TEST_F(CompanionStore, WhatTheClientRepeatsChangesNothing) {
         return store.to_json() != before;
     };
     const auto connect = [&] { store_presence_client_connection(store, true); };
-    const auto observe = [&] { store_presence_client_phase(store, "InProgress", "InProgress", true); };
-    const auto play = [&] { store_presence_gameflow(store, "InProgress", true); };
+    const auto observe = [&] {
+        store_presence_client_phase(store, GamePhase::in_progress, GamePhase::in_progress, true);
+    };
+    const auto play = [&] { store_presence_gameflow(store, GamePhase::in_progress, true); };
     EXPECT_TRUE(changes(connect));
     EXPECT_FALSE(changes(connect));
     EXPECT_TRUE(changes(observe));
@@ -280,7 +282,7 @@ TEST_F(CompanionStore, AnotherUserFindsNothingOfTheLastOne) {
     session(R"({"gatewayCode": "901", "remoteSessionId": "his"})");
     store_shell_set_fullscreen_layer_policy(store, true, "menu");
     store_anchor_presentation(store, AnchorPresentationMode::character, {300, 460}, "");
-    store_presence_gameflow(store, "Lobby", false);
+    store_presence_gameflow(store, GamePhase::lobby, false);
     store.change([](RuntimeRecord& record, std::uint64_t now_ms) {
         record.audio.set_voice_mode(AudioIngress::Mode::real_time, {"", now_ms});
         record.audio.mark_microphone_ready({"", now_ms});

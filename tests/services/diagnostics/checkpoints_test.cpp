@@ -14,11 +14,11 @@ struct Checkpoints : testing::Test {
     const fs::path folder = temporary.path() / "diagnostic-sessions";
     ManualClock clock;
     Snapshots snapshots;
-    Guarded<std::string> phase{"None"};
+    std::atomic<GamePhase> phase = GamePhase::none;
     std::atomic<int> value = 1, samples = 0;
     CheckpointWriter writer{
         snapshots,
-        [this] { return SamplingMoment{.unix_ms = clock.unix_ms_u64(), .now = clock.now(), .phase = phase.copy()}; },
+        [this] { return SamplingMoment{.unix_ms = clock.unix_ms_u64(), .now = clock.now(), .phase = phase.load()}; },
         CheckpointWriter::Place{.folder = folder, .run = {.session_id = "aa", .version = "2.4"}}};
     TaskPool tasks{clock};
 
@@ -52,7 +52,7 @@ TEST_F(Checkpoints, TellTheLastStateOfTheProgram) {
     pass(1min);
     EXPECT_EQ(sequence(), Json(2));
 
-    *phase.lock() = "InProgress";
+    phase = GamePhase::in_progress;
     pass(1min);
     EXPECT_GE(sequence().as_u64(), 2U + 3);
     EXPECT_LE(sequence().as_u64(), 2U + 5);

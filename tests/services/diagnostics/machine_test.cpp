@@ -13,10 +13,10 @@ namespace {
 
 constexpr std::uint64_t noon_ms = 1'766'577'600'000;
 
-SamplingMoment moment(std::string phase, std::optional<std::int64_t> game_id = {}, Duration later = 0s) {
+SamplingMoment moment(std::string_view phase, std::optional<std::int64_t> game_id = {}, Duration later = 0s) {
     return {.unix_ms = noon_ms + static_cast<std::uint64_t>(later / 1ms),
             .now = TimePoint() + 1h + later,
-            .phase = std::move(phase),
+            .phase = game_phase_named(phase),
             .game_id = game_id};
 }
 

@@ -33,11 +33,11 @@ TEST(LobbyPool, KnowsTheRolesThatThePlayerWants) {
 
 TEST(LobbyPool, IsShownWhileThePlayerQueues) {
     const LobbyPoolState waiting{.queue = 420}, searching{.queue = 420, .searching = true}, aram{.queue = 450};
-    EXPECT_FALSE(pool_queue_active("Lobby", waiting));
-    EXPECT_TRUE(pool_queue_active("Lobby", searching));
-    EXPECT_TRUE(pool_queue_active("ReadyCheck", waiting));
-    EXPECT_FALSE(pool_queue_active("ChampSelect", searching));
-    EXPECT_FALSE(pool_queue_active("Matchmaking", aram));
+    EXPECT_FALSE(pool_queue_active(GamePhase::lobby, waiting));
+    EXPECT_TRUE(pool_queue_active(GamePhase::lobby, searching));
+    EXPECT_TRUE(pool_queue_active(GamePhase::ready_check, waiting));
+    EXPECT_FALSE(pool_queue_active(GamePhase::champ_select, searching));
+    EXPECT_FALSE(pool_queue_active(GamePhase::matchmaking, aram));
 }
 
 class PoolRefreshTest : public testing::Test {

@@ -149,7 +149,8 @@ TEST(BuildPlanCheck, WantsTheChampionToBePicked) {
         {"no session", "ChampSelect", "null", "bp_champ_select_unavailable"},
     };
     for (const Case& c : cases) {
-        const auto checked = check_build_plan_champion_selection(157, c.phase, *parse_json(c.session));
+        const auto checked =
+            check_build_plan_champion_selection(157, game_phase_named(c.phase), *parse_json(c.session));
         EXPECT_EQ(checked ? "" : checked.error().text(), c.expected) << c.what;
     }
     EXPECT_EQ(build_plan_config_champion_id(*parse_json(R"({"championId":" 157 "})")), 157);

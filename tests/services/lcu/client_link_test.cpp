@@ -136,8 +136,8 @@ TEST(ClientLink, OutlivesTheFaultsOfThoseWhomItTells) {
     test::CapturedFailures failures;
     ScriptedLeagueClient client;
     RunningLink program;
-    program.link().observers.phase_announced.add([](const std::string& phase) {
-        if (phase == "Lobby") throw std::logic_error("a defect");
+    program.link().observers.phase_announced.add([](GamePhase phase) {
+        if (phase == GamePhase::lobby) throw std::logic_error("a defect");
     });
     program.next("LCU_DIAGNOSTIC", has("status", "ready"));
     client.update(resource::gameflow_phase, "Lobby");

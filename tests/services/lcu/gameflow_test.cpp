@@ -50,13 +50,13 @@ TEST(Gameflow, PollsTellChangesAndEventsTellAll) {
         heard.push_back(fmt::format("{} {}{}", report.effective_phase, report.in_game ? "playing" : "idle",
                                     report.changed ? " now" : ""));
     });
-    client.link.observers.phase_announced.add([&](const std::string& phase) { heard.push_back("told " + phase); });
+    client.link.observers.phase_announced.add([&](GamePhase phase) { heard.push_back(fmt::format("told {}", phase)); });
     EXPECT_TRUE(observe_gameflow_phase_http(client.link, "InProgress", "test"));
     client.news();
     EXPECT_FALSE(observe_gameflow_phase_http(client.link, "InProgress", "test"));
     EXPECT_THAT(client.news(), ElementsAre(R"(GAMEFLOW_PHASE "InProgress")"));
     observe_gameflow_phase_ws(client.link, "InProgress");
-    EXPECT_THAT(heard, ElementsAre(" to InProgress while ", "InProgress playing now", "told InProgress",
+    EXPECT_THAT(heard, ElementsAre("Unknown to InProgress while Unknown", "InProgress playing now", "told InProgress",
                                    "InProgress playing", "InProgress playing", "told InProgress"));
 }
 
@@ -75,7 +75,8 @@ TEST(Gameflow, AFullscreenNoticeHoldsForOneMatch) {
         {"None", "Reconnect", {}, 2, false},       {"InProgress", "EndOfGame", 1, 2, false},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(ends_fullscreen_notice({c.from, c.to}, c.noted, c.current), c.ends)
+        EXPECT_EQ(ends_fullscreen_notice({game_phase_named(c.from), game_phase_named(c.to)}, c.noted, c.current),
+                  c.ends)
             << c.from << " to " << c.to << ", " << c.noted.value_or(-1) << " and " << c.current.value_or(-1);
 }
 
@@ -121,7 +122,7 @@ TEST(GameActivity, FollowsTheClientAndItsPhases) {
     connect(true, ConnectionGeneration::kept);
     EXPECT_EQ(activity.connectionGeneration, 1u);
     set_presence_game_phase(presence, {" league_of_legends", "league_lcu_v1", "lcu_gameflow "},
-                            {" InProgress ", game_activity_stage("InProgress"), true}, 6);
+                            {GamePhase::in_progress, game_activity_stage(GamePhase::in_progress), true}, 6);
     EXPECT_EQ(activity.connectionGeneration, 1u);
     EXPECT_EQ(activity.rawPhase, "InProgress");
     EXPECT_EQ(game_activity_stage_text(activity.stage), "live");
@@ -133,7 +134,7 @@ TEST(GameActivity, FollowsTheClientAndItsPhases) {
     EXPECT_EQ(activity.rawPhase, "");
     connect(true, ConnectionGeneration::renewed);
     EXPECT_EQ(activity.connectionGeneration, 2u);
-    EXPECT_EQ(game_activity_stage("Unknown"), GameActivityStage::transition);
+    EXPECT_EQ(game_activity_stage(GamePhase::unknown), GameActivityStage::transition);
 }
 
 }

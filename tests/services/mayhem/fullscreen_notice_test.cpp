@@ -20,9 +20,9 @@ TEST(FullscreenNotice, HoldsForOneMatch) {
     settings::Settings settings(folder.path() / "settings.json", settings::SettingsDocument(Json::object()));
     TaskPool tasks;
     const bridge::ServiceContext context{application, bridge, settings, tasks};
-    const std::string draft = "ChampSelect", match = "InProgress", reconnect = "Reconnect";
+    const GamePhase draft = GamePhase::champ_select, match = GamePhase::in_progress, reconnect = GamePhase::reconnect;
 
-    auto blocked_after = [&](const std::string& from, const std::string& to, bool changed = true) {
+    auto blocked_after = [&](GamePhase from, GamePhase to, bool changed = true) {
         const Json record = Json::object({{"blockedAtMs", 1}, {"gameId", 7}, {"suppressed", true}});
         settings.store_setting_value("mayhemExclusiveFullscreenNotice", record).value();
         release_fullscreen_notice(context, {.old_phase = from, .phase = to, .effective_phase = to, .changed = changed});
@@ -43,7 +43,7 @@ TEST(FullscreenNotice, IsShownBetweenGamesUntilItWasRead) {
     settings::Settings settings(folder.path() / "settings.json", settings::SettingsDocument());
     const auto shown = [&](std::string_view phase, bool in_game = false,
                            std::optional<GameWindowMode> mode = GameWindowMode::fullscreen) {
-        const Json status = fullscreen_notice_status(settings, {phase, in_game, mode});
+        const Json status = fullscreen_notice_status(settings, {game_phase_named(phase), in_game, mode});
         return std::string(status["exclusiveFullscreenNoticeKind"].as_text().value_or("-"));
     };
     EXPECT_EQ(shown("Lobby"), "-");

@@ -34,12 +34,12 @@ public:
         return window == windows.end() ? std::nullopt : std::optional(window->second.place);
     }
     Monitors monitors() const override { return screens; }
-    std::optional<LogicalRect> initial_overlay_rect(std::string_view label, std::string_view) override {
+    std::optional<LogicalRect> initial_overlay_rect(std::string_view label, GamePhase) override {
         const auto place = places.find(label);
         return place == places.end() ? std::nullopt : std::optional(place->second);
     }
     bool overlay_host_failed(std::string_view) const override { return false; }
-    void offer_overlay_restart(std::string_view) override {}
+    void offer_overlay_restart(GamePhase) override {}
 
     Result<> create_overlay_window(std::string_view label, std::string, const LogicalRect& rect) override {
         note("create", label);

@@ -98,7 +98,7 @@ TEST_F(RecordingDocuments, ScenesAreMadeOfWhatHappened) {
     EXPECT_THAT(ids, ElementsAre("objective_01", "death_01", "kill_01", "teamfight_01"));
     EXPECT_EQ(session.scenes.scenes[1].event_refs, std::vector<std::string>{"ChampionKill@100.0#2"});
 
-    ASSERT_TRUE(write_scene_index(session, {.phase = "InProgress", .now_ms = 5000}));
+    ASSERT_TRUE(write_scene_index(session, {.phase = GamePhase::in_progress, .now_ms = 5000}));
     const Json index = written(session_files::scene_index);
     EXPECT_EQ(index["recommended_scene_ids"], parsed(R"(["objective_01","teamfight_01","death_01","kill_01"])"));
     EXPECT_EQ(index["scenes"][0]["score"], 0.86);

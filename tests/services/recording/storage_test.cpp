@@ -51,7 +51,7 @@ struct Storage : testing::Test {
         write(session.file("minimap_native_v1.mjpg"), 384 * mib);
         write(session.file("minimap_native_v1.jsonl"), 1000);
         if (change) change(session);
-        const DocumentMoment end{"finished", "EndOfGame", "phase-exit", now};
+        const DocumentMoment end{"finished", GamePhase::end_of_game, "phase-exit", now};
         EXPECT_TRUE(write_scene_index(session, end));
         EXPECT_TRUE(write_session_manifest(session, end));
         EXPECT_TRUE(update_recording_source_index(session, "phase-exit", now));

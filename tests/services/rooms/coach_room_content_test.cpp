@@ -42,12 +42,13 @@ TEST_F(PhoneContent, BeginsWithAChampionSelectAndEndsInTheLobby) {
 
 TEST_F(PhoneContent, OpenedBetweenTwoMatchesItIsThereForTheNextOne) {
     pass_through({"ChampSelect", "InProgress", "Lobby"});
-    refresh_coach_room_content(content, {.phase = "Lobby", .client = {}, .analysis = {}, .plan = {}}, now_ms);
+    refresh_coach_room_content(content, {.phase = GamePhase::lobby, .client = {}, .analysis = {}, .plan = {}}, now_ms);
     EXPECT_FALSE(content.has_ended());
     pass_through({"None", "Lobby"});
     EXPECT_FALSE(content.has_ended());
     pass_through({"ChampSelect", "InProgress"});
-    refresh_coach_room_content(content, {.phase = "InProgress", .client = {}, .analysis = {}, .plan = {}}, now_ms);
+    refresh_coach_room_content(content, {.phase = GamePhase::in_progress, .client = {}, .analysis = {}, .plan = {}},
+                               now_ms);
     pass_through({"Lobby"});
     EXPECT_TRUE(content.has_ended());
 }

@@ -43,7 +43,7 @@ TEST(Invites, ComeRarelyAndAtQuietMoments) {
         {"after a no", [](auto& record, auto&) { record.invite.declined = true; }, "review_read", false},
         {"who takes part", [](auto& record, auto&) { record.consent.enabled = true; }, "review_read", false},
         {"who switched it off", [](auto& record, auto&) { record.consent.enabled = false; }, "review_read", true},
-        {"in a draft", [](auto&, auto& moment) { moment.phase = "ChampSelect"; }, "review_read", false},
+        {"in a draft", [](auto&, auto& moment) { moment.phase = GamePhase::champ_select; }, "review_read", false},
         {"after ten games and a win", nothing, "games_10", true},
         {"after two losses",
          [](auto& record, auto&) {
@@ -67,7 +67,7 @@ TEST(Invites, ComeRarelyAndAtQuietMoments) {
     };
     for (const Case& c : cases) {
         AccountPreference record = after_games({false, true, false});
-        InviteMoment moment{"stable", "Lobby", 1, now};
+        InviteMoment moment{"stable", GamePhase::lobby, 1, now};
         c.given(record, moment);
         EXPECT_EQ(may_invite(record, c.trigger, moment), c.is_invited) << c.name;
     }

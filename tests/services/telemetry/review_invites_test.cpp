@@ -32,7 +32,7 @@ struct ReviewInvitesTest : testing::Test, TelemetryPlayer {
             bridge, Json::object({{"gameData", Json::object({{"gameId", game}})}, {"phase", "EndOfGame"}}));
     }
     void end_match(std::string_view phase = "EndOfGame") {
-        invites.follow_phase(phase);
+        invites.follow_phase(game_phase_named(phase));
         finish();
     }
     void come_back() {
@@ -170,7 +170,7 @@ TEST_F(ReviewInvitesTest, EndWhenSomebodyElseComes) {
         settings::set_current_account_puuid(puuid);
         sign_in("lenas-token");
         http.hold(pending);
-        invites.follow_phase("EndOfGame");
+        invites.follow_phase(GamePhase::end_of_game);
         const int before = static_cast<int>(asked().size());
         ASSERT_TRUE(test::eventually([&] { return !asked().empty() || before > 0; })) << c.name;
         c.change();

@@ -22,7 +22,7 @@ protected:
 
     // A match in which the overlay's page listens
     void play() {
-        phase = "InProgress";
+        phase = GamePhase::in_progress;
         game.sync_game_voice_with_phase(phase);
         game.resync_game_voice(true);
         take_news();
@@ -33,7 +33,7 @@ protected:
     }
 
     ScriptedSound room;
-    std::string phase = "Lobby";
+    GamePhase phase = GamePhase::lobby;
     bool is_signed_in = true, has_overlay = true, is_room_recording = false;
     CompanionListening companion;
     std::vector<std::string> news;
@@ -85,7 +85,7 @@ TEST_F(GameVoiceTest, TakesTheMicrophoneForAMatchAndGivesItBack) {
     game.resync_game_voice(false);
     EXPECT_THAT(take_news(), ElementsAre("key up game_left", left));
 
-    for (phase = "GameStart"; const char* next : {"GameStart", "InProgress", "InProgress"}) {
+    for (const GamePhase next : {GamePhase::game_start, GamePhase::in_progress, GamePhase::in_progress}) {
         phase = next;
         game.sync_game_voice_with_phase(phase);
     }
@@ -96,7 +96,7 @@ TEST_F(GameVoiceTest, TakesTheMicrophoneForAMatchAndGivesItBack) {
     ASSERT_TRUE(game.begin_game_voice_turn("a", ""));
     EXPECT_EQ(room.open(), 1u);
     take_news();
-    phase = "EndOfGame";
+    phase = GamePhase::end_of_game;
     game.sync_game_voice_with_phase(phase);
     EXPECT_EQ(room.open(), 0u);
     EXPECT_THAT(take_news(), ElementsAre("speak a", "speak pet", "key up game_left", left));

@@ -98,8 +98,10 @@ public:
 
 private:
     void finish() {
-        const recording::DocumentMoment end{
-            .status = "finished", .phase = "EndOfGame", .stop_reason = "phase-exit", .now_ms = session_.started_at_ms};
+        const recording::DocumentMoment end{.status = "finished",
+                                            .phase = GamePhase::end_of_game,
+                                            .stop_reason = "phase-exit",
+                                            .now_ms = session_.started_at_ms};
         recording::write_session_manifest(session_, end).value();
         if (!session_.scenes.scenes.empty()) recording::write_scene_index(session_, end).value();
         manifest = read_json(folder / recording::session_files::manifest).value();

@@ -50,23 +50,23 @@ std::optional<std::string> text_of_rule(ReminderEngineState& state, const Json& 
 
 bool is_phase_notice(const Json& notice) { return text_of(notice["schemaVersion"]) == "coach_phase_notice_v1"; }
 
-bool enter_reminder_phase(ReminderEngineState& state, std::string_view phase, std::string_view scope_key) {
-    constexpr std::array before_match{"None", "Lobby", "GameStart", "Matchmaking", "ChampSelect"};
+bool enter_reminder_phase(ReminderEngineState& state, GamePhase phase, std::string_view scope_key) {
     if (state.scope_key != scope_key) {
         state = {};
         state.scope_key = scope_key;
     }
-    if (phase.empty()) return false;
-    // The first phase that is seen didn't begin now.
-    if (!state.current_phase.empty() && state.current_phase != phase) state.pending_phase = phase;
-    state.current_phase = phase;
-    if (std::ranges::find(before_match, phase) != before_match.end()) {
+    if (phase == GamePhase::unknown) return false;
+    // Rules name phases in the client's words. The first one that is seen didn't begin now.
+    const std::string_view word = game_phase_label(phase);
+    if (!state.current_phase.empty() && state.current_phase != word) state.pending_phase = word;
+    state.current_phase = word;
+    if (is_before_draft(phase) || one_of(phase, {GamePhase::champ_select, GamePhase::game_start})) {
         state.game_id.clear();
         state.delayed_deliveries.clear();
         state.notice_memory.clear();
         return false;
     }
-    return phase != "InProgress" && !state.game_id.empty();
+    return phase != GamePhase::in_progress && !state.game_id.empty();
 }
 
 std::vector<Json> evaluate_phase_rules(ReminderEngineState& state, const Json& rules, std::uint64_t now_ms,
@@ -103,10 +103,11 @@ Json phase_notices_json(const ReminderEngineState& state) {
     return notices;
 }
 
-bool accept_phase_notice(const ReminderEngineState& state, const Json& notice, std::string_view phase,
+bool accept_phase_notice(const ReminderEngineState& state, const Json& notice, GamePhase phase,
                          std::string_view scope_key, std::uint64_t now_ms) {
-    return !state.game_id.empty() && state.scope_key == scope_key && state.current_phase == phase &&
-           notice["phase"].as_text() == phase && is_phase_notice(notice) &&
+    const std::string_view word = game_phase_label(phase);
+    return !state.game_id.empty() && state.scope_key == scope_key && state.current_phase == word &&
+           notice["phase"].as_text() == word && is_phase_notice(notice) &&
            notice_sentence_window(state, notice, now_ms);
 }
 

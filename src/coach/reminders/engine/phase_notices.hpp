@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/game/game_phase.hpp"
 
 // Some reminders belong to a phase of the League client, such as the end of a match. They fire when it begins.
 namespace tarnivel::coach {
@@ -11,7 +12,7 @@ struct ReminderEngineState;
 
 // Follows the client, in every tick. True while reminders of this phase can fire: not before a match has been seen, and
 // not in its course, where the pass over all rules looks after them.
-bool enter_reminder_phase(ReminderEngineState& state, std::string_view phase, std::string_view scope_key);
+bool enter_reminder_phase(ReminderEngineState& state, GamePhase phase, std::string_view scope_key);
 
 // Their notices have the schema "coach_phase_notice_v1".
 bool is_phase_notice(const Json& notice);
@@ -22,7 +23,7 @@ std::vector<Json> evaluate_phase_rules(ReminderEngineState& state, const Json& r
 
 // What is still known of them, for the voice
 Json phase_notices_json(const ReminderEngineState& state);
-bool accept_phase_notice(const ReminderEngineState& state, const Json& notice, std::string_view phase,
+bool accept_phase_notice(const ReminderEngineState& state, const Json& notice, GamePhase phase,
                          std::string_view scope_key, std::uint64_t now_ms);
 bool phase_notice_unspoken(const ReminderEngineState& state, const Json& notice);
 void mark_notice_spoken(ReminderEngineState& state, const Json& notice);

@@ -57,8 +57,7 @@ Result<> admit_branches(const Command& command) {
 }
 
 Result<> check_no_match_runs(const Command& command) {
-    if (bridge::is_in_game_phase(bridge::current_gameflow_phase(command.context.bridge)))
-        return fail("pack_update_in_game");
+    if (is_playing(bridge::current_gameflow_phase(command.context.bridge))) return fail("pack_update_in_game");
     return {};
 }
 

@@ -56,7 +56,7 @@ void ask_for_review(const bridge::ServiceContext& context) {
 
 // What is going on beside the session's own record
 void add_moment(Json& session, const bridge::ServiceContext& context) {
-    const bool in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
+    const bool in_game = is_playing(bridge::current_gameflow_phase(context.bridge));
     session.set("inGame", in_game);
     if (!can_review_matches(context)) session.set("postgameReview", false);
     if (!in_game) return;

@@ -5,7 +5,6 @@
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/reminders/rules/stored_texts.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,7 +14,7 @@ constexpr std::size_t most_failed_drafts = 5, longest_draft = 1200;
 
 bool begins_anew(const ReminderSession& session, const SessionMoment& now) {
     const bool is_same = session.scope == now.scope && (now.game_id.empty() || session.game_id == now.game_id);
-    return !is_same || (session.phase != now.phase && (now.phase == "Lobby" || bridge::is_pre_game_phase(now.phase)));
+    return !is_same || (session.phase != now.phase && (is_in_lobby(now.phase) || now.phase == GamePhase::champ_select));
 }
 
 std::string text_id(const Json& record) { return std::string(text_of(record["id"])); }
@@ -98,23 +97,20 @@ Json entries_json(const ReminderSession& session) {
 
 void sync_reminder_session(ReminderSession& session, const SessionMoment& now) {
     if (begins_anew(session, now)) {
-        std::string phase = std::move(session.phase);
         session = {.scope = std::string(now.scope),
                    .game_id = std::string(now.game_id),
-                   .phase = std::move(phase),
+                   .phase = session.phase,
                    .number = session.number + 1};
     }
-    if (!now.phase.empty()) session.phase = now.phase;
+    if (now.phase != GamePhase::unknown) session.phase = now.phase;
 }
 
 std::string session_id(const ReminderSession& session) { return fmt::format("session-{}", session.number); }
 
-bool is_session_in_game(const ReminderSession& session) {
-    return session.game_started && bridge::is_in_game_phase(session.phase);
-}
+bool is_session_in_game(const ReminderSession& session) { return session.game_started && is_playing(session.phase); }
 
 bool is_session_post_game(const ReminderSession& session) {
-    return session.game_started && bridge::is_post_game_phase(session.phase) && session.phase != "TerminatedInError";
+    return session.game_started && has_match_results(session.phase);
 }
 
 Result<> check_session(const ReminderSession& session, std::string_view id) {
@@ -154,7 +150,7 @@ Json session_rules_for_game(const ReminderSession& session, Json base_rules, Ses
 }
 
 void mark_session_game_started(ReminderSession& session, std::optional<std::string> deck_id) {
-    if (session.game_started || !bridge::is_in_game_phase(session.phase)) return;
+    if (session.game_started || !is_playing(session.phase)) return;
     session.game_started = true;
     session.deck_at_start = std::move(deck_id);
 }

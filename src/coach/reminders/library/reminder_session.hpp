@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/game/game_phase.hpp"
 #include "coach/reminders/library/library_queries.hpp"
 #include "coach/reminders/library/session_progress.hpp"
 #include "coach/reminders/library/session_review.hpp"
@@ -27,7 +28,7 @@ struct ReminderSession {
 
     // To whom and to which match it belongs
     std::string scope, game_id;
-    std::string phase;  // of the League client; empty before one was known
+    GamePhase phase{};  // of the League client
     bool game_started = false;
     std::uint64_t number = 0;
     std::optional<std::string> deck_at_start;
@@ -44,7 +45,8 @@ struct ReminderSession {
 
 // A new match, another user or the way back to the lobby begin a new session.
 struct SessionMoment {
-    std::string_view scope, game_id, phase;
+    std::string_view scope, game_id;
+    GamePhase phase{};
 };
 void sync_reminder_session(ReminderSession& session, const SessionMoment& moment);
 

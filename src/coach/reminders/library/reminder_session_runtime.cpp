@@ -8,7 +8,7 @@ namespace tarnivel::coach {
 
 bool reminder_runtime_active(const bridge::ServiceContext& context) {
     return settings::runtime_auth_token(context.settings) && !bridge::current_game_id_text(context.bridge).empty() &&
-           bridge::is_in_game_phase(bridge::current_gameflow_phase(context.bridge));
+           is_playing(bridge::current_gameflow_phase(context.bridge));
 }
 
 LockedReminderSession lock_reminder_session(const bridge::ServiceContext& context) {

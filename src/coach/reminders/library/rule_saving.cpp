@@ -57,8 +57,9 @@ Result<SharedLibrary> keep_rule(const bridge::ServiceContext& context, const Rem
 }
 
 bool is_end_of_match(const bridge::ServiceContext& context) {
-    const std::string phase = bridge::current_gameflow_phase(context.bridge);
-    return phase == "EndOfGame" || phase == "PreEndOfGame" || phase == "WaitingForStats";
+    const GamePhase phase = bridge::current_gameflow_phase(context.bridge);
+    return phase == GamePhase::end_of_game || phase == GamePhase::pre_end_of_game ||
+           phase == GamePhase::waiting_for_stats;
 }
 
 Result<DeckId> deck_argument(const Json& request, std::string_view key) {

@@ -47,7 +47,7 @@ std::string_view refusal(const CoachServices& services, const MainlineMemory& ma
     if (identity != mainline.identity) return "input_changed";
     if (!settings::is_runtime_authenticated(services.settings)) return "auth_required";
     if (!role_feature_enabled(services.settings, asked.role, "openingMainline")) return "feature_disabled";
-    if (lesson.phase != "GameStart" && !bridge::is_in_game_phase(lesson.phase)) return "phase_changed";
+    if (!is_loading_or_playing(lesson.phase)) return "phase_changed";
     return {};
 }
 
@@ -176,10 +176,10 @@ void start_opening_request(CoachRuntime& coach, const TickView& tick, std::uint6
 
 void start_supplement_request(CoachRuntime& coach, const TickView& tick, std::uint64_t session) {
     const CoachServices& services = coach.services;
-    const std::string phase = bridge::current_gameflow_phase(services.bridge);
+    const GamePhase phase = bridge::current_gameflow_phase(services.bridge);
     const bool is_replayed = is_set("TARNIVEL_LCU_MOCK") || is_set("TARNIVEL_REPLAY_FORCE_INGAME");
     const auto game_id = positive(bridge::current_game_id(services.bridge));
-    if (!bridge::is_in_game_phase(phase) || is_replayed || !game_id) return;
+    if (!is_playing(phase) || is_replayed || !game_id) return;
     {
         const auto state = coach.live.lock();
         const MainlineMemory& mainline = state->tick.mainline;
@@ -196,7 +196,7 @@ void start_supplement_request(CoachRuntime& coach, const TickView& tick, std::ui
     context.set("mainlineTeachingConditionsVersion", 2);
     context.set("mainlineTeachingFacts", facts);
     context.set("mainlineGameId", *game_id);
-    context.set("mainlineGamePhase", phase);
+    context.set("mainlineGamePhase", game_phase_label(phase));
     const Asked asked(services, session, tick.role);
     const TaughtMatch match{*game_id, asked.account};
     services.tasks.start(

@@ -22,9 +22,8 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 bool is_plan_wanted(const CoachServices& services, const PlanPhase& plan) {
-    const std::string phase = bridge::current_gameflow_phase(services.bridge);
-    return settings::is_runtime_authenticated(services.settings) &&
-           (phase == "GameStart" || bridge::is_in_game_phase(phase)) &&
+    const GamePhase phase = bridge::current_gameflow_phase(services.bridge);
+    return settings::is_runtime_authenticated(services.settings) && is_loading_or_playing(phase) &&
            role_feature_enabled(services.settings, match_role_named(plan.role), mainline_feature_key(plan.phase));
 }
 
@@ -44,8 +43,7 @@ void keep_matchup(Json& facts, const Json& brief, const PlanPhase& plan, std::st
 
 Result<Json> current_client_context(const CoachServices& services, const Scope& scope) {
     Json context = run_lcu_cycle(services.bridge, {}).context;
-    if (has_lane_authority(context) || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)))
-        return context;
+    if (has_lane_authority(context) || !is_playing(bridge::current_gameflow_phase(services.bridge))) return context;
     const auto game = TRY(services.live_client.fetch_live_client_snapshot(scope));
     return run_lcu_cycle(services.bridge, game->document).context;
 }

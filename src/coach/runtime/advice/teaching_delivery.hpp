@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include <vector>
+#include "base/game/game_phase.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 
 // A lesson that the backend has sent is handed to the player: to the overlay, which has it spoken paragraph by
@@ -26,7 +27,8 @@ struct PreparedLesson {
     Json queue;
     std::vector<Json> books;  // empty where they aren't the player's any more, too
     Json matchup;
-    std::string lineup, phase, session_key;
+    GamePhase phase{};
+    std::string lineup, session_key;
     TeachingAsker asker;
 };
 

@@ -30,7 +30,7 @@ void tell_quest_brief(const bridge::ServiceContext& services, const Json& brief)
 }
 
 void repeat_briefs(const bridge::ServiceContext& services) {
-    if (!bridge::is_game_running_phase(bridge::current_gameflow_phase(services.bridge))) return;
+    if (!is_loading_or_playing(bridge::current_gameflow_phase(services.bridge))) return;
     const auto told = services.bridge.area<bridge::MatchDocuments>().copy();
     const auto repeat = [&](std::string_view channel, const Json& brief) {
         if (!brief.is_null()) bridge::emit_to_overlay_main(services.application, channel, brief);

@@ -60,7 +60,7 @@ public:
 
     Result<Json> answer(const Scope& scope) {
         if (!are_questions_answered(services_)) return answers_are_off();
-        if (moment_.game_key.empty() || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services_.bridge)))
+        if (moment_.game_key.empty() || !is_playing(bridge::current_gameflow_phase(services_.bridge)))
             return not_answered("not_in_game");
         if (kind_.empty()) return fail(std::string(question_malformed));
 

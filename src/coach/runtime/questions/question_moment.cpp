@@ -52,7 +52,7 @@ Result<live_client::SharedSnapshot> read_match_for_question(const CoachServices&
     if (snapshot) return snapshot;
     const bool is_current = settings::account_binding_generation() == account &&
                             bridge::current_game_id_text(services.bridge) == game_key &&
-                            bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge));
+                            is_playing(bridge::current_gameflow_phase(services.bridge));
     return fail(std::string(is_current ? no_live_client : question_stale));
 }
 

@@ -52,9 +52,8 @@ bool answers_are_on(const VoiceCall& call) {
 
 // Whether questions are answered at the moment, and which forms of them
 Result<Json> question_gate(const VoiceCall& call) {
-    const std::string phase = bridge::current_gameflow_phase(call.context.bridge);
-    const bool is_ready = call.is_from_overlay() ||
-                          (one_of(phase, {"InProgress", "GameStart", "Reconnect"}) && can_be_answered_over_game(call));
+    const GamePhase phase = bridge::current_gameflow_phase(call.context.bridge);
+    const bool is_ready = call.is_from_overlay() || (is_loading_or_playing(phase) && can_be_answered_over_game(call));
     Json gate = Json::object({{"enabled", is_ready && answers_are_on(call)}, {"wireVersions", Json::array({1, 2})}});
     const CoachRuntime* coach = coach_of(call);
     if (is_ready && coach && voice_allowed_for_current_game(coach->services, coach->live))
@@ -67,7 +66,7 @@ Result<Json> pass_question_text(const VoiceCall& call) {
     constexpr std::size_t longest = 1200;
     const std::string_view text = trim(text_of(call.payload["text"]));
     const bool is_taken = !text.empty() && count_characters(text) <= longest && answers_are_on(call) &&
-                          bridge::is_in_game_phase(bridge::current_gameflow_phase(call.context.bridge)) &&
+                          is_playing(bridge::current_gameflow_phase(call.context.bridge)) &&
                           can_be_answered_over_game(call);
     if (is_taken) {
         Json question = Json::object({{"text", text}, {"inputEndedAtMs", call.now_ms()}});

@@ -69,7 +69,7 @@ public:
         if (text_.empty() || count_characters(text_) > longest || !is_live_question_request_id(request_id_))
             return fail(std::string(question_malformed));
         if (!are_questions_answered(services_)) return answers_are_off();
-        if (moment_.game_key.empty() || !bridge::is_in_game_phase(bridge::current_gameflow_phase(services_.bridge)))
+        if (moment_.game_key.empty() || !is_playing(bridge::current_gameflow_phase(services_.bridge)))
             return not_answered("not_in_game");
         TRY(gather());
         last_plan_ = live_.lock()->questions.follow_up.previous(moment_.game_key, read_at_ms_);

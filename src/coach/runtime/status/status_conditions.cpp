@@ -38,7 +38,7 @@ StatusConditions read_status_conditions(const CoachServices& services, MatchRole
     const bool in_rules =
         role == MatchRole::jungle && jungle_call_lights_in_rules(role, *load_game_reminder_rules(services));
     StatusConditions conditions{
-        .in_game = bridge::is_in_game_phase(bridge::current_gameflow_phase(services.bridge)),
+        .in_game = is_playing(bridge::current_gameflow_phase(services.bridge)),
         .smooth_mode = settings::smooth_mode_enabled(settings),
         .status_lights = !in_rules && role_feature_enabled(settings, role, "statusLights"),
         .lights_in_rules = in_rules,

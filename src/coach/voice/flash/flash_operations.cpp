@@ -68,7 +68,7 @@ Result<Json> report_flash(const VoiceCall& call) {
 Result<Json> edit_flash_timer(const VoiceCall& call) {
     const bool is_new = text_of(call.payload["op"]) == "click_flash";
     if (!settings::is_runtime_authenticated(call.context.settings) ||
-        !bridge::is_in_game_phase(bridge::current_gameflow_phase(call.context.bridge)) ||
+        !is_playing(bridge::current_gameflow_phase(call.context.bridge)) ||
         (is_new && !flash_reminder_enabled(call.context.settings)))
         return not_taken();
     Json answer = change_flash_timers(call.context, call.windows,

@@ -93,11 +93,11 @@ Result<> ClipCapture::wait_for_download(const Scope& scope, Json state) {
     return {};
 }
 
-std::string ClipCapture::phase() const { return bridge::current_gameflow_phase(request_.replay.link.bridge); }
+GamePhase ClipCapture::phase() const { return bridge::current_gameflow_phase(request_.replay.link.bridge); }
 
 // While a replay plays, the client may say that a game runs. Each match begins with a champion select, though.
 Result<> ClipCapture::check_no_draft() const {
-    return phase() == "ChampSelect" ? fail("game_in_progress") : Result<>();
+    return phase() == GamePhase::champ_select ? fail("game_in_progress") : Result<>();
 }
 
 Result<ReplayState> ClipCapture::launch(const Scope& scope, const ReplayGame& game) {
@@ -106,7 +106,7 @@ Result<ReplayState> ClipCapture::launch(const Scope& scope, const ReplayGame& ga
     TRY(find_players_match(scope, request_.replay));
     // The download may have taken so long that the player is in his next match, or about to be. The client's replays
     // themselves say so only once the game runs.
-    if (bridge::is_match_phase(phase())) return fail("game_in_progress");
+    if (is_drafting_or_playing(phase())) return fail("game_in_progress");
     launched_ = true;
     TRY(lcu::watch_replay(scope, request_.replay));
     report("waiting_for_api", 0.22);

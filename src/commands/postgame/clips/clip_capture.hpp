@@ -1,4 +1,5 @@
 #pragma once
+#include "base/game/game_phase.hpp"
 #include "commands/postgame/clips/clip_jobs.hpp"
 #include "commands/postgame/clips/clip_request.hpp"
 #include "commands/postgame/clips/replay_game.hpp"
@@ -23,7 +24,7 @@ private:
     Result<ReplayState> launch(const Scope& scope, const ReplayGame& game);
     Result<Json> film(const Scope& scope, const ReplayGame& game);
     Result<> clean_up(const Scope& scope, const ReplayGame& game) const;
-    std::string phase() const;        // the client's
+    GamePhase phase() const;          // the client's
     Result<> check_no_draft() const;  // else "game_in_progress"
     void report(std::string_view status, double progress) { jobs_.report(job_id_, status, progress); }
 

@@ -28,11 +28,8 @@ namespace {
 namespace fs = std::filesystem;
 constexpr log::Target target{"tarnivel_app_lib::commands::postgame"};
 
-bool is_match_over(std::string_view phase) {
-    return one_of(trim(phase), {"EndOfGame", "PreEndOfGame", "WaitingForStats"});
-}
-bool may_show_card(std::string_view phase) {
-    return is_match_over(phase) || one_of(trim(phase), {"", "None", "Lobby"});
+bool may_show_card(GamePhase phase) {
+    return has_match_results(phase) || one_of(phase, {GamePhase::unknown, GamePhase::none, GamePhase::lobby});
 }
 
 std::int64_t game_of(const Json& record) { return timeline_json_int(record["gameId"]); }
@@ -78,43 +75,45 @@ void ReviewCard::report(std::string event, std::string trigger, Json details) co
     report_stage(context_.tasks, service_, {std::move(event), std::move(trigger), std::move(details)});
 }
 
-void ReviewCard::follow(std::string_view phase, bool is_allowed, bool is_wanted) {
-    if (is_allowed && is_match_over(phase)) begin(phase);
+void ReviewCard::follow(GamePhase phase, bool is_allowed, bool is_wanted) {
+    if (is_allowed && has_match_results(phase)) begin(phase);
     Json record;
     if (const auto state = state_.lock(); is_wanted && std::exchange(state->is_new, false)) record = state->record;
     if (!record.is_null()) send(record);
 }
 
-void ReviewCard::begin(std::string_view phase) {
+void ReviewCard::begin(GamePhase phase) {
     const std::int64_t game_id = last_game_id(context_.bridge);
     if (game_id < 1 || !state_.lock()->begun.insert(game_id).second) return;
     if (!can_be_reviewed(context_.bridge)) {
         const bridge::GameFacts match = bridge::current_game_facts(context_.bridge);
         log::info(target, "postgame popup: skipping automatic debrief, queue is not supported for post-game review",
-                  {{"phase", phase}, {"queue_id", match.queue}, {"map_id", match.map}, {"game_mode", match.mode}});
+                  {{"phase", game_phase_label(phase)},
+                   {"queue_id", match.queue},
+                   {"map_id", match.map},
+                   {"game_mode", match.mode}});
         return;
     }
-    start(current_run(game_id), std::string(phase));
+    start(current_run(game_id), phase);
 }
 
-void ReviewCard::start(Run run, std::string phase) {
+void ReviewCard::start(Run run, std::optional<GamePhase> ended_in) {
     {
         const auto state = state_.lock();
         state->dismissed.erase(run.game_id);
         state->pending = state->shown = run.game_id;
         state->record = {};
     }
-    context_.tasks.start("review after the match", [this, run = std::move(run),
-                                                    phase = std::move(phase)](Scope& scope) {
-        if (!phase.empty() && take_stored(run)) return;
-        if (!phase.empty()) {
+    context_.tasks.start("review after the match", [this, run = std::move(run), ended_in](Scope& scope) {
+        if (ended_in && take_stored(run)) return;
+        if (ended_in) {
             log::info(target, "postgame popup: starting automatic debrief",
-                      {{"game_id", run.game_id}, {"phase", phase}});
+                      {{"game_id", run.game_id}, {"phase", game_phase_label(*ended_in)}});
             report("postgame_match_detected", "lcu_terminal_phase",
                    Json::object({{"stage", "match_detected"},
                                  {"flow", "automatic_debrief"},
                                  {"tier", "debrief"},
-                                 {"phase", phase},
+                                 {"phase", game_phase_label(*ended_in)},
                                  {"game_id_authority", "lcu_gameflow_session"}}));
         }
         if (run.token.empty()) return publish(run, localized_record(sign_in_record(run.game_id), run.locale));
@@ -202,7 +201,7 @@ void ReviewCard::send(const Json& record) {
     bridge::emit_to_all(context_.application, "postgame-popup-data", std::move(shown));
 }
 
-bool ReviewCard::is_ready(std::string_view phase) const {
+bool ReviewCard::is_ready(GamePhase phase) const {
     if (!may_show_card(phase)) return false;
     const auto state = state_.lock();
     return !state->record.is_null() && is_of(state->record, settings::current_account_key());
@@ -220,7 +219,7 @@ void ReviewCard::retry_after_sign_in() {
     if (game_id < 1) return;
     context_.bridge.area<overlays::OverlayState>().lock()->manually_hidden_overlays.erase("overlay-postgame");
     log::info(target, "postgame popup: retrying pending debrief after auth token sync", {{"game_id", game_id}});
-    start(current_run(game_id), "");
+    start(current_run(game_id), {});
 }
 
 void ReviewCard::answer_ready() {

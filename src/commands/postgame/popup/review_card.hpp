@@ -2,6 +2,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include "base/game/game_phase.hpp"
 #include "commands/postgame/request/reviews.hpp"
 
 namespace tarnivel::backend {
@@ -19,9 +20,9 @@ public:
 
     // Each pass of the overlays, ten times a second: once after a match it starts the review, or takes the one that
     // there is.
-    void follow(std::string_view phase, bool is_allowed, bool is_wanted);
-    bool is_ready(std::string_view phase) const;  // the window has something to show
-    void retry_after_sign_in();                   // a review that waited for it
+    void follow(GamePhase phase, bool is_allowed, bool is_wanted);
+    bool is_ready(GamePhase phase) const;  // the window has something to show
+    void retry_after_sign_in();            // a review that waited for it
 
     // What the card's page says
     void answer_ready();                 // tells it what it shows
@@ -46,8 +47,8 @@ private:
         std::string account, token, locale;
     };
 
-    void begin(std::string_view phase);
-    void start(Run run, std::string phase);
+    void begin(GamePhase phase);
+    void start(Run run, std::optional<GamePhase> ended_in);
     bool take_stored(const Run& run);
     std::optional<Json> stored_debrief(const Run& run, std::string_view locale) const;
     void publish(const Run& run, Json record);

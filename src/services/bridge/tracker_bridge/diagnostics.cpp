@@ -99,7 +99,7 @@ void GameProcessWatch::note_exit() {
     // Nobody but a process's parent learns how it ended.
     record_game_window_process_event(Json::object({{"kind", process_exit},
                                                    {"processId", watched_->process.pid()},
-                                                   {"phase", current_gameflow_phase(state_)},
+                                                   {"phase", game_phase_label(current_gameflow_phase(state_))},
                                                    {"exitCode", nullptr},
                                                    {"crashConfirmed", true}}),
                                      state_.clock());
@@ -109,7 +109,7 @@ void GameProcessWatch::note_window(const std::optional<GameWindowSummary>& curre
     if (current == previous_) return;
     record_game_window_process_event(
         Json::object({{"kind", "window_state_observed"},
-                      {"phase", current_gameflow_phase(state_)},
+                      {"phase", game_phase_label(current_gameflow_phase(state_))},
                       {"previous", summary_json(previous_)},
                       {"current", summary_json(current)},
                       {"watchedProcessId", watched_ ? Json(watched_->process.pid()) : Json()},
@@ -128,7 +128,7 @@ void GameProcessWatch::watch(const GameWindowSummary& current) {
     auto process = ProcessHandle::open(current.process_id);
     if (!process) {
         record_game_window_process_event(Json::object({{"kind", "process_watch_unavailable"},
-                                                       {"phase", current_gameflow_phase(state_)},
+                                                       {"phase", game_phase_label(current_gameflow_phase(state_))},
                                                        {"processId", current.process_id},
                                                        {"errorCode", process.error().text()}}),
                                          state_.clock());
@@ -136,7 +136,7 @@ void GameProcessWatch::watch(const GameWindowSummary& current) {
     }
     record_game_window_process_event(
         Json::object({{"kind", "process_watch_started"},
-                      {"phase", current_gameflow_phase(state_)},
+                      {"phase", game_phase_label(current_gameflow_phase(state_))},
                       {"processId", current.process_id},
                       {"replacedProcessId", watched_ ? Json(watched_->process.pid()) : Json()}}),
         state_.clock());

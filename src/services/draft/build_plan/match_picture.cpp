@@ -8,7 +8,6 @@
 #include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/bridge/champion_catalog.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::draft {
 
@@ -151,7 +150,7 @@ Json values_of(std::map<std::int64_t, Json>& players) {
 
 Result<Json> project_build_plan(const Json& snapshot, const Json& own_entry, const PictureContext& context,
                                 const bridge::BridgeState& state) {
-    if (!one_of(context.phase, {"InProgress", "Reconnect"})) return fail("game_not_in_progress");
+    if (!is_playing(context.phase)) return fail("game_not_in_progress");
     TRY(check_mode_and_map(snapshot, context.map_id));
     const auto game_time = between(snapshot["gameData"]["gameTime"], 0, longest_match);
     if (!game_time) return fail("game_time_unknown");
@@ -165,7 +164,7 @@ Result<Json> project_build_plan(const Json& snapshot, const Json& own_entry, con
                                  {"gameVersion", std::move(version)},
                                  {"gameTime", snapshot["gameData"]["gameTime"]},
                                  {"mapId", summoners_rift},
-                                 {"phase", context.phase},
+                                 {"phase", game_phase_label(context.phase)},
                                  {"role", roster.own["role"]},
                                  {"laneAuthority", official},
                                  {"locale", context.locale},

@@ -4,6 +4,7 @@
 #include <string>
 #include "base/core/json.hpp"
 #include "base/core/result.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // The running match as the backend needs it to plan items: who plays what, at which level, with which items.
@@ -12,7 +13,7 @@ namespace tarnivel::draft {
 // What is known beside the game's own document
 struct PictureContext {
     std::optional<std::int64_t> game_id;
-    std::string phase;
+    GamePhase phase{};
     Json version;  // where the game doesn't tell its own
     std::string locale;
     const Json& client;  // the League client's word on the lanes: lcu_update_payload

@@ -48,7 +48,7 @@ Result<std::string> BuildPlanRuntime::preflight() const {
     const bridge::BridgeState& state = context_.bridge;
     if (settings::read_overlay_toggles(context_.settings)["buildRecommendations"].as_bool() == false)
         return fail("feature_disabled");
-    if (!one_of(bridge::current_gameflow_phase(state), {"InProgress", "Reconnect"})) return fail("not_in_game");
+    if (!is_playing(bridge::current_gameflow_phase(state))) return fail("not_in_game");
     const bridge::GameFacts game = bridge::current_game_facts(state);
     if (bridge::is_current_session_mayhem(state) || (game.map > 0 && game.map != summoners_rift))
         return fail("unsupported_map");

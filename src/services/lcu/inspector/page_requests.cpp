@@ -14,7 +14,7 @@ namespace {
 // What the players are read from; null outside a match and a draft.
 struct CurrentSession {
     explicit CurrentSession(const bridge::BridgeState& state)
-        : in_game(bridge::is_game_running_phase(bridge::current_raw_gameflow_phase(state))),
+        : in_game(is_loading_or_playing(bridge::current_raw_gameflow_phase(state))),
           session(in_game ? bridge::current_gameflow_session(state) : bridge::current_champ_select_session(state)) {}
 
     Json refresh(ClientLink& link, const Scope& scope) const {

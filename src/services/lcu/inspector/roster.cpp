@@ -109,9 +109,9 @@ std::optional<std::string> current_summoner_puuid(const bridge::BridgeState& sta
     return normalize_puuid(bridge::current_summoner(state)["puuid"]);
 }
 
-std::string session_phase_or_current(const Json& session, const bridge::BridgeState& state) {
-    if (const std::string_view phase = trimmed_text(session["phase"]); !phase.empty()) return std::string(phase);
-    return bridge::current_raw_gameflow_phase(state);
+GamePhase session_phase_or_current(const Json& session, const bridge::BridgeState& state) {
+    const std::string_view word = trimmed_text(session["phase"]);
+    return word.empty() ? bridge::current_raw_gameflow_phase(state) : game_phase_named(word);
 }
 
 std::int64_t champ_select_queue_id(const Json& session, const bridge::BridgeState& state) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/game/game_phase.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 // Who is in a champion select or a match, and whose data may be looked up.
@@ -33,7 +34,7 @@ InspectorRoster build_champ_select_roster(const Json& session, std::int64_t queu
 InspectorRoster build_live_game_roster(const Json& session, const std::optional<std::string>& local_puuid);
 
 std::int64_t champ_select_queue_id(const Json& session, const bridge::BridgeState& state);
-std::string session_phase_or_current(const Json& session, const bridge::BridgeState& state);
+GamePhase session_phase_or_current(const Json& session, const bridge::BridgeState& state);
 
 // Ids of nobody (zeros and dashes) are no puuids; letter case makes no difference between two.
 std::optional<std::string> normalize_puuid(const Json& value);

@@ -92,7 +92,7 @@ std::optional<MayhemLedgerIdentity> MayhemChoiceRecorder::current_ledger_identit
     bridge::BridgeState& state = context_.bridge;
     const auto game_id = bridge::current_game_id(state);
     if (!settings::is_runtime_authenticated(context_.settings) || !bridge::is_current_session_mayhem(state) ||
-        !bridge::is_in_game_phase(bridge::current_gameflow_phase(state)) || !positive(game_id))
+        !is_playing(bridge::current_gameflow_phase(state)) || !positive(game_id))
         return {};
     MayhemLedgerIdentity identity{.match = live_client::live_match_identity_key(state),
                                   .data_revision = mayhem_platform_snapshot(state).data_revision,

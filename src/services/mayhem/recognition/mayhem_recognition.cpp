@@ -65,8 +65,8 @@ bool MayhemRecognition::offers_augments() const {
 bool MayhemRecognition::is_current(const Pass& pass) {
     const PlatformSnapshot now = mayhem_platform_snapshot(context_.bridge);
     return is_wanted() && is_mayhem_generation_current(context_.bridge, pass.session.count) &&
-           bridge::is_in_game_phase(bridge::current_raw_gameflow_phase(context_.bridge)) &&
-           now.is_riot == pass.platform.is_riot && now.data_revision == pass.platform.data_revision;
+           is_playing(bridge::current_raw_gameflow_phase(context_.bridge)) && now.is_riot == pass.platform.is_riot &&
+           now.data_revision == pass.platform.data_revision;
 }
 
 void MayhemRecognition::follow_catalogue(const Scope& scope, const PlatformSnapshot& platform) {
@@ -140,7 +140,7 @@ bool MayhemRecognition::tick(const Scope& scope) {
     // Loading takes a second: it is done while champions are being chosen, not before the first offer.
     if (expects_offers && recovery_.can_run(scope.clock().now()))
         if (const auto loaded = reader_.load(); !loaded) note_failure(loaded.error());
-    if (!expects_offers || !bridge::is_in_game_phase(bridge::current_raw_gameflow_phase(context_.bridge))) {
+    if (!expects_offers || !is_playing(bridge::current_raw_gameflow_phase(context_.bridge))) {
         leave();
         return false;
     }
@@ -256,7 +256,7 @@ void MayhemRecognition::discard(const Pass& pass) {
     const char* reason = new_data ? "refresh_generation_changed" : "runtime_generation_changed";
     log::debug(target, "mayhem-ocr: discarding a capture that isn't wanted any more",
                {{"stale_result_reason", reason}});
-    if (is_wanted() && bridge::is_in_game_phase(bridge::current_raw_gameflow_phase(context_.bridge)))
+    if (is_wanted() && is_playing(bridge::current_raw_gameflow_phase(context_.bridge)))
         record(classify_cycle_error(reason), false);
 }
 

@@ -1,10 +1,10 @@
 #include "services/overlays/content/build_overlay.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
+#include "base/game/game_phase.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/overlays/content/build_preferences.hpp"
 
 namespace tarnivel::overlays {
@@ -122,7 +122,7 @@ void BuildOverlay::press(BuildKey key) {
     const Json preferences = load_build_overlay_preferences(context_.settings);
     const bool shows_on_recall = preferences["autoRecall"].as_bool() == true;
     constexpr std::string_view names[] = {"b", "p", "escape"};
-    if (bridge::is_in_game_phase(bridge::current_gameflow_phase(context_.bridge)))
+    if (is_playing(bridge::current_gameflow_phase(context_.bridge)))
         log_input(names[static_cast<std::size_t>(key)], !match ? "context_unavailable"
                                                         : key == BuildKey::recall && !shows_on_recall
                                                             ? "recall_disabled"
@@ -138,7 +138,7 @@ void BuildOverlay::press(BuildKey key) {
 
 void BuildOverlay::hold_scoreboard(bool held) {
     if (!held) view_.lock()->suppress(plan_.now());
-    if (bridge::is_in_game_phase(bridge::current_gameflow_phase(context_.bridge)) &&
+    if (is_playing(bridge::current_gameflow_phase(context_.bridge)) &&
         bridge::game_process_in_front(context_.bridge) != 0)
         log_input(held ? "tab_down" : "tab_up", "accepted");
 }

@@ -5,7 +5,6 @@
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
@@ -60,19 +59,19 @@ bool is_build_recommendations_enabled(const settings::Settings& settings) {
     return settings::read_overlay_toggles(settings)["buildRecommendations"].as_bool().value_or(true);
 }
 
-std::string_view overlay_scene_for_phase(std::string_view phase, bool is_mayhem, bool main_hidden) {
+std::string_view overlay_scene_for_phase(GamePhase phase, bool is_mayhem, bool main_hidden) {
     if (main_hidden) return "hidden";
-    if (bridge::is_game_running_phase(phase)) return is_mayhem ? "ingame_mayhem" : "ingame_classic";
-    if (phase == "ChampSelect") return is_mayhem ? "champ_select_mayhem" : "champ_select_classic";
+    if (is_loading_or_playing(phase)) return is_mayhem ? "ingame_mayhem" : "ingame_classic";
+    if (phase == GamePhase::champ_select) return is_mayhem ? "champ_select_mayhem" : "champ_select_classic";
     return "hidden";
 }
 
-bool default_mouse_ignored_for_phase(std::string_view phase, bool is_mayhem) {
-    return !is_mayhem && bridge::is_game_running_phase(phase);
+bool default_mouse_ignored_for_phase(GamePhase phase, bool is_mayhem) {
+    return !is_mayhem && is_loading_or_playing(phase);
 }
 
-bool build_overlay_phase_allowed(std::string_view phase, std::int64_t map_id, bool is_mayhem) {
-    return !is_mayhem && map_id == summoners_rift && is_live_phase(phase);
+bool build_overlay_phase_allowed(GamePhase phase, std::int64_t map_id, bool is_mayhem) {
+    return !is_mayhem && map_id == summoners_rift && is_playing(phase);
 }
 
 bool is_rift_draft_queue(const bridge::BridgeState& state, bool is_mayhem) {
@@ -84,7 +83,8 @@ bool is_rift_draft_queue(const bridge::BridgeState& state, bool is_mayhem) {
 }
 
 bool draft_overlays_eligible(const settings::Settings& settings, const bridge::BridgeState& state) {
-    return settings::is_runtime_authenticated(settings) && bridge::current_gameflow_phase(state) == "ChampSelect" &&
+    return settings::is_runtime_authenticated(settings) &&
+           bridge::current_gameflow_phase(state) == GamePhase::champ_select &&
            is_rift_draft_queue(state, bridge::is_current_session_mayhem(state));
 }
 
@@ -92,11 +92,11 @@ LabelSet desired_overlays_for_phase(const settings::Settings& settings, const br
                                     const OverlayMoment& moment) {
     if (!settings::is_runtime_authenticated(settings)) return {};
     const OrchestratorToggles toggles = read_orchestrator_toggles(settings);
-    const bool live = is_live_phase(moment.phase);
+    const bool live = is_playing(moment.phase);
 
     LabelSet labels;
-    if (moment.phase == "ChampSelect") labels = wanted_in_draft(toggles, moment);
-    if (bridge::is_game_running_phase(moment.phase)) want(labels, "overlay-main", toggles.bp);
+    if (moment.phase == GamePhase::champ_select) labels = wanted_in_draft(toggles, moment);
+    if (is_loading_or_playing(moment.phase)) want(labels, "overlay-main", toggles.bp);
     want(labels, "overlay-mayhem", live && moment.is_mayhem && toggles.mayhem && moment.mayhem_augment_ready);
     // The build panel of this mode stands in the main overlay.
     want(labels, "overlay-main", is_mayhem_game_in_progress(state));
@@ -113,7 +113,7 @@ LabelSet desired_overlays_for_phase(const settings::Settings& settings, const br
 void hide_pregame_overlays_when_client_inactive(const bridge::BridgeState& state, const OverlayMoment& moment,
                                                 const std::function<bool(std::string_view label)>& is_focused,
                                                 LabelSet& labels) {
-    if (moment.phase != "ChampSelect" || moment.is_mayhem) return;
+    if (moment.phase != GamePhase::champ_select || moment.is_mayhem) return;
     const PregameLayout layout = state.area<OverlayState>().lock()->pregame_layout;
     const bool docked = layout.mode == PregameLayout::Mode::docked;
     const auto is_panel = [](const std::string& label) { return draft_panel_from_label(label).has_value(); };
@@ -130,14 +130,14 @@ void hide_pregame_overlays_when_client_inactive(const bridge::BridgeState& state
     std::erase_if(labels, is_panel);
 }
 
-bool overlay_hidden_for_phase(std::string_view label, std::string_view phase, bool game_gone) {
+bool overlay_hidden_for_phase(std::string_view label, GamePhase phase, bool game_gone) {
     if (label == "overlay-postgame") return false;
-    if (draft_panel_from_label(label)) return phase != "ChampSelect";
-    if (bridge::is_game_running_phase(phase)) return game_gone;
-    return phase != "ChampSelect" || contains(not_in_drafts, label);
+    if (draft_panel_from_label(label)) return phase != GamePhase::champ_select;
+    if (is_loading_or_playing(phase)) return game_gone;
+    return phase != GamePhase::champ_select || contains(not_in_drafts, label);
 }
 
-void drop_guarded_overlays(LabelSet& labels, std::string_view phase, bool game_gone) {
+void drop_guarded_overlays(LabelSet& labels, GamePhase phase, bool game_gone) {
     std::erase_if(labels, [&](const std::string& label) { return overlay_hidden_for_phase(label, phase, game_gone); });
 }
 

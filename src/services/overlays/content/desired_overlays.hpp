@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/game/game_phase.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::settings {
@@ -23,15 +24,15 @@ struct OrchestratorToggles {
 OrchestratorToggles read_orchestrator_toggles(const settings::Settings& settings);
 bool is_build_recommendations_enabled(const settings::Settings& settings);
 
-std::string_view overlay_scene_for_phase(std::string_view phase, bool is_mayhem, bool main_hidden);
-bool default_mouse_ignored_for_phase(std::string_view phase, bool is_mayhem);
-bool build_overlay_phase_allowed(std::string_view phase, std::int64_t map_id, bool is_mayhem);
+std::string_view overlay_scene_for_phase(GamePhase phase, bool is_mayhem, bool main_hidden);
+bool default_mouse_ignored_for_phase(GamePhase phase, bool is_mayhem);
+bool build_overlay_phase_allowed(GamePhase phase, std::int64_t map_id, bool is_mayhem);
 
 bool is_rift_draft_queue(const bridge::BridgeState& state, bool is_mayhem);
 bool draft_overlays_eligible(const settings::Settings& settings, const bridge::BridgeState& state);
 
 struct OverlayMoment {
-    std::string phase;
+    GamePhase phase{};
     bool is_mayhem = false;
     bool mayhem_augment_ready = false;
     bool rift_draft = false;
@@ -45,7 +46,7 @@ void hide_pregame_overlays_when_client_inactive(const bridge::BridgeState& state
                                                 LabelSet& labels);
 
 // Whether a window would be out of place: a draft's panel in a match, or anything over the desktop after the game.
-bool overlay_hidden_for_phase(std::string_view label, std::string_view phase, bool game_gone);
-void drop_guarded_overlays(LabelSet& labels, std::string_view phase, bool game_gone);
+bool overlay_hidden_for_phase(std::string_view label, GamePhase phase, bool game_gone);
+void drop_guarded_overlays(LabelSet& labels, GamePhase phase, bool game_gone);
 
 }

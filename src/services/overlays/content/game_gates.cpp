@@ -22,8 +22,6 @@ bool decide_mayhem_overlays() {
 
 }
 
-bool is_live_phase(std::string_view phase) { return phase == "Reconnect" || phase == "InProgress"; }
-
 bool mayhem_overlays_enabled() {
     static const bool enabled = decide_mayhem_overlays();
     return enabled;
@@ -31,12 +29,12 @@ bool mayhem_overlays_enabled() {
 
 bool is_mayhem_game_in_progress(const bridge::BridgeState& state) {
     return mayhem_overlays_enabled() && bridge::is_current_session_mayhem(state) &&
-           is_live_phase(bridge::current_gameflow_phase(state));
+           is_playing(bridge::current_gameflow_phase(state));
 }
 
 bool is_overlay_game_in_progress(const bridge::BridgeState& state) {
     if (bridge::is_current_session_mayhem(state)) return is_mayhem_game_in_progress(state);
-    return bridge::current_map_id(state) == summoners_rift && is_live_phase(bridge::current_gameflow_phase(state));
+    return bridge::current_map_id(state) == summoners_rift && is_playing(bridge::current_gameflow_phase(state));
 }
 
 GameWindowState game_window_state(const bridge::BridgeState& state) {
@@ -49,8 +47,7 @@ GameWindowState game_window_state(const bridge::BridgeState& state) {
 
 std::optional<std::string> in_game_tracked_window(const settings::Settings& settings,
                                                   const bridge::BridgeState& state) {
-    if (!settings::is_runtime_authenticated(settings) || !is_live_phase(bridge::current_gameflow_phase(state)))
-        return {};
+    if (!settings::is_runtime_authenticated(settings) || !is_playing(bridge::current_gameflow_phase(state))) return {};
     const auto window = bridge::tracked_window(state);
     if (!window || window->kind != "game" || !window->is_foreground || window->is_minimized) return {};
     return window->handle;

@@ -12,8 +12,6 @@ class Settings;
 // Whether there is a match for the overlays to be in.
 namespace tarnivel::overlays {
 
-bool is_live_phase(std::string_view phase);  // "Reconnect", "InProgress"
-
 // Whether this build shows overlays in the Mayhem mode; decided once.
 bool mayhem_overlays_enabled();
 

@@ -1,7 +1,6 @@
 #include "services/overlays/content/overlay_pages.hpp"
 #include "base/core/text.hpp"
 #include "base/game/training_policy.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::overlays {
 
@@ -31,16 +30,16 @@ std::optional<std::string> overlay_window_url(std::string_view label) {
     return {};
 }
 
-bool overlay_has_content(std::string_view label, std::string_view phase) {
+bool overlay_has_content(std::string_view label, GamePhase phase) {
     if (one_of(label, {"overlay-main", "overlay-economy", "overlay-build", "overlay-mayhem"}) &&
-        bridge::is_game_running_phase(phase))
+        is_loading_or_playing(phase))
         return true;
-    if (phase == "ChampSelect" &&
+    if (phase == GamePhase::champ_select &&
         one_of(label, {"overlay-main", "overlay-lane", "overlay-draft-bp", "overlay-draft-summary",
                        "overlay-draft-team", "overlay-mayhem-draft"}))
         return true;
-    if (label == "overlay-postgame") return phase != "ChampSelect" && !bridge::is_game_running_phase(phase);
-    if (label == "overlay-draft-challenge") return phase == "ChampSelect" && training_challenges_offered();
+    if (label == "overlay-postgame") return phase != GamePhase::champ_select && !is_loading_or_playing(phase);
+    if (label == "overlay-draft-challenge") return phase == GamePhase::champ_select && training_challenges_offered();
     return false;
 }
 

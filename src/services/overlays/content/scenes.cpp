@@ -1,5 +1,4 @@
 #include "services/overlays/content/scenes.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 
 namespace tarnivel::overlays {
 
@@ -18,11 +17,11 @@ std::string_view scene_presentation_name(std::string_view scene) {
     return "";
 }
 
-std::string_view overlay_memory_key(std::string_view label, std::string_view phase, bool is_mayhem) {
+std::string_view overlay_memory_key(std::string_view label, GamePhase phase, bool is_mayhem) {
     if (label != "overlay-main") return label;
-    if (bridge::is_game_running_phase(phase))
-        return is_mayhem ? "overlay-main:mayhem:ingame" : "overlay-main:rift:ingame";
-    if (phase == "ChampSelect") return is_mayhem ? "overlay-main:mayhem:champselect" : "overlay-main:rift:champselect";
+    if (is_loading_or_playing(phase)) return is_mayhem ? "overlay-main:mayhem:ingame" : "overlay-main:rift:ingame";
+    if (phase == GamePhase::champ_select)
+        return is_mayhem ? "overlay-main:mayhem:champselect" : "overlay-main:rift:champselect";
     return label;
 }
 

@@ -15,7 +15,7 @@ namespace {
 Result<> check_caller(const bridge::ServiceContext& context, const WebWindow& caller, bool mayhem) {
     if (caller.label() != "overlay-main") return fail("overlay_main_only");
     if (!settings::is_runtime_authenticated(context.settings)) return fail("auth_required");
-    const bool in_draft = bridge::current_gameflow_phase(context.bridge) == "ChampSelect";
+    const bool in_draft = bridge::current_gameflow_phase(context.bridge) == GamePhase::champ_select;
     if (!in_draft || bridge::is_current_session_mayhem(context.bridge) != mayhem)
         return fail(mayhem ? "mayhem_draft_only" : "rift_draft_only");
     return {};

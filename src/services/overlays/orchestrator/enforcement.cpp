@@ -44,7 +44,7 @@ void OverlayEnforcement::hide_unwanted(const LabelSet& desired) {
             reveal_.hide_overlay_by_label(label);
 }
 
-void OverlayEnforcement::reapply_overlay_visibility(std::string_view phase, const LabelSet& desired) {
+void OverlayEnforcement::reapply_overlay_visibility(GamePhase phase, const LabelSet& desired) {
     hide_unwanted(desired);
     std::erase_if(visible_, [&](const std::string& label) { return !is_wanted(label, desired); });
     for (const std::string& label : desired)
@@ -53,7 +53,7 @@ void OverlayEnforcement::reapply_overlay_visibility(std::string_view phase, cons
     enforce_desired_overlay_visibility(phase, desired);
 }
 
-void OverlayEnforcement::enforce_desired_overlay_visibility(std::string_view phase, const LabelSet& desired) {
+void OverlayEnforcement::enforce_desired_overlay_visibility(GamePhase phase, const LabelSet& desired) {
     std::erase_if(states_, [&](const auto& entry) { return !is_wanted(entry.first, desired); });
     hide_unwanted(desired);
     for (const std::string& label : desired) {
@@ -69,7 +69,7 @@ void OverlayEnforcement::enforce_desired_overlay_visibility(std::string_view pha
     finish_overlay_enforcement(desired);
 }
 
-OverlayEnforcement::Target OverlayEnforcement::find_target(std::string_view label, std::string_view phase) {
+OverlayEnforcement::Target OverlayEnforcement::find_target(std::string_view label, GamePhase phase) {
     Target found;
     const auto rect = reveal_.place_of(label, phase);
     const auto window = desktop_.placement(label);
@@ -100,7 +100,7 @@ void OverlayEnforcement::keep_visible(std::string_view label, OverlayEnforcement
     desktop_.reassert_overlay_topmost(label);
 }
 
-void OverlayEnforcement::restore(std::string_view label, std::string_view phase, OverlayEnforcementState& state) {
+void OverlayEnforcement::restore(std::string_view label, GamePhase phase, OverlayEnforcementState& state) {
     if (!state.target->bounds || !state.target->eligible || state.attempts > int(std::size(pauses))) return;
     if (state.next_attempt_at && bridge_.clock().now() < *state.next_attempt_at) return;
 
@@ -109,7 +109,7 @@ void OverlayEnforcement::restore(std::string_view label, std::string_view phase,
         log::info(target,
                   was_hidden ? "orchestrator: desired overlay hidden, restoring visibility"
                              : "orchestrator: desired overlay missing or newly hidden, restoring visibility",
-                  {{"label", label}, {"phase", phase}});
+                  {{"label", label}, {"phase", game_phase_label(phase)}});
     using Appearance = OverlayReveal::Appearance;
     const auto outcome = reveal_.reveal_overlay_window(label, phase, was_hidden ? Appearance::again : Appearance::anew);
     if (outcome == RevealOutcome::not_shown) return;

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/overlays/content/desired_overlays.hpp"
 #include "services/overlays/orchestrator/reveal.hpp"
 
@@ -22,8 +23,8 @@ public:
         : desktop_(desktop), reveal_(reveal), bridge_(bridge) {}
 
     // After a change of what is wanted: also places anew what is visible already.
-    void reapply_overlay_visibility(std::string_view phase, const LabelSet& desired);
-    void enforce_desired_overlay_visibility(std::string_view phase, const LabelSet& desired);
+    void reapply_overlay_visibility(GamePhase phase, const LabelSet& desired);
+    void enforce_desired_overlay_visibility(GamePhase phase, const LabelSet& desired);
     // Takes over what the windows really show.
     void finish_overlay_enforcement(const LabelSet& desired);
 
@@ -45,9 +46,9 @@ private:
 
     bool is_wanted(std::string_view label, const LabelSet& desired) const;
     void hide_unwanted(const LabelSet& desired);
-    Target find_target(std::string_view label, std::string_view phase);
+    Target find_target(std::string_view label, GamePhase phase);
     void keep_visible(std::string_view label, OverlayEnforcementState& state);
-    void restore(std::string_view label, std::string_view phase, OverlayEnforcementState& state);
+    void restore(std::string_view label, GamePhase phase, OverlayEnforcementState& state);
     void count_failed_attempt(OverlayEnforcementState& state);
 
     OverlayDesktop& desktop_;

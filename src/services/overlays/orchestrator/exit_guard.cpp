@@ -28,7 +28,7 @@ constexpr std::string_view guarded_labels[] = {"overlay-main",
 }
 
 void run_exit_guard_pass(OverlayDesktop& desktop, bridge::BridgeState& bridge) {
-    const std::string phase = bridge::current_gameflow_phase(bridge);
+    const GamePhase phase = bridge::current_gameflow_phase(bridge);
     const bool game_gone = bridge::game_process_exit_observed();
     for (const std::string_view label : guarded_labels) {
         if (!overlay_hidden_for_phase(label, phase, game_gone)) continue;
@@ -36,10 +36,10 @@ void run_exit_guard_pass(OverlayDesktop& desktop, bridge::BridgeState& bridge) {
         if (desktop.overlay_visibility_state(label) != OverlayDesktop::Visibility::visible) continue;
         if (auto hidden = desktop.hide_if_visible(label); !hidden)
             log::warn(target, "orchestrator: exit guard hide failed; will retry",
-                      {{"label", label}, {"phase", phase}, {"error", hidden.error().text()}});
+                      {{"label", label}, {"phase", game_phase_label(phase)}, {"error", hidden.error().text()}});
         else
             log::info(target, "orchestrator: exit guard requested hide",
-                      {{"label", label}, {"phase", phase}, {"process_exited", game_gone}});
+                      {{"label", label}, {"phase", game_phase_label(phase)}, {"process_exited", game_gone}});
     }
 }
 

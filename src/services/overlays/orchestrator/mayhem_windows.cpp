@@ -60,13 +60,13 @@ void MayhemWindows::precreate(std::string_view label, std::optional<LogicalRect>
         log::warn(target, failure, {{"label", label}, {"error", created.error().text()}});
 }
 
-void MayhemWindows::precreate_mayhem_augment_overlay(std::string_view phase) {
+void MayhemWindows::precreate_mayhem_augment_overlay(GamePhase phase) {
     if (!overlay_has_content(augments, phase)) return;
     precreate(augments, mayhem_overlay_ingame_rect(parts_.bridge, parts_.desktop.monitors()), {480, 220},
               "orchestrator: overlay-mayhem pre-create failed (non-fatal)");
 }
 
-void MayhemWindows::precreate_mayhem_main_overlay(std::string_view phase) {
+void MayhemWindows::precreate_mayhem_main_overlay(GamePhase phase) {
     precreate(main_overlay, parts_.desktop.initial_overlay_rect(main_overlay, phase), {380, 440},
               "orchestrator: hidden Mayhem main pre-create failed");
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/game/game_phase.hpp"
 #include "services/overlays/orchestrator/reveal.hpp"
 #include "services/overlays/places/mayhem_surfaces.hpp"
 #include "services/overlays/places/window_memories.hpp"
@@ -39,8 +40,8 @@ public:
     explicit MayhemWindows(const Parts& parts) : parts_(parts) {}
 
     // Made hidden, so that they are there at once when their moment comes.
-    void precreate_mayhem_augment_overlay(std::string_view phase);
-    void precreate_mayhem_main_overlay(std::string_view phase);
+    void precreate_mayhem_augment_overlay(GamePhase phase);
+    void precreate_mayhem_main_overlay(GamePhase phase);
 
     // Called while the window is shown. What hasn't moved isn't touched.
     void reposition_mayhem_augment_overlay();

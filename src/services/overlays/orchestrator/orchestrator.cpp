@@ -74,7 +74,7 @@ private:
     // Its page takes a while to load, so it does that before the first match.
     void precreate_main_overlay() {
         if (windows_.overlay_visibility_state(main_overlay) != OverlayDesktop::Visibility::missing) return;
-        const std::string phase = bridge::current_gameflow_phase(context_.bridge);
+        const GamePhase phase = bridge::current_gameflow_phase(context_.bridge);
         const LogicalRect rect = windows_.initial_overlay_rect(main_overlay, phase)
                                      .value_or(default_overlay_panel_rect(windows_.monitors(), main_overlay));
         if (auto made = windows_.create_overlay_window(main_overlay, *overlay_window_url(main_overlay), rect); !made)

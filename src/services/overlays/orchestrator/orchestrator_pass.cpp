@@ -57,14 +57,15 @@ OrchestratorPass::OrchestratorPass(const Parts& parts)
     previous_.mouse_ignored = parts.bridge.area<OverlayState>().lock()->overlay_main_mouse_ignored;
 }
 
-bool OrchestratorPass::Inputs::is_live_mayhem() const { return moment.is_mayhem && is_live_phase(moment.phase); }
+bool OrchestratorPass::Inputs::is_live_mayhem() const { return moment.is_mayhem && is_playing(moment.phase); }
 
 void OrchestratorPass::run() {
     LifecycleSection section(parts_.bridge.clock(), "phase_and_surface_inputs");
     const Inputs inputs = read_inputs();
     parts_.desktop.offer_overlay_restart(inputs.moment.phase);
     if (!inputs.is_draft_on_rift()) pregame_.leave();
-    if (!inputs.moment.rift_draft || inputs.moment.phase != "ChampSelect") parts_.draft_views.clear_draft_panel_state();
+    if (!inputs.moment.rift_draft || inputs.moment.phase != GamePhase::champ_select)
+        parts_.draft_views.clear_draft_panel_state();
     tell_scoreboard_hold(inputs);
     hand_over_manual_hide(inputs);
     LabelSet desired = desired_overlays_for_phase(parts_.settings, parts_.bridge, inputs.moment);
@@ -225,7 +226,8 @@ void OrchestratorPass::lay_out_windows(const Inputs& inputs, const LabelSet& des
 
     // After a change the windows are placed anew anyway.
     if (inputs_changed(inputs) || !inputs.moment.is_mayhem) return;
-    if (inputs.moment.phase == "ChampSelect" && is_visible(mayhem_draft)) mayhem_.reposition_mayhem_draft_rail();
+    if (inputs.moment.phase == GamePhase::champ_select && is_visible(mayhem_draft))
+        mayhem_.reposition_mayhem_draft_rail();
     if (inputs.is_live_mayhem() && is_visible(augments)) mayhem_.reposition_mayhem_augment_overlay();
 }
 
@@ -259,7 +261,10 @@ void OrchestratorPass::begin_scene(const Inputs& inputs, const LabelSet& desired
     if (starts_hidden && !inputs.mayhem_game && desired.contains(main_overlay))
         mayhem_.precreate_mayhem_main_overlay(phase);
     log::info(target, "orchestrator: lifecycle scene transition set default mouse-ignored",
-              {{"phase", phase}, {"from_scene", previous_.scene}, {"to_scene", inputs.scene}, {"ignored", ignored}});
+              {{"phase", game_phase_label(phase)},
+               {"from_scene", previous_.scene},
+               {"to_scene", inputs.scene},
+               {"ignored", ignored}});
 }
 
 // --- What becomes of it ---
@@ -293,8 +298,8 @@ void OrchestratorPass::apply_mouse_policy(const Inputs& inputs, const Followed& 
     const std::string_view scene =
         overlay_scene_for_phase(now.moment.phase, now.moment.is_mayhem, now.manually_hidden.contains(main_overlay));
     log::info(target, "orchestrator: mouse policy applied after maintaining desired overlays",
-              {{"raw", bridge::current_raw_gameflow_phase(parts_.bridge)},
-               {"phase", now.moment.phase},
+              {{"raw", game_phase_label(bridge::current_raw_gameflow_phase(parts_.bridge))},
+               {"phase", game_phase_label(now.moment.phase)},
                {"is_mayhem", now.moment.is_mayhem},
                {"scene", scene},
                {"presentation", scene_presentation_name(scene)},
@@ -337,9 +342,9 @@ void OrchestratorPass::reconcile(const Inputs& inputs, const Followed& now, Life
     log::write(
         nothing ? log::Level::debug : log::Level::info, target,
         nothing ? "orchestrator: reconciling hidden overlay runtime" : "orchestrator: reconciling overlay runtime",
-        {{"from", previous_.moment.phase},
-         {"to", moment.phase},
-         {"raw", bridge::current_raw_gameflow_phase(parts_.bridge)},
+        {{"from", game_phase_label(previous_.moment.phase)},
+         {"to", game_phase_label(moment.phase)},
+         {"raw", game_phase_label(bridge::current_raw_gameflow_phase(parts_.bridge))},
          {"is_mayhem", moment.is_mayhem},
          {"scene", scene},
          {"presentation", scene_presentation_name(scene)},

@@ -2,6 +2,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include "base/game/game_phase.hpp"
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/orchestrator/enforcement.hpp"
 #include "services/overlays/orchestrator/mayhem_windows.hpp"
@@ -46,7 +47,9 @@ private:
         OrchestratorToggles toggles;
         OverlayMoment moment;
 
-        bool is_draft_on_rift() const { return authenticated && moment.phase == "ChampSelect" && !moment.is_mayhem; }
+        bool is_draft_on_rift() const {
+            return authenticated && moment.phase == GamePhase::champ_select && !moment.is_mayhem;
+        }
         bool is_live_mayhem() const;
         bool is_other_mayhem_match() const { return is_live_mayhem() && !mayhem_game; }  // the overlays are off
     };

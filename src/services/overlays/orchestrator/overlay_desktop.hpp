@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/game/game_phase.hpp"
 #include "platform/web_view/geometry.hpp"
 #include "services/overlays/places/monitor_areas.hpp"
 
@@ -25,11 +26,11 @@ public:
     virtual Monitors monitors() const = 0;
 
     // Where the window belongs; nothing while that isn't known.
-    virtual std::optional<LogicalRect> initial_overlay_rect(std::string_view label, std::string_view phase) = 0;
+    virtual std::optional<LogicalRect> initial_overlay_rect(std::string_view label, GamePhase phase) = 0;
 
     // A window that could not be made stays away for this run; later the user is offered a new start.
     virtual bool overlay_host_failed(std::string_view label) const = 0;
-    virtual void offer_overlay_restart(std::string_view phase) = 0;
+    virtual void offer_overlay_restart(GamePhase phase) = 0;
 
     // Hidden at first, and without the mouse.
     virtual Result<> create_overlay_window(std::string_view label, std::string page, const LogicalRect& rect) = 0;

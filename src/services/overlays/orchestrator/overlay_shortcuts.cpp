@@ -27,7 +27,7 @@ constexpr log::Target target{"tarnivel_app_lib::input_hook"};
 constexpr std::string_view mayhem_build = "mayhem-build", triggered = "shortcut-triggered";
 
 bool is_game_running(const bridge::BridgeState& state) {
-    return bridge::is_game_running_phase(bridge::current_gameflow_phase(state));
+    return is_loading_or_playing(bridge::current_gameflow_phase(state));
 }
 
 }
@@ -102,7 +102,7 @@ void confirm_mayhem_choice(const bridge::ServiceContext& context, int slot) {
     const auto match = state.area<live_client::GameInstanceMarker>().copy();
     if (!match.active || !settings::is_runtime_authenticated(context.settings) ||
         !bridge::is_current_session_mayhem(state) || bridge::current_game_id(state).value_or(0) <= 0 ||
-        !is_live_phase(bridge::current_gameflow_phase(state)) || bridge::game_process_in_front(state) == 0)
+        !is_playing(bridge::current_gameflow_phase(state)) || bridge::game_process_in_front(state) == 0)
         return;
     const std::uint64_t source = state.inner.lock()->platform_revision;
     bridge::emit_to_window(context.application, "overlay-mayhem", "mayhem-selection-confirmation",

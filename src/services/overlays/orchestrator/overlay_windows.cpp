@@ -35,16 +35,14 @@ std::optional<OverlayDesktop::Placement> OverlayWindows::placement(std::string_v
 
 Monitors OverlayWindows::monitors() const { return current_monitors(); }
 
-std::optional<LogicalRect> OverlayWindows::initial_overlay_rect(std::string_view label, std::string_view phase) {
+std::optional<LogicalRect> OverlayWindows::initial_overlay_rect(std::string_view label, GamePhase phase) {
     return overlays::initial_overlay_rect(context_, label, phase);
 }
 
 bool OverlayWindows::overlay_host_failed(std::string_view label) const {
     return factory_.host_failures().overlay_host_failed(label);
 }
-void OverlayWindows::offer_overlay_restart(std::string_view phase) {
-    factory_.host_failures().offer_overlay_restart(phase);
-}
+void OverlayWindows::offer_overlay_restart(GamePhase phase) { factory_.host_failures().offer_overlay_restart(phase); }
 
 Result<> OverlayWindows::create_overlay_window(std::string_view label, std::string page, const LogicalRect& rect) {
     const WebWindow made = TRY(factory_.create_overlay_window(label, std::move(page), rect));

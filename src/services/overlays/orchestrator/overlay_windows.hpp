@@ -1,4 +1,5 @@
 #pragma once
+#include "base/game/game_phase.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/overlays/orchestrator/overlay_desktop.hpp"
 #include "services/overlays/windows/window_factory.hpp"
@@ -14,9 +15,9 @@ public:
     bool is_focused(std::string_view label) const override;
     std::optional<Placement> placement(std::string_view label) const override;
     Monitors monitors() const override;
-    std::optional<LogicalRect> initial_overlay_rect(std::string_view label, std::string_view phase) override;
+    std::optional<LogicalRect> initial_overlay_rect(std::string_view label, GamePhase phase) override;
     bool overlay_host_failed(std::string_view label) const override;
-    void offer_overlay_restart(std::string_view phase) override;
+    void offer_overlay_restart(GamePhase phase) override;
     Result<> create_overlay_window(std::string_view label, std::string page, const LogicalRect& rect) override;
     Result<> show_overlay_window(std::string_view label, bool click_through) override;
     Result<> hide_if_visible(std::string_view label) override;

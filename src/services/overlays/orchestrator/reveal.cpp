@@ -37,14 +37,13 @@ bool somebody_has_picked(const bridge::BridgeState& bridge) {
 
 }
 
-std::optional<LogicalRect> OverlayReveal::place_of(std::string_view label, std::string_view phase) {
+std::optional<LogicalRect> OverlayReveal::place_of(std::string_view label, GamePhase phase) {
     if (!overlay_has_content(label, phase)) return {};
     if (label == "overlay-lane" && !somebody_has_picked(bridge_)) return {};
     return desktop_.initial_overlay_rect(label, phase);
 }
 
-RevealOutcome OverlayReveal::reveal_overlay_window(std::string_view label, std::string_view phase,
-                                                   Appearance appearance) {
+RevealOutcome OverlayReveal::reveal_overlay_window(std::string_view label, GamePhase phase, Appearance appearance) {
     const TimePoint started = bridge_.clock().now();
     if (overlay_hidden_for_phase(label, bridge::current_gameflow_phase(bridge_),
                                  bridge::game_process_exit_observed())) {
@@ -61,14 +60,14 @@ RevealOutcome OverlayReveal::reveal_overlay_window(std::string_view label, std::
     if (label == "overlay-main")
         log::info(target, again ? "orchestrator: existing overlay shown" : "orchestrator: precreated overlay shown",
                   {{"label", label},
-                   {"phase", phase},
+                   {"phase", game_phase_label(phase)},
                    {"visible", desktop_.overlay_visibility_state(label) == Visibility::visible}});
     if (!again && developer_switch("TARNIVEL_OVERLAY_RELOAD_ON_SHOW", "DOVRANE_OVERLAY_RELOAD_ON_SHOW"))
         desktop_.evaluate(label, "window.location.reload()");
     return outcome;
 }
 
-RevealOutcome OverlayReveal::create_and_show(std::string_view label, std::string_view phase) {
+RevealOutcome OverlayReveal::create_and_show(std::string_view label, GamePhase phase) {
     const TimePoint started = bridge_.clock().now();
     if (desktop_.overlay_host_failed(label)) return RevealOutcome::not_shown;
     const auto page = overlay_window_url(label);
@@ -84,7 +83,7 @@ RevealOutcome OverlayReveal::create_and_show(std::string_view label, std::string
     }
 
     const bool in_rift_draft =
-        label == "overlay-main" && phase == "ChampSelect" && !bridge::is_current_session_mayhem(bridge_);
+        label == "overlay-main" && phase == GamePhase::champ_select && !bridge::is_current_session_mayhem(bridge_);
     if ((in_rift_draft || label == "overlay-build") && !prepare_existing_overlay(label, phase))
         return RevealOutcome::not_shown;
     const auto outcome = show(label, "orchestrator: reveal after create failed", started);
@@ -106,7 +105,7 @@ RevealOutcome OverlayReveal::show(std::string_view label, std::string_view failu
     return RevealOutcome::failed;
 }
 
-bool OverlayReveal::prepare_existing_overlay(std::string_view label, std::string_view phase) {
+bool OverlayReveal::prepare_existing_overlay(std::string_view label, GamePhase phase) {
     const auto rect = place_of(label, phase);
     if (!rect) return false;
     if (label == "overlay-mayhem") {
@@ -118,7 +117,7 @@ bool OverlayReveal::prepare_existing_overlay(std::string_view label, std::string
             return true;
         }
     }
-    if (label == "overlay-main" && phase == "ChampSelect" && !bridge::is_current_session_mayhem(bridge_))
+    if (label == "overlay-main" && phase == GamePhase::champ_select && !bridge::is_current_session_mayhem(bridge_))
         apply_overlay_min_size(label, is_compact_panel_size(rect->width, rect->height));
     desktop_.move_to(label, *rect);
     return true;

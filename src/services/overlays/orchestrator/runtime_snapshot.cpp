@@ -44,7 +44,7 @@ void add_current_state(const SnapshotSources& sources, Json& snapshot) {
     for (const Json& label : std::as_const(snapshot)["desiredOverlays"].items())
         if (const auto text = label.as_text(); text && !hidden.contains(*text)) visible.push(label);
 
-    const std::string phase(std::as_const(snapshot)["effectivePhase"].as_text().value_or(""));
+    const GamePhase phase = game_phase_named(std::as_const(snapshot)["effectivePhase"].as_text().value_or(""));
     const bool is_mayhem = std::as_const(snapshot)["isMayhem"].as_bool().value_or(false);
     const Json panels = standalone_panels(sources.settings);
     const auto team = panels.items();
@@ -80,7 +80,7 @@ std::pair<OverlayMoment, LabelSet> decide_now(const bridge::ServiceContext& cont
                          .is_mayhem = bridge::is_current_session_mayhem(state)};
     moment.rift_draft = is_rift_draft_queue(state, moment.is_mayhem);
     moment.mayhem_augment_ready = settings::is_runtime_authenticated(context.settings) && moment.is_mayhem &&
-                                  is_live_phase(moment.phase) && game_window_state(state) == GameWindowState::usable &&
+                                  is_playing(moment.phase) && game_window_state(state) == GameWindowState::usable &&
                                   mayhem_overlay_ingame_rect(state, monitors) &&
                                   mayhem_overlay_should_show(bridge::mayhem_overlay_data(state));
     LabelSet desired = desired_overlays_for_phase(context.settings, state, moment);
@@ -117,9 +117,9 @@ Json compose_overlay_runtime_snapshot(const SnapshotSources& sources, const Over
          {"scene",
           reason == signed_out ? "hidden" : overlay_scene_for_phase(moment.phase, moment.is_mayhem, main_hidden)},
          {"authRequired", reason == signed_out},
-         {"phase", moment.phase},
-         {"rawPhase", bridge::current_raw_gameflow_phase(sources.bridge)},
-         {"effectivePhase", moment.phase},
+         {"phase", game_phase_label(moment.phase)},
+         {"rawPhase", game_phase_label(bridge::current_raw_gameflow_phase(sources.bridge))},
+         {"effectivePhase", game_phase_label(moment.phase)},
          {"isMayhem", moment.is_mayhem},
          {"mayhemAugmentReady", moment.mayhem_augment_ready},
          {"desiredOverlays", std::vector<std::string>(desired.begin(), desired.end())},

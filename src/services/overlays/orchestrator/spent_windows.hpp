@@ -1,6 +1,7 @@
 #pragma once
 #include <string_view>
 #include "base/core/clock.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/overlays/orchestrator/overlay_desktop.hpp"
 
 namespace tarnivel::overlays {
@@ -12,7 +13,7 @@ public:
     SpentWindows(OverlayDesktop& desktop, Clock& clock) : desktop_(desktop), clock_(clock) {}
 
     // On every pass. True when they have just gone.
-    bool end_after_match(std::string_view phase);
+    bool end_after_match(GamePhase phase);
 
 private:
     OverlayDesktop& desktop_;

@@ -1,7 +1,6 @@
 #include "services/overlays/places/panel_rects.hpp"
 #include <algorithm>
 #include <cmath>
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
 #include "services/overlays/content/surface_visuals.hpp"
@@ -112,11 +111,11 @@ std::optional<LogicalRect> clamp_main_overlay_champselect(const Monitors& monito
     return at_whole_pixels(kept_inside(fitted, area));
 }
 
-LogicalRect clamp_overlay_main_bounds(const Monitors& monitors, std::string_view phase, bool is_mayhem,
+LogicalRect clamp_overlay_main_bounds(const Monitors& monitors, GamePhase phase, bool is_mayhem,
                                       const LogicalRect& wanted) {
     const LogicalRect area = primary_monitor_workspace_rect(monitors);
-    const SizeBounds bounds = bridge::is_game_running_phase(phase) ? main_overlay_size_bounds(monitors, is_mayhem)
-                                                                   : client_phase_size_bounds(area);
+    const SizeBounds bounds =
+        is_loading_or_playing(phase) ? main_overlay_size_bounds(monitors, is_mayhem) : client_phase_size_bounds(area);
     const auto fitted = [](double size, double least, double most, double room) {
         return std::round(within(std::isfinite(size) ? size : least, least, std::min(most, room - 16)));
     };

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/overlays/places/monitor_areas.hpp"
 #include "services/settings/settings.hpp"
 
@@ -25,7 +26,7 @@ std::optional<LogicalRect> clamp_main_overlay_ingame(const settings::Settings& s
 std::optional<LogicalRect> clamp_main_overlay_champselect(const Monitors& monitors, const LogicalRect& rect);
 
 // The nearest place and size that the main overlay may be given in this phase. What isn't a number is as at first.
-LogicalRect clamp_overlay_main_bounds(const Monitors& monitors, std::string_view phase, bool is_mayhem,
+LogicalRect clamp_overlay_main_bounds(const Monitors& monitors, GamePhase phase, bool is_mayhem,
                                       const LogicalRect& wanted);
 
 // Whether a window may have this size again. The economy's own scale is taken into account.

@@ -28,7 +28,7 @@ bool can_be_moved(const bridge::BridgeState& state) {
     const Json shown = state.area<OverlayState>().lock()->overlay_runtime_snapshot;
     return names_main_overlay(shown["desiredOverlays"]) && names_main_overlay(shown["visibleOverlays"]) &&
            shown["presentation"].as_text() != "live_minimal" &&
-           bridge::is_game_running_phase(bridge::current_gameflow_phase(state));
+           is_loading_or_playing(bridge::current_gameflow_phase(state));
 }
 
 // Folded, the panel of a Mayhem match keeps its size, and its place isn't remembered.

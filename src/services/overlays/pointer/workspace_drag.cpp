@@ -52,7 +52,7 @@ void remember_mayhem_build_position(const bridge::BridgeState& state, WindowMemo
     if (!game) return;
     const auto side = [&](double size, double room) { return std::min(size * scale, std::max(room - 16, 1.0)); };
     memories.remember_window_geometry_with_viewport(
-        overlay_memory_key(main_overlay, "InProgress", true),
+        overlay_memory_key(main_overlay, GamePhase::in_progress, true),
         {game->x + position.x, game->y + position.y, side(mayhem_panel.width, game->width),
          side(mayhem_panel.height, game->height)},
         *game);

@@ -38,7 +38,7 @@ struct PlayedGame {
 // While a signed-in player is in it
 std::optional<PlayedGame> played_game(const bridge::ServiceContext& context) {
     if (!settings::is_runtime_authenticated(context.settings) ||
-        !bridge::is_game_running_phase(bridge::current_gameflow_phase(context.bridge)) ||
+        !is_loading_or_playing(bridge::current_gameflow_phase(context.bridge)) ||
         bridge::game_process_in_front(context.bridge) == 0)
         return {};
     const auto game = bridge::tracked_window(context.bridge);
@@ -82,7 +82,7 @@ public:
     Match match() override {
         const auto* timers = context_.application.managed().find<EnemyFlashTimers>();
         if (!timers || !settings::is_runtime_authenticated(context_.settings) ||
-            !bridge::is_in_game_phase(bridge::current_gameflow_phase(context_.bridge)))
+            !is_playing(bridge::current_gameflow_phase(context_.bridge)))
             return {};
         const EnemyFlashTimers::Match now = timers->match();
         return {bridge::current_game_id(context_.bridge), build_scoreboard_roster(now.snapshot, now.enemy_lanes)};

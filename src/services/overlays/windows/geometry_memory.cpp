@@ -38,7 +38,7 @@ public:
           rect_(rect) {}
 
     void remember() const {
-        if (label_ == main_overlay && is_mayhem_ && bridge::is_game_running_phase(phase_)) return in_mayhem_match();
+        if (label_ == main_overlay && is_mayhem_ && is_loading_or_playing(phase_)) return in_mayhem_match();
         if (const auto kept = fitted())
             memories_.remember_window_geometry(overlay_memory_key(label_, phase_, is_mayhem_), *kept);
     }
@@ -49,9 +49,8 @@ private:
         if (label_ != main_overlay)
             return economy_rect_acceptable(context_.settings, monitors, label_, rect_) ? std::optional(rect_)
                                                                                        : std::nullopt;
-        if (bridge::is_game_running_phase(phase_))
-            return clamp_main_overlay_ingame(context_.settings, monitors, rect_, false);
-        if (phase_ != "ChampSelect") return rect_;
+        if (is_loading_or_playing(phase_)) return clamp_main_overlay_ingame(context_.settings, monitors, rect_, false);
+        if (phase_ != GamePhase::champ_select) return rect_;
         if (!is_mayhem_)
             return is_placed_by_hand() ? fit_rift_pregame_rect(rect_, monitor_area_for_rect(monitors, rect_))
                                        : std::nullopt;
@@ -74,7 +73,7 @@ private:
     const bridge::ServiceContext& context_;
     WindowMemoryStore& memories_;
     const std::string_view label_;
-    const std::string phase_;
+    GamePhase phase_;
     const bool is_mayhem_;
     const LogicalRect rect_;
 };
@@ -93,7 +92,7 @@ void on_overlay_geometry_event(const bridge::ServiceContext& context, const WebW
 
 bool remember_mayhem_main_rect(const bridge::BridgeState& state, WindowMemoryStore& memories, const LogicalRect& rect) {
     if (state.area<OverlayState>().lock()->overlay_collapsed) return false;
-    const std::string_view key = overlay_memory_key(main_overlay, "InProgress", true);
+    const std::string_view key = overlay_memory_key(main_overlay, GamePhase::in_progress, true);
     const auto game = game_client_bounds(state, current_monitors());
     return game ? memories.remember_window_geometry_with_viewport(key, rect, *game)
                 : memories.remember_window_geometry(key, rect);

@@ -5,7 +5,6 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "platform/web_view/dialogs.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/settings/client_locale.hpp"
 
 namespace tarnivel::overlays {
@@ -33,13 +32,13 @@ bool HostFailures::overlay_host_failed(std::string_view label) const {
     return std::ranges::find(*failed, label) != failed->end();
 }
 
-void HostFailures::offer_overlay_restart(std::string_view phase) {
-    if (offer_ != Offer::pending || bridge::is_game_running_phase(phase)) return;
+void HostFailures::offer_overlay_restart(GamePhase phase) {
+    if (offer_ != Offer::pending || is_loading_or_playing(phase)) return;
     auto before = Offer::pending;
     if (!offer_.compare_exchange_strong(before, Offer::opened)) return;
     const std::string_view locale = settings::client_locale_from_settings(settings_);
     const auto text = [&](std::string_view key) { return std::string(native_text(locale, key)); };
-    log::info(log_target, "overlay host failure: restart offer opened", {{"phase", phase}});
+    log::info(log_target, "overlay host failure: restart offer opened", {{"phase", game_phase_label(phase)}});
     show_dialog(application_,
                 MessageDialog{.kind = MessageDialog::Kind::warning,
                               .title = "Tarnivel",

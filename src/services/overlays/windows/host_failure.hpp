@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/async.hpp"
+#include "base/game/game_phase.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/settings/settings.hpp"
 
@@ -22,7 +23,7 @@ public:
     bool overlay_host_failed(std::string_view label) const;
 
     // Asks once in a run, outside a match, and only after a failure. Called by every orchestrator pass.
-    void offer_overlay_restart(std::string_view phase);
+    void offer_overlay_restart(GamePhase phase);
     void answer_overlay_host_restart_offer(bool restart);
 
 private:

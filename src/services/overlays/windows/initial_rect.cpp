@@ -1,7 +1,7 @@
 #include "base/core/log.hpp"
+#include "base/game/game_phase.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/champ_select.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/game_gates.hpp"
 #include "services/overlays/content/labels.hpp"
@@ -26,15 +26,15 @@ constexpr log::Target target{"tarnivel_app_lib::overlays::placement"};
 // One question, with all that the answers go by.
 class Placement {
 public:
-    Placement(const bridge::ServiceContext& context, std::string_view label, std::string_view phase)
+    Placement(const bridge::ServiceContext& context, std::string_view label, GamePhase phase)
         : context_(context),
           memories_(context.application.managed().get<WindowMemoryStore>()),
           workspace_(context.application.managed().find<Workspace>()),
           label_(label),
           phase_(phase),
           is_mayhem_(bridge::is_current_session_mayhem(context.bridge)),
-          in_match_(bridge::is_game_running_phase(phase)),
-          in_draft_(phase == "ChampSelect"),
+          in_match_(is_loading_or_playing(phase)),
+          in_draft_(phase == GamePhase::champ_select),
           key_(overlay_memory_key(label, phase, is_mayhem_)),
           monitors_(current_monitors()) {}
 
@@ -44,7 +44,7 @@ public:
         if (label_ == "overlay-build") return of_build_overlay();
         if (label_ == "overlay-mayhem-draft" && is_mayhem_)
             return mayhem_draft_rail_rect(context_.bridge, monitors_).value_or(usual());
-        if (label_ == "overlay-mayhem" && is_mayhem_ && is_live_phase(phase_)) return of_augments();
+        if (label_ == "overlay-mayhem" && is_mayhem_ && is_playing(phase_)) return of_augments();
         const auto remembered = remembered_in_reach();
         const bool again = remembered && economy_rect_acceptable(context_.settings, monitors_, label_, *remembered);
         return again ? *remembered : usual();
@@ -117,7 +117,7 @@ private:
                                     surface_visual_scale(context_.settings, "mayhem-build").value_or(1));
         if (!workspace_) return rect;
         workspace_->note_mayhem_main_rect_applied(rect);
-        return is_live_phase(phase_) ? workspace_rect_for_label(*workspace_, context_.settings, label_, rect) : rect;
+        return is_playing(phase_) ? workspace_rect_for_label(*workspace_, context_.settings, label_, rect) : rect;
     }
 
     LogicalRect of_draft_panel(int panel) const {
@@ -143,7 +143,8 @@ private:
     const bridge::ServiceContext& context_;
     const WindowMemoryStore& memories_;
     Workspace* const workspace_;
-    const std::string_view label_, phase_;
+    const std::string_view label_;
+    const GamePhase phase_;
     const bool is_mayhem_, in_match_, in_draft_;
     const std::string_view key_;
     const Monitors monitors_;
@@ -152,7 +153,7 @@ private:
 }
 
 std::optional<LogicalRect> initial_overlay_rect(const bridge::ServiceContext& context, std::string_view label,
-                                                std::string_view phase) {
+                                                GamePhase phase) {
     return Placement(context, label, phase).find();
 }
 

@@ -18,10 +18,14 @@ namespace tarnivel::overlays {
 namespace {
 
 struct Scene {
-    std::string_view phase;
+    GamePhase phase;
     bool is_mayhem = false;
 };
-constexpr Scene scenes[] = {{""}, {"ChampSelect"}, {"InProgress"}, {"ChampSelect", true}, {"InProgress", true}};
+constexpr Scene scenes[] = {{GamePhase::unknown},
+                            {GamePhase::champ_select},
+                            {GamePhase::in_progress},
+                            {GamePhase::champ_select, true},
+                            {GamePhase::in_progress, true}};
 
 Result<LogicalRect> read_window_logical_bounds(const WebWindow& window) {
     double scale = TRY(in("read overlay scale factor", window.scale()));
@@ -35,9 +39,9 @@ Result<LogicalRect> read_window_logical_bounds(const WebWindow& window) {
 LogicalRect default_overlay_main_bounds(const bridge::ServiceContext& context, const Monitors& monitors,
                                         const Scene& scene) {
     const LogicalRect usual = default_overlay_panel_rect(monitors, main_overlay);
-    if (bridge::is_game_running_phase(scene.phase))
+    if (is_loading_or_playing(scene.phase))
         return main_overlay_ingame_panel_rect(context.bridge, monitors, scene.is_mayhem);
-    if (scene.phase != "ChampSelect") return usual;
+    if (scene.phase != GamePhase::champ_select) return usual;
     if (scene.is_mayhem) return default_mayhem_pregame_rect(monitors, usual);
     return default_draft_panel_rect(PregameView::expanded, game_monitor_work_area(context.bridge, monitors),
                                     settings::pregame_visual_scale(context.settings));
@@ -54,19 +58,18 @@ std::optional<bool> remember_overlay_main_bounds(const bridge::ServiceContext& c
     auto* memories = context.application.managed().find<WindowMemoryStore>();
     if (!memories) return {};
     const std::string_view key = overlay_memory_key(main_overlay, place.phase, is_mayhem);
-    if (!is_mayhem || !bridge::is_game_running_phase(place.phase))
-        return memories->remember_window_geometry(key, place.rect);
+    if (!is_mayhem || !is_loading_or_playing(place.phase)) return memories->remember_window_geometry(key, place.rect);
     return remember_mayhem_main_rect(context.bridge, *memories, place.rect);
 }
 
 }
 
 Result<MainOverlayPlace> main_overlay_place(const bridge::ServiceContext& context, const WebWindow& window) {
-    std::string phase = bridge::current_gameflow_phase(context.bridge);
+    const GamePhase phase = bridge::current_gameflow_phase(context.bridge);
     const LogicalRect rect =
         clamp_overlay_main_bounds(current_monitors(), phase, bridge::is_current_session_mayhem(context.bridge),
                                   TRY(read_window_logical_bounds(window)));
-    return MainOverlayPlace{std::move(phase), rect};
+    return MainOverlayPlace{phase, rect};
 }
 
 Result<MovedOverlay> move_main_overlay(const bridge::ServiceContext& context, const WebWindow& window,
@@ -86,11 +89,11 @@ Result<MovedOverlay> move_main_overlay(const bridge::ServiceContext& context, co
 }
 
 Result<ResetOverlay> reset_main_overlay(const bridge::ServiceContext& context) {
-    const std::string phase = bridge::current_gameflow_phase(context.bridge);
+    const GamePhase phase = bridge::current_gameflow_phase(context.bridge);
     const bool is_mayhem = bridge::is_current_session_mayhem(context.bridge);
     persist_mayhem_pregame_placement(context.settings, false);
     persist_rift_pregame_placement(context.settings, false);
-    if (phase == "ChampSelect" && !is_mayhem) leave_dock(context.bridge);
+    if (phase == GamePhase::champ_select && !is_mayhem) leave_dock(context.bridge);
 
     const Monitors monitors = current_monitors();
     ResetOverlay reset{.place = {phase, first_place(context, monitors, {phase, is_mayhem})}};

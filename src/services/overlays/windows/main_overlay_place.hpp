@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include <vector>
+#include "base/game/game_phase.hpp"
 #include "platform/web_view/web_window.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/overlays/places/rects.hpp"
@@ -10,7 +11,7 @@
 namespace tarnivel::overlays {
 
 struct MainOverlayPlace {
-    std::string phase;
+    GamePhase phase{};
     LogicalRect rect;  // as the phase allows it
 };
 

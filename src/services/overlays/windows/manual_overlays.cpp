@@ -32,12 +32,14 @@ Result<Json> show_manual_overlay(const bridge::ServiceContext& context, std::str
     std::string page = TRY(page_shown_by_hand(label));
     auto& factory = context.application.managed().get<WindowFactory>();
     const LogicalRect place = place_of(context, label);
-    const std::string phase = bridge::current_raw_gameflow_phase(context.bridge);
+    const GamePhase phase = bridge::current_raw_gameflow_phase(context.bridge);
     const WebWindow window = TRY(factory.create_overlay_window(label, std::move(page), place));
-    const bool click_through = is_live_phase(phase);
+    const bool click_through = is_playing(phase);
     TRY(factory.show_overlay_window(window, click_through));
-    return Json::object(
-        {{"label", label}, {"bounds", rect_json(place)}, {"mouseIgnored", click_through}, {"gameflowPhase", phase}});
+    return Json::object({{"label", label},
+                         {"bounds", rect_json(place)},
+                         {"mouseIgnored", click_through},
+                         {"gameflowPhase", game_phase_label(phase)}});
 }
 
 Result<> hide_manual_overlay(const bridge::ServiceContext& context, std::string_view label) {

@@ -27,7 +27,7 @@ std::optional<WindowDrag::Motion> WindowDrag::next(const Scope& scope) {
         end_ = scope.clock().now() + longest_drag;
     else if (!scope.until(*end_).sleep(between_steps))
         return {};
-    if (bridge::current_gameflow_phase(state_) != "ChampSelect") return {};
+    if (bridge::current_gameflow_phase(state_) != GamePhase::champ_select) return {};
     const auto pointer = read_pointer_();
     if (!pointer || pointer->escape_down) return {};
 

@@ -150,8 +150,7 @@ void WindowFactory::cut_to_panels(const WebWindow& window) {
 
 // At other times the main overlay is a panel itself.
 bool WindowFactory::lies_on_the_game(const WebWindow& window) const {
-    return window.label() == "overlay-main" &&
-           bridge::is_game_running_phase(bridge::current_gameflow_phase(context_.bridge));
+    return window.label() == "overlay-main" && is_loading_or_playing(bridge::current_gameflow_phase(context_.bridge));
 }
 
 Result<> WindowFactory::apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore) {

@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "platform/web_view/web_window.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/overlays/places/rects.hpp"
@@ -12,7 +13,7 @@ namespace tarnivel::overlays {
 
 // Nothing when the window can't be placed now, such as before the game's window is known.
 std::optional<LogicalRect> initial_overlay_rect(const bridge::ServiceContext& context, std::string_view label,
-                                                std::string_view phase);
+                                                GamePhase phase);
 
 // Where it is now; nothing once it has gone.
 std::optional<LogicalRect> window_logical_rect(const std::optional<WebWindow>& window);

@@ -5,7 +5,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "services/bridge/champ_select.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/recording/files/safe_files.hpp"
 
 namespace tarnivel::recording {
@@ -88,9 +87,8 @@ std::optional<std::int64_t> snapshot_queue_id_for_game(const Json& session, std:
     return positive(json_i64_or_text(session["gameData"]["queue"]["id"]));
 }
 
-bool game_clock_conflict(std::string_view phase, std::optional<double> before, std::optional<double> now) {
-    return !bridge::is_in_game_phase(phase) && before && now && std::isfinite(*before) && std::isfinite(*now) &&
-           *before < *now;
+bool game_clock_conflict(GamePhase phase, std::optional<double> before, std::optional<double> now) {
+    return !is_playing(phase) && before && now && std::isfinite(*before) && std::isfinite(*now) && *before < *now;
 }
 
 }

@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 #include "base/core/json_selection.hpp"
+#include "base/game/game_phase.hpp"
 
 // How recordings write their documents, and the readers that they share.
 namespace tarnivel::recording {
@@ -34,6 +35,6 @@ std::optional<std::int64_t> snapshot_map_id(const Json& snapshot);
 std::optional<std::int64_t> snapshot_queue_id_for_game(const Json& gameflow_session,
                                                        std::optional<std::int64_t> game_id);
 // The game goes on although the client says that there is none.
-bool game_clock_conflict(std::string_view phase, std::optional<double> before, std::optional<double> now);
+bool game_clock_conflict(GamePhase phase, std::optional<double> before, std::optional<double> now);
 
 }

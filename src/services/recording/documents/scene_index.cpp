@@ -190,7 +190,7 @@ Result<> write_scene_index(const RecordingSession& session, const DocumentMoment
                                                       {"ring_buffer_seconds", 40}})},
                       {"match_id", session.id},
                       {"game_id", session.identity.game_id},
-                      {"phase", moment.phase},
+                      {"phase", game_phase_label(moment.phase)},
                       {"sessionMode", session.telemetry_only() ? "telemetry_only" : "recording"},
                       {"stop_reason", moment.stop_reason.value_or("")},
                       {"generated_at", std::to_string(moment.now_ms / 1000)},

@@ -104,7 +104,7 @@ Result<> write_session_manifest(const RecordingSession& session, const DocumentM
          {"sessionMode", mode_name(session)},
          {"status", session.telemetry_only() ? std::string_view("telemetry_only") : moment.status},
          {"lifecycleStatus", moment.status},
-         {"phase", moment.phase},
+         {"phase", game_phase_label(moment.phase)},
          {"stopReason", moment.stop_reason},
          {"truncated", !is_whole},
          {"accountKey", session.identity.account},

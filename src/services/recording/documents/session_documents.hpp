@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/recording/session/recording_session.hpp"
 
 // The documents of a recording that are written anew as it goes on.
@@ -8,7 +9,7 @@ namespace tarnivel::recording {
 
 struct DocumentMoment {
     std::string_view status = "recording";  // or "finished"
-    std::string_view phase;                 // of the game
+    GamePhase phase{};                      // of the game
     std::optional<std::string_view> stop_reason;
     std::uint64_t now_ms = 0;
 };

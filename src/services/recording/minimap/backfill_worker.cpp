@@ -22,7 +22,8 @@ constexpr Duration between_looks = 15s, longest_pause = 6h;
 
 bool minimap_backfill_allowed(const Recorder& recorder) {
     constexpr std::uint64_t away_after_ms = 120'000;
-    return recorder.signed_in() && one_of(recorder.phase(), {"EndOfGame", "Lobby", "None"}) &&
+    return recorder.signed_in() &&
+           one_of(recorder.phase(), {GamePhase::end_of_game, GamePhase::lobby, GamePhase::none}) &&
            system_idle_ms().value_or(0) >= away_after_ms;
 }
 

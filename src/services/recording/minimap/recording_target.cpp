@@ -1,11 +1,11 @@
 #include "services/recording/minimap/recording_target.hpp"
-#include "services/bridge/gameflow_phases.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/recording/session/recorder.hpp"
 
 namespace tarnivel::recording {
 
 std::optional<RecordingTarget> recording_target(const Recorder& recorder) {
-    if (recorder.ending || !recorder.signed_in() || !bridge::is_in_game_phase(recorder.phase())) return {};
+    if (recorder.ending || !recorder.signed_in() || !is_playing(recorder.phase())) return {};
     const std::uint64_t generation = settings::account_binding_generation();
     const SessionIdentity current = current_recording_identity(recorder.context.bridge);
     const auto state = recorder.state.lock();

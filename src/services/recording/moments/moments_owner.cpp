@@ -29,7 +29,7 @@ std::string moments_consent_setting(std::string_view owner) {
 std::string moments_intro_setting(std::string_view owner) { return fmt::format("reminderMomentIntro_{}", owner); }
 
 bool moment_export_allowed(const Recorder& recorder, std::string_view owner) {
-    return !recorder.ending && !recorder.has_session() && !bridge::is_in_game_phase(recorder.phase()) &&
+    return !recorder.ending && !recorder.has_session() && !is_playing(recorder.phase()) &&
            moments_owner_key(recorder.context.settings) == owner;
 }
 

@@ -113,7 +113,7 @@ private:
 
 SharedLiveMoments live_moments_of_game(const Recorder& recorder, std::int64_t game_id) {
     const settings::Settings& settings = recorder.context.settings;
-    if (game_id <= 0 || !bridge::is_in_game_phase(recorder.phase())) return {};
+    if (game_id <= 0 || !is_playing(recorder.phase())) return {};
     const auto owner = moments_owner_key(settings);
     const MomentsConsent consent = owner ? moments_consent_since(settings, *owner) : MomentsConsent();
     if (!consent.enabled || !is_game_in_front(recorder.context.bridge)) return {};

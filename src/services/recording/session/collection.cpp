@@ -2,7 +2,6 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/runtime_env.hpp"
-#include "services/bridge/gameflow_phases.hpp"
 #include "services/recording/setup/recording_preferences.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/runtime_load_policy.hpp"
@@ -54,11 +53,11 @@ std::optional<CollectionMode> collection_mode(const settings::Settings& settings
     return {};
 }
 
-bool recording_collection_gate(const bridge::LiveGameSessionView& view, std::string_view phase, bool has_session) {
+bool recording_collection_gate(const bridge::LiveGameSessionView& view, GamePhase phase, bool has_session) {
     using State = bridge::LiveGameSessionView::State;
     switch (view.state) {
         case State::idle:
-            return bridge::is_in_game_phase(phase);
+            return is_playing(phase);
         case State::active:
             return true;
         case State::pending:

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/bridge/live_game_session.hpp"
 #include "services/recording/session/recording_session.hpp"
 
@@ -18,7 +19,7 @@ bool recordings_feed_telemetry(const settings::Settings& settings);  // the play
 bool telemetry_collection_allowed(const settings::Settings& settings);
 std::optional<CollectionMode> collection_mode(const settings::Settings& settings, bool smooth_mode_applies);
 
-bool recording_collection_gate(const bridge::LiveGameSessionView& view, std::string_view phase, bool has_session);
+bool recording_collection_gate(const bridge::LiveGameSessionView& view, GamePhase phase, bool has_session);
 
 // The match is over, or another one has begun since the recording did, whose number is given.
 bool live_game_session_over(const bridge::LiveGameSessionView& view, std::optional<std::uint64_t> recorded);

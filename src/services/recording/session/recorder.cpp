@@ -37,7 +37,7 @@ bool Recorder::smooth_mode_applies() const {
 }
 
 bool Recorder::signed_in() const { return settings::is_runtime_authenticated(context.settings); }
-std::string Recorder::phase() const { return bridge::current_gameflow_phase(context.bridge); }
+GamePhase Recorder::phase() const { return bridge::current_gameflow_phase(context.bridge); }
 bridge::LiveGameSessionView Recorder::live_game() const { return bridge::current_live_game_session(context.bridge); }
 
 IdentityMatch Recorder::identity_of(const RecordingSession& session) const {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 #include "base/core/async.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/bridge/live_game_session.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/live_client/recording_live_client.hpp"
@@ -61,7 +62,7 @@ struct Recorder : settings::IdentityChangeGuard {
     std::uint64_t now_ms() const { return clock().unix_ms_u64(); }
     bool smooth_mode_applies() const;  // to the match that is being played
     bool signed_in() const;
-    std::string phase() const;
+    GamePhase phase() const;
     bridge::LiveGameSessionView live_game() const;
     std::optional<RecordingSession> session() const;  // as all others see it
     bool has_session() const { return state.lock()->session != nullptr; }

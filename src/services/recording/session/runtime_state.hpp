@@ -2,6 +2,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include "base/game/game_phase.hpp"
 #include "services/recording/session/recording_session.hpp"
 
 namespace tarnivel::recording {
@@ -12,7 +13,7 @@ struct RecordingRuntimeState {
     Json last_completed;  // the diagnostic of the last recording that ended; null when there is none
     std::uint64_t updated_at_ms = 0;
     std::string status = "disabled";
-    std::string last_phase;
+    GamePhase last_phase{};
     std::optional<std::string> last_error;
     bool video_allowed = false;
     bool telemetry_allowed = false;

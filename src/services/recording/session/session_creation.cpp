@@ -157,7 +157,7 @@ Result<> SessionCreation::write_first_documents() {
         session_.live_moments = std::make_shared<Guarded<LiveMoments>>();
     session_.replay_archive_ready = has_replay_archive(session_);
 
-    const std::string phase = recorder_.phase();
+    const GamePhase phase = recorder_.phase();
     const DocumentMoment moment{.phase = phase, .now_ms = recorder_.now_ms()};
     TRY(write_scene_index(session_, moment));
     return write_session_manifest(session_, moment);

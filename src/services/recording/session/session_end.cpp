@@ -43,7 +43,7 @@ void end_video(Recorder& recorder, RecordingSession& session, std::string_view r
 }
 
 Result<> write_last_documents(Recorder& recorder, const RecordingSession& session, std::string_view reason) {
-    const std::string phase = recorder.phase();
+    const GamePhase phase = recorder.phase();
     DocumentMoment moment{"finished", phase, reason, recorder.now_ms()};
     std::vector<std::string> failures;
     const auto note = [&](const Result<>& written, std::string_view message, std::string_view name) {

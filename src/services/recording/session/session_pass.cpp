@@ -97,15 +97,15 @@ std::optional<std::string_view> SessionPass::gate() const {
 }
 
 void SessionPass::note_phase_conflict() {
-    const std::string raw = bridge::current_raw_gameflow_phase(recorder_.context.bridge);
+    const GamePhase raw = bridge::current_raw_gameflow_phase(recorder_.context.bridge);
     if (!game_clock_conflict(raw, session_.last_game_time, game_time_)) return;
     const std::uint64_t now = recorder_.now_ms();
     if (!phase_conflict_since_ms_) phase_conflict_since_ms_ = now;
     if (const auto held_back = admit_recording_diagnostic_log("gameflow_phase_conflict", now))
         log::warn(target, "recording: game clock advances while gameflow is outside the match",
                   {{"event", "gameflow_phase_conflict"},
-                   {"raw_phase", raw},
-                   {"effective_phase", recorder_.phase()},
+                   {"raw_phase", game_phase_label(raw)},
+                   {"effective_phase", game_phase_label(recorder_.phase())},
                    {"game_time_seconds", game_time_},
                    {"suppressed_since_last", *held_back}});
 }
@@ -216,7 +216,7 @@ void SessionPass::commit() {
 }
 
 Result<> SessionPass::write_documents() const {
-    const std::string phase = recorder_.phase();
+    const GamePhase phase = recorder_.phase();
     const DocumentMoment moment{.phase = phase, .now_ms = recorder_.now_ms()};
     TRY(write_scene_index(session_, moment));
     return write_session_manifest(session_, moment);

@@ -48,7 +48,7 @@ private:
     const std::uint64_t elapsed_ms_;
     const bool smooth_ = recorder_.smooth_mode_applies(), signed_in_ = recorder_.signed_in();
     const std::optional<CollectionMode> mode_ = collection_mode(recorder_.context.settings, smooth_);
-    const std::string phase_ = recorder_.phase();
+    const GamePhase phase_ = recorder_.phase();
     const View view_ = recorder_.live_game();
     const bool gate_ = recording_collection_gate(view_, phase_, recorder_.has_session());
     live_client::SharedSnapshot snapshot_;  // when the game was asked before
@@ -82,7 +82,7 @@ Result<> SessionTick::run() {
 }
 
 void SessionTick::note_phase_recovery() {
-    if (!bridge::is_in_game_phase(phase_)) return;
+    if (!is_playing(phase_)) return;
     std::optional<std::uint64_t> since;
     if (recorder_.active) since.swap(recorder_.active->phase_conflict_since_ms);
     const std::uint64_t now = recorder_.now_ms();
@@ -91,8 +91,8 @@ void SessionTick::note_phase_recovery() {
     if (held_back)
         log::info(target, "recording: gameflow phase recovered after clock conflict",
                   {{"event", "gameflow_phase_conflict_recovered"},
-                   {"raw_phase", bridge::current_raw_gameflow_phase(recorder_.context.bridge)},
-                   {"effective_phase", phase_},
+                   {"raw_phase", game_phase_label(bridge::current_raw_gameflow_phase(recorder_.context.bridge))},
+                   {"effective_phase", game_phase_label(phase_)},
                    {"duration_ms", now - std::min(now, *since)},
                    {"suppressed_since_last", *held_back}});
 }
@@ -111,7 +111,7 @@ void SessionTick::maintain_storage() {
 
 // The client offers to go back into the match, and nothing of it can be seen: its window wasn't closed by the end.
 bool SessionTick::is_game_left() const {
-    if (phase_ != "Reconnect") return false;
+    if (phase_ != GamePhase::reconnect) return false;
     const auto video = recorder_.video.running();
     return !video || video->has_ended();
 }
@@ -165,7 +165,7 @@ Result<> SessionTick::follow_session() {
     }
     if (identity == IdentityMatch::mismatch) return finish("account_binding_changed");
     if (identity == IdentityMatch::undecided)
-        return wait_for_identity(bridge::is_in_game_phase(phase_) && view_.state != View::State::pending);
+        return wait_for_identity(is_playing(phase_) && view_.state != View::State::pending);
     return sample();
 }
 
@@ -263,7 +263,7 @@ std::optional<std::string_view> session_stop_reason(const Recorder& recorder) {
 void checkpoint_sample_integrity(Recorder& recorder) {
     if (!recorder.active) return;
     recorder.active->integrity.add_dropped(1);
-    const std::string phase = recorder.phase();
+    const GamePhase phase = recorder.phase();
     if (auto written = write_session_manifest(*recorder.active, {.phase = phase, .now_ms = recorder.now_ms()});
         !written)
         log::warn(target, "recording: sample integrity checkpoint failed", {{"error", written.error().text()}});

@@ -78,7 +78,7 @@ Json recording_state_payload(const RecordingRuntimeState& state, Json capture) {
     payload.set("lastCompletedDiagnostic", state.last_completed);
     payload.set("lastError", state.last_error);
     payload.set("lastEventAt", state.updated_at_ms);
-    payload.set("phase", state.last_phase);
+    payload.set("phase", game_phase_label(state.last_phase));
     payload.set("schemaVersion", "tarnivel_recording_runtime_state_v1");
     payload.set("status", state.status);
     payload.set("success", true);

@@ -21,7 +21,7 @@ Json own_hero(const Json& payload) {
 }
 
 void begin_match(CoachRoomContent& content) {
-    CoachRoomContent fresh{.last_phase = "ChampSelect", .match = Json::object({{"phase", "ChampSelect"}})};
+    CoachRoomContent fresh{.last_phase = GamePhase::champ_select, .match = Json::object({{"phase", "ChampSelect"}})};
     fresh.revision = content.revision;
     fresh.urgent_revision = content.urgent_revision;
     fresh.updated_at = content.updated_at;
@@ -31,23 +31,20 @@ void begin_match(CoachRoomContent& content) {
 
 }
 
-bool is_match_phase(std::string_view phase) { return one_of(phase, {"Reconnect", "GameStart", "InProgress"}); }
-
-bool apply_coach_room_phase(CoachRoomContent& content, std::string_view told) {
-    const std::string_view phase = trim(told);
-    if (phase.empty() || phase == content.last_phase) return false;
-    if (phase == "ChampSelect" && one_of(content.last_phase, {"", "None", "Lobby", "ReadyCheck", "Matchmaking"})) {
+bool apply_coach_room_phase(CoachRoomContent& content, GamePhase phase) {
+    if (phase == GamePhase::unknown || phase == content.last_phase) return false;
+    if (phase == GamePhase::champ_select && is_before_draft(content.last_phase)) {
         begin_match(content);
         return true;
     }
     content.last_phase = phase;
-    if (one_of(phase, {"None", "Lobby"}) && content.in_game) {
+    if (one_of(phase, {GamePhase::none, GamePhase::lobby}) && content.in_game) {
         content.status = "ended";
         content.guidance = {};
         content.guidance_light = {};
     }
-    if (is_match_phase(phase)) content.in_game = true;
-    content.match.set("phase", phase);
+    if (is_loading_or_playing(phase)) content.in_game = true;
+    content.match.set("phase", game_phase_label(phase));
     return true;
 }
 

@@ -3,13 +3,14 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/game_phase.hpp"
 
 namespace tarnivel::rooms {
 
 // What the player's phone shows: kept up to date whether or not it looks, so that it has all of it at once.
 struct CoachRoomContent {
     std::string status = "active";  // or "ended"
-    std::string last_phase = "None";
+    GamePhase last_phase = GamePhase::none;
     Json match = Json::object({{"phase", "None"}});
     Json strategy = Json::object(), quest = Json::object(), mainline = Json::object();
     bool has_plan = false;  // for the mainline; else the selected task stands in
@@ -23,10 +24,8 @@ struct CoachRoomContent {
     bool has_ended() const { return status == "ended"; }
 };
 
-bool is_match_phase(std::string_view phase);
-
 // A new champion select empties everything, and the lobby after a match ends it. True when something changed.
-bool apply_coach_room_phase(CoachRoomContent& content, std::string_view phase);
+bool apply_coach_room_phase(CoachRoomContent& content, GamePhase phase);
 
 // The phase, role and hero that a document about the client or the draft tells.
 Json build_match_context(const Json& payload);

@@ -9,8 +9,8 @@ namespace tarnivel::rooms {
 namespace {
 
 CoachRoomUpdate phase_update(const Json& value, std::uint64_t) {
-    return {
-        [phase = lenient_text(value)](CoachRoomContent& content) { return apply_coach_room_phase(content, phase); }};
+    const GamePhase phase = game_phase_named(lenient_text(value));
+    return {[phase](CoachRoomContent& content) { return apply_coach_room_phase(content, phase); }};
 }
 
 // The analysis is taken back as the match begins, when its plan is wanted most: the next champion select empties it.
@@ -95,7 +95,7 @@ void refresh_coach_room_content(CoachRoomContent& content, const CoachRoomMoment
     apply_coach_room_phase(content, moment.phase);
     // A room that is opened between two matches is there for the next one.
     content.status = "active";
-    content.in_game = is_match_phase(content.last_phase);
+    content.in_game = is_loading_or_playing(content.last_phase);
     content.match = merge_match_context(content.match, build_match_context(moment.client));
     if (Json strategy = build_strategy_section(moment.analysis); !strategy.empty())
         content.strategy = std::move(strategy);

@@ -2,6 +2,7 @@
 #include <functional>
 #include <optional>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/rooms/coach_room/content.hpp"
 
 namespace tarnivel::rooms {
@@ -17,7 +18,7 @@ std::optional<CoachRoomUpdate> coach_room_update(std::string_view channel, const
 
 // What the program knows when a room is opened
 struct CoachRoomMoment {
-    std::string phase;
+    GamePhase phase{};
     Json client, analysis, plan;
 };
 void refresh_coach_room_content(CoachRoomContent& content, const CoachRoomMoment& moment, std::uint64_t now_ms);

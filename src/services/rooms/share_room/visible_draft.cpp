@@ -1,5 +1,6 @@
 #include "services/rooms/share_room/visible_draft.hpp"
 #include <algorithm>
+#include "base/game/game_phase.hpp"
 #include "services/draft/analysis_key.hpp"
 #include "services/draft/public_draft_view.hpp"
 #include "services/lcu/champ_select.hpp"
@@ -106,7 +107,7 @@ Json build_share_visible_draft(const KnownDraft& draft, std::uint64_t now_ms) {
     });
     set_present(view, "ally_role_options", draft_role_options(context, allies, picks.ally_picks));
     set_present(view, "enemy_role_options", draft_role_options(context, enemies, picks.enemy_picks));
-    if (phase == "ChampSelect") {
+    if (game_phase_named(phase) == GamePhase::champ_select) {
         VisibleLineup ours = visible_lineup(context, allies, draft.lane_correction);
         VisibleLineup theirs = visible_lineup(context, enemies, draft.lane_correction);
         view.set("visible_lineup", Json::object({{"source", "visible_draft"},

@@ -59,7 +59,7 @@ bool CalibrationSession::continues(const CalibrationSession& other) const {
 }
 
 std::optional<std::string> calibrated_game(const bridge::BridgeState& state) {
-    if (!bridge::is_game_running_phase(bridge::current_gameflow_phase(state))) return {};
+    if (!is_loading_or_playing(bridge::current_gameflow_phase(state))) return {};
     const auto game = positive(bridge::current_game_id(state));
     return game ? std::optional(std::to_string(*game)) : std::nullopt;
 }

@@ -41,8 +41,9 @@ std::optional<TelemetryScope> telemetry_identity_scope(const settings::Settings&
     return TelemetryScope{{std::move(player->user), std::move(player->token)}, std::move(player->account)};
 }
 
-bool gameflow_phase_allows_telemetry(std::string_view phase) {
-    return one_of(phase, {"None", "Lobby", "ReadyCheck", "Matchmaking", "ChampSelect", "EndOfGame", "WaitingForStats"});
+bool gameflow_phase_allows_telemetry(GamePhase phase) {
+    return is_in_lobby(phase) || one_of(phase, {GamePhase::none, GamePhase::champ_select, GamePhase::end_of_game,
+                                                GamePhase::waiting_for_stats});
 }
 
 bool player_allows_telemetry(const settings::Settings& settings, std::string_view user) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/game_phase.hpp"
 #include "services/bridge/service_context.hpp"
 
 // For whom telemetry works, and when it may. All of this is cheap enough to be asked for every line of a package.
@@ -27,7 +28,7 @@ struct TelemetryScope {
 };
 std::optional<TelemetryScope> telemetry_identity_scope(const settings::Settings& settings);
 
-bool gameflow_phase_allows_telemetry(std::string_view phase);  // no match begins or runs
+bool gameflow_phase_allows_telemetry(GamePhase phase);  // no match begins or runs
 
 // Whether the player allows that his matches are sent: by his choice on telemetry, and by the switch of the recording.
 bool player_allows_telemetry(const settings::Settings& settings, std::string_view user);

@@ -66,7 +66,8 @@ bool may_invite(const AccountPreference& record, std::string_view trigger, const
            record.consent.enabled != true && moment.install_seen_at_ms != 0 &&
            is_long_ago(moment.install_seen_at_ms, 2 * day_ms, moment.now_ms) &&
            (!before.last_shown_at_ms || is_long_ago(*before.last_shown_at_ms, 7 * day_ms, moment.now_ms)) &&
-           one_of(moment.phase, {"None", "Lobby", "Matchmaking", "EndOfGame", "WaitingForStats"}) &&
+           one_of(moment.phase, {GamePhase::none, GamePhase::lobby, GamePhase::matchmaking, GamePhase::end_of_game,
+                                 GamePhase::waiting_for_stats}) &&
            has_reason(record, trigger);
 }
 

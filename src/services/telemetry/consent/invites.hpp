@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include "base/game/game_phase.hpp"
 #include "services/telemetry/consent/gates.hpp"
 
 // Who hasn't agreed to telemetry may be asked now and then, at quiet moments; never in the beta.
@@ -13,7 +14,7 @@ struct AccountPreference;
 
 struct InviteMoment {
     std::string_view channel;
-    std::string phase;
+    GamePhase phase{};
     std::uint64_t install_seen_at_ms = 0, now_ms = 0;
 };
 bool is_invite_trigger(std::string_view trigger);

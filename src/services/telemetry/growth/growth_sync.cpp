@@ -17,8 +17,6 @@ namespace {
 
 constexpr std::size_t most_finished = 5;
 
-bool is_end_phase(std::string_view phase) { return one_of(phase, {"EndOfGame", "PreEndOfGame", "WaitingForStats"}); }
-
 bool is_ranked_match(const bridge::BridgeState& state, const Json& snapshot) {
     constexpr std::int64_t summoners_rift = 11;
     const std::int64_t queue = bridge::current_game_facts(state).queue;
@@ -55,20 +53,20 @@ std::optional<DraftBinding> GrowthSync::binding_of_draft() const {
     return found_own ? std::optional(std::move(binding)) : std::nullopt;
 }
 
-void GrowthSync::follow_phase_change(std::string_view old_phase, std::string_view phase) {
-    if (old_phase == "ChampSelect" && bridge::is_game_running_phase(phase)) {
+void GrowthSync::follow_phase_change(GamePhase old_phase, GamePhase phase) {
+    if (old_phase == GamePhase::champ_select && is_loading_or_playing(phase)) {
         auto binding = binding_of_draft();
         state_.lock()->binding = std::move(binding);
-    } else if (one_of(phase, {"None", "Lobby", "ChampSelect"})) {
+    } else if (one_of(phase, {GamePhase::none, GamePhase::lobby, GamePhase::champ_select})) {
         const auto state = state_.lock();
         state->binding.reset();
-        if (!is_end_phase(old_phase)) state->record.reset();
+        if (!has_match_results(old_phase)) state->record.reset();
     }
 }
 
-void GrowthSync::follow_phase(std::string_view phase) {
-    if (is_end_phase(phase)) end_match();
-    if (one_of(phase, {"None", "Lobby"})) resume_pending();
+void GrowthSync::follow_phase(GamePhase phase) {
+    if (has_match_results(phase)) end_match();
+    if (one_of(phase, {GamePhase::none, GamePhase::lobby})) resume_pending();
 }
 
 bool GrowthSync::is_due(std::int64_t game_id, std::int64_t now_ms) const {

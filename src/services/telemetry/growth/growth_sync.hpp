@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <deque>
+#include "base/game/game_phase.hpp"
 #include "services/telemetry/growth/growth_upload.hpp"
 
 // Follows each ranked match from champion select to its official record, so that the player can tell whether he gets
@@ -19,8 +20,8 @@ public:
         : context_(context), upload_(context, service) {}
 
     // Of the League client: a phase that is about to change, and every report of one
-    void follow_phase_change(std::string_view old_phase, std::string_view phase);
-    void follow_phase(std::string_view phase);
+    void follow_phase_change(GamePhase old_phase, GamePhase phase);
+    void follow_phase(GamePhase phase);
 
     // In each tick of the coach. Only when the snapshot was taken as a sample does anybody want what stands on the map.
     void observe(const Json& snapshot);

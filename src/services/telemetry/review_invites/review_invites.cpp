@@ -30,8 +30,8 @@ std::int64_t finished_game(const bridge::BridgeState& bridge) {
 
 }
 
-void ReviewInvites::follow_phase(std::string_view phase) {
-    if (!one_of(trim(phase), {"EndOfGame", "PreEndOfGame", "WaitingForStats"})) return;
+void ReviewInvites::follow_phase(GamePhase phase) {
+    if (!has_match_results(phase)) return;
     const auto player = player_of(context_.settings);
     const std::int64_t game_id = finished_game(context_.bridge);
     const Json summoner = bridge::current_summoner(context_.bridge);

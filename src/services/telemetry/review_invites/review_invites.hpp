@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <set>
+#include "base/game/game_phase.hpp"
 #include "services/telemetry/review_invites/invite_check.hpp"
 
 namespace tarnivel::telemetry {
@@ -14,7 +15,7 @@ public:
     ReviewInvites(const bridge::ServiceContext& context, backend::Service& service, FetchMatch fetch_match)
         : context_(context), service_(service), fetch_match_(std::move(fetch_match)) {}
 
-    void follow_phase(std::string_view phase);  // as the League client tells it, on its own thread
+    void follow_phase(GamePhase phase);  // as the League client tells it, on its own thread
     void check_next();  // when the player has come back: one of the matches that are still to be settled
 
 private:

@@ -14,11 +14,8 @@ using Stage = CoveredMatch::Stage;
 constexpr std::size_t most_matches = 512;
 constexpr std::string_view stages[] = {"observing", "context_pending", "ready"};
 
-bool is_in_game(std::string_view phase) { return one_of(phase, {"GameStart", "InProgress", "Reconnect"}); }
-bool is_live(std::string_view phase) { return one_of(phase, {"InProgress", "Reconnect"}); }
-bool is_after_game(std::string_view phase) { return one_of(phase, {"EndOfGame", "PreEndOfGame", "WaitingForStats"}); }
-bool is_before_game(std::string_view phase) {
-    return one_of(phase, {"None", "Lobby", "ReadyCheck", "Matchmaking", "ChampSelect"});
+bool is_before_game(GamePhase phase) {
+    return one_of(phase, {GamePhase::none, GamePhase::champ_select}) || is_in_lobby(phase);
 }
 
 bool is_sound_key(const settings::MatchKey& key) {
@@ -168,10 +165,10 @@ void CoverageLedger::observe(const ClientMoment& moment, std::uint64_t now_ms) {
         if (is_before_game(moment.phase)) was_interrupted_ = false;
         if (moment.game_id) told = {player_->user, player_->account, *moment.game_id};
     }
-    if (is_after_game(moment.phase)) return observe_end(moment, std::move(told), now_ms);
+    if (has_match_results(moment.phase)) return observe_end(moment, std::move(told), now_ms);
     // Phase and session change one after the other; until both have, the match goes on.
     if (!told && current_ && moment.phase != moment.session_phase && moment.game_id == current_->game_id) return;
-    if (is_in_game(moment.phase)) return observe_game(moment, told, now_ms);
+    if (is_loading_or_playing(moment.phase)) return observe_game(moment, told, now_ms);
     abandon();
 }
 
@@ -187,10 +184,10 @@ void CoverageLedger::observe_game(const ClientMoment& moment, const std::optiona
     if (match && match->stage != Stage::observing) return;
     if (!match) {
         match = &add(*told, now_ms);
-        match->watch = {.started = moment.phase == "GameStart", .map = moment.map, .queue = moment.queue};
+        match->watch = {.started = moment.phase == GamePhase::game_start, .map = moment.map, .queue = moment.queue};
     }
     CoveredMatch::Watch& watch = match->watch;
-    watch.live_seen |= is_live(moment.phase);
+    watch.live_seen |= is_playing(moment.phase);
     watch.interrupted |= was_interrupted_;
     watch.saw_opt_out |= !moment.allows_telemetry;
     watch.unknown_config |= !moment.map || !moment.queue || watch.map != moment.map || watch.queue != moment.queue;

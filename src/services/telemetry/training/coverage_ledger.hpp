@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include <vector>
+#include "base/game/game_phase.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/account_scope.hpp"
 
@@ -11,7 +12,7 @@ namespace tarnivel::telemetry {
 // What the League client says at one moment
 struct ClientMoment {
     std::optional<std::int64_t> game_id, map, queue;
-    std::string phase, session_phase;  // they are told one after the other, so they may differ for a while
+    GamePhase phase, session_phase;  // they are told one after the other, so they may differ for a while
     std::optional<settings::AccountScope> player;
     bool is_connected = false, allows_telemetry = false;
 };

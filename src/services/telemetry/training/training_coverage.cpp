@@ -57,9 +57,9 @@ void TrainingCoverage::tell_decision(settings::AccountScope player, std::string 
     });
 }
 
-void TrainingCoverage::follow_phase(std::string phase) {
+void TrainingCoverage::follow_phase(GamePhase phase) {
     constexpr std::size_t most = 128;
-    ClientMoment now = moment(std::move(phase));
+    ClientMoment now = moment(phase);
     {
         const auto inbox = inbox_.lock();
         if (inbox->moments.size() >= most) {
@@ -71,7 +71,7 @@ void TrainingCoverage::follow_phase(std::string phase) {
     news_.raise();
 }
 
-ClientMoment TrainingCoverage::moment(std::string phase) const {
+ClientMoment TrainingCoverage::moment(GamePhase phase) const {
     const Json session = bridge::current_gameflow_session(context_.bridge);
     const Json& game = session["gameData"];
     const auto game_id = positive_number(game["gameId"]), map = positive_number(session["map"]["id"]);
@@ -80,8 +80,8 @@ ClientMoment TrainingCoverage::moment(std::string phase) const {
     return {.game_id = game_id ? game_id : positive_number(session["gameId"]),
             .map = map ? map : positive_number(game["mapId"]),
             .queue = positive_number(game["queue"]["id"]),
-            .phase = std::move(phase),
-            .session_phase = std::string(text_of(session["phase"])),
+            .phase = phase,
+            .session_phase = game_phase_named(text_of(session["phase"])),
             .player = std::move(player),
             .is_connected = bridge::current_lcu_connection(context_.bridge).has_value(),
             .allows_telemetry = allows};

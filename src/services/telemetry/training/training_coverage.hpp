@@ -1,4 +1,5 @@
 #pragma once
+#include "base/game/game_phase.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/telemetry/training/coverage_ledger.hpp"
 #include "services/telemetry/training/loop_events.hpp"
@@ -15,8 +16,8 @@ public:
     TrainingCoverage(const bridge::ServiceContext& context, backend::Service& service, ReviewPayload payload)
         : context_(context), events_(service, context.settings), payload_(std::move(payload)) {}
 
-    void start();                          // to the end of the program
-    void follow_phase(std::string phase);  // of the League client; never waits
+    void start();                        // to the end of the program
+    void follow_phase(GamePhase phase);  // of the League client; never waits
 
     // What the player has said of his training challenge in champion select; never waits
     void tell_decision(settings::AccountScope player, std::string decision);
@@ -34,7 +35,7 @@ private:
     };
 
     Result<> run(const Scope& scope);
-    ClientMoment moment(std::string phase) const;
+    ClientMoment moment(GamePhase phase) const;
     void take_in(CoverageLedger& ledger, Inbox inbox, std::uint64_t now_ms);
     void start_probe(const CoverageLedger& ledger, std::uint64_t now_ms);
     ProbeResult probe(const Scope& scope, const settings::AccountScope& player, const CoveredMatch& match);

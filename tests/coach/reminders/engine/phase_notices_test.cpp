@@ -18,7 +18,7 @@ struct PhaseReminders : testing::Test {
 
     std::vector<std::string> enter(std::string_view phase, std::uint64_t after = 0, std::string_view scope = "me") {
         std::vector<std::string> texts;
-        if (!enter_reminder_phase(state, phase, scope)) return texts;
+        if (!enter_reminder_phase(state, game_phase_named(phase), scope)) return texts;
         for (const Json& notice : evaluate_phase_rules(state, Json::array({rule}), moment + after, true))
             texts.emplace_back(notice["text"].as_text().value());
         return texts;
@@ -116,10 +116,10 @@ TEST_F(PhaseReminders, AreSpokenOnceInTheirPhase) {
     play();
     enter("EndOfGame");
     const Json notice = phase_notices_json(state)[0];
-    EXPECT_TRUE(accept_phase_notice(state, notice, "EndOfGame", "me", moment + 2999));
-    EXPECT_FALSE(accept_phase_notice(state, notice, "EndOfGame", "me", moment + 3000));
-    EXPECT_FALSE(accept_phase_notice(state, notice, "Lobby", "me", moment));
-    EXPECT_FALSE(accept_phase_notice(state, notice, "EndOfGame", "you", moment));
+    EXPECT_TRUE(accept_phase_notice(state, notice, GamePhase::end_of_game, "me", moment + 2999));
+    EXPECT_FALSE(accept_phase_notice(state, notice, GamePhase::end_of_game, "me", moment + 3000));
+    EXPECT_FALSE(accept_phase_notice(state, notice, GamePhase::lobby, "me", moment));
+    EXPECT_FALSE(accept_phase_notice(state, notice, GamePhase::end_of_game, "you", moment));
     EXPECT_TRUE(phase_notice_unspoken(state, notice));
     mark_notice_spoken(state, notice);
     EXPECT_FALSE(phase_notice_unspoken(state, notice));

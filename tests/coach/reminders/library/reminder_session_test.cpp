@@ -12,7 +12,7 @@ using testing::IsEmpty;
 
 ReminderSession in_game(std::string_view game_id = "7") {
     ReminderSession session;
-    sync_reminder_session(session, {"user", game_id, "InProgress"});
+    sync_reminder_session(session, {"user", game_id, GamePhase::in_progress});
     mark_session_game_started(session, "A");
     return session;
 }
@@ -27,21 +27,25 @@ TEST(ReminderSession, BeginsAnewWithAnotherMatchOrUser) {
     struct Case {
         SessionMoment moment;
         bool is_new;
-        const char *game_id, *phase;
+        const char* game_id;
+        GamePhase phase;
     };
     const Case cases[] = {
-        {{"user", "7", "InProgress"}, false, "7", "InProgress"}, {{"user", "", ""}, false, "7", "InProgress"},
-        {{"user", "7", "EndOfGame"}, false, "7", "EndOfGame"},   {{"user", "7", "Lobby"}, true, "7", "Lobby"},
-        {{"user", "", "ChampSelect"}, true, "", "ChampSelect"},  {{"user", "8", ""}, true, "8", "InProgress"},
-        {{"other", "7", "InProgress"}, true, "7", "InProgress"},
+        {{"user", "7", GamePhase::in_progress}, false, "7", GamePhase::in_progress},
+        {{"user", "", {}}, false, "7", GamePhase::in_progress},
+        {{"user", "7", GamePhase::end_of_game}, false, "7", GamePhase::end_of_game},
+        {{"user", "7", GamePhase::lobby}, true, "7", GamePhase::lobby},
+        {{"user", "", GamePhase::champ_select}, true, "", GamePhase::champ_select},
+        {{"user", "8", {}}, true, "8", GamePhase::in_progress},
+        {{"other", "7", GamePhase::in_progress}, true, "7", GamePhase::in_progress},
     };
     for (const Case& c : cases) {
         ReminderSession session = in_game();
         session.rules.push_back(stored_rule());
         sync_reminder_session(session, c.moment);
-        EXPECT_EQ(session_id(session), c.is_new ? "session-2" : "session-1") << c.game_id << c.phase;
-        EXPECT_EQ(session.rules.empty(), c.is_new) << c.game_id << c.phase;
-        EXPECT_EQ(session.game_started, !c.is_new) << c.game_id << c.phase;
+        EXPECT_EQ(session_id(session), c.is_new ? "session-2" : "session-1") << c.game_id << game_phase_label(c.phase);
+        EXPECT_EQ(session.rules.empty(), c.is_new) << c.game_id << game_phase_label(c.phase);
+        EXPECT_EQ(session.game_started, !c.is_new) << c.game_id << game_phase_label(c.phase);
         EXPECT_EQ(session.game_id, c.game_id);
         EXPECT_EQ(session.phase, c.phase);
         sync_reminder_session(session, c.moment);
@@ -77,7 +81,7 @@ TEST(ReminderSession, FollowsItsRulesIntoTheLibrary) {
         const std::string id = session_id(*session.lock());
         const auto store = [&](ReminderLibrary changed) -> Result<> {
             if (std::exchange(next_match, false))  // the coach needn't wait for the disk
-                sync_reminder_session(*session.lock(), {"user", "8", "InProgress"});
+                sync_reminder_session(*session.lock(), {"user", "8", GamePhase::in_progress});
             if (!refusal.empty()) return fail(refusal);
             library = std::move(changed);
             return {};
@@ -128,7 +132,7 @@ TEST(ReminderSession, KeepsTheLastRequestsThatFailed) {
     EXPECT_EQ(kept[4]["originalText"], "6");
 
     EXPECT_EQ(outcome(find_failed_draft(session, "session-1", "failed-1-2")), "reminder_session_expired");
-    sync_reminder_session(session, {"user", "7", "EndOfGame"});
+    sync_reminder_session(session, {"user", "7", GamePhase::end_of_game});
     record_failed_draft(session, draft("too late"));
     EXPECT_EQ(find_failed_draft(session, "session-1", "failed-1-2").value()["originalText"], "2");
     EXPECT_EQ(outcome(find_failed_draft(session, "session-1", "failed-1-1")), "reminder_session_missing");
@@ -143,7 +147,7 @@ TEST(ReminderSession, TellsAfterTheMatchWhatBecameOfItsRules) {
     EXPECT_EQ(ids(Json(session.rules)), "open");
     EXPECT_EQ(outcome(pending_session_rule(session, "session-1", "open")), "reminder_session_expired");
 
-    sync_reminder_session(session, {"user", "7", "WaitingForStats"});
+    sync_reminder_session(session, {"user", "7", GamePhase::waiting_for_stats});
     EXPECT_EQ(pending_session_rule(session, "session-1", "open").value(), stored_rule("open"));
     EXPECT_EQ(pending_session_rule(session, "session-1", "kept").value(), std::nullopt);
     EXPECT_EQ(outcome(pending_session_rule(session, "session-1", "other")), "reminder_session_missing");
@@ -246,7 +250,7 @@ TEST(SessionReview, RestsOnWhatRecommendedRulesDid) {
     EXPECT_EQ(record["rule"], recommended());
     EXPECT_EQ(session.review.revision, 3);
 
-    sync_reminder_session(session, {"user", "7", "EndOfGame"});
+    sync_reminder_session(session, {"user", "7", GamePhase::end_of_game});
     const auto request = session_review_payload(session, 1000);
     ASSERT_TRUE(request);
     EXPECT_THAT(request->starts, ElementsAre(record));
@@ -256,7 +260,7 @@ TEST(SessionReview, RestsOnWhatRecommendedRulesDid) {
 TEST(SessionReview, IsAskedForAgainAfterGrowingPauses) {
     ReminderSession session = in_game();
     EXPECT_FALSE(session_review_payload(session, 0)) << "during the match";
-    sync_reminder_session(session, {"user", "7", "EndOfGame"});
+    sync_reminder_session(session, {"user", "7", GamePhase::end_of_game});
     std::uint64_t now = 1000;
     for (const std::uint64_t pause : {3000, 7000, 20000, 30000, 30000}) {
         ASSERT_TRUE(session_review_payload(session, now));

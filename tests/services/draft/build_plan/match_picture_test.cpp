@@ -18,8 +18,12 @@ Json snapshot() {
 
 Result<Json> picture(const Json& told, const Json& client = {}, std::int64_t map = 11) {
     const bridge::BridgeState state;
-    const PictureContext context{
-        .game_id = 7001, .phase = "InProgress", .version = {}, .locale = "en-US", .client = client, .map_id = map};
+    const PictureContext context{.game_id = 7001,
+                                 .phase = GamePhase::in_progress,
+                                 .version = {},
+                                 .locale = "en-US",
+                                 .client = client,
+                                 .map_id = map};
     return project_build_plan(told, told["allPlayers"][0], context, state);
 }
 

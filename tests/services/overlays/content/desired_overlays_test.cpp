@@ -32,21 +32,25 @@ TEST(DesiredOverlays, FollowPhaseModeAndSwitches) {
         const char* expected;
         bool scoreboard = false;
     };
-    const OverlayMoment match{.phase = "InProgress"}, draft{.phase = "ChampSelect", .rift_draft = true};
+    const OverlayMoment match{.phase = GamePhase::in_progress},
+        draft{.phase = GamePhase::champ_select, .rift_draft = true};
     const Case cases[] = {
         {"a match", match, "{}", "main"},
         {"with the scoreboard", match, "{}", "economy main", true},
-        {"not before it has begun", {.phase = "GameStart"}, "{}", "main", true},
+        {"not before it has begun", {.phase = GamePhase::game_start}, "{}", "main", true},
         {"switched off", match, R"({"bp":false,"economy":false})", "", true},
         {"no switch", match, R"({"bp":"no"})", "main"},
         {"a draft", draft, "{}", "lane main"},
         {"its panels alone", draft, R"({"lane":false,"draftTeamStandalone":true,"draftBpStandalone":true})",
          "draft-bp draft-team main"},
-        {"a draft elsewhere", {.phase = "ChampSelect"}, R"({"draftBpStandalone":true})", "main"},
-        {"a Mayhem draft", {.phase = "ChampSelect", .is_mayhem = true}, "{}", "main mayhem-draft"},
-        {"a Mayhem match", {.phase = "InProgress", .is_mayhem = true}, R"({"bp":false})", ""},
-        {"its augments", {.phase = "InProgress", .is_mayhem = true, .mayhem_augment_ready = true}, "{}", "main mayhem"},
-        {"the desktop", {.phase = "Lobby"}, "{}", ""},
+        {"a draft elsewhere", {.phase = GamePhase::champ_select}, R"({"draftBpStandalone":true})", "main"},
+        {"a Mayhem draft", {.phase = GamePhase::champ_select, .is_mayhem = true}, "{}", "main mayhem-draft"},
+        {"a Mayhem match", {.phase = GamePhase::in_progress, .is_mayhem = true}, R"({"bp":false})", ""},
+        {"its augments",
+         {.phase = GamePhase::in_progress, .is_mayhem = true, .mayhem_augment_ready = true},
+         "{}",
+         "main mayhem"},
+        {"the desktop", {.phase = GamePhase::lobby}, "{}", ""},
     };
     for (const Case& c : cases) {
         bridge::BridgeState state;
@@ -62,7 +66,7 @@ TEST(DesiredOverlays, KeepTheMayhemPanelWhateverTheSwitchSays) {
     state.inner.lock()->raw_gameflow_phase = "InProgress";
     state.inner.lock()->queue_id = 2400;
     EXPECT_EQ(listed(desired_overlays_for_phase(settings_with(R"({"bp":false})"), state,
-                                                {.phase = "InProgress", .is_mayhem = true})),
+                                                {.phase = GamePhase::in_progress, .is_mayhem = true})),
               "main");
 }
 
@@ -87,7 +91,8 @@ TEST(DesiredOverlays, LeaveWithTheClientsWindow) {
         LabelSet labels{"overlay-main", "overlay-lane", "overlay-draft-bp"};
         const auto hide = [&] {
             hide_pregame_overlays_when_client_inactive(
-                state, {.phase = "ChampSelect"}, [&](std::string_view label) { return label == c.focused; }, labels);
+                state, {.phase = GamePhase::champ_select}, [&](std::string_view label) { return label == c.focused; },
+                labels);
         };
         state.area<OverlayState>().lock()->pregame_layout.mode = c.mode;
         hide();
@@ -117,7 +122,8 @@ TEST(DesiredOverlays, AreOutOfPlaceElsewhere) {
         {"overlay-postgame", "Lobby", true, false},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(overlay_hidden_for_phase(c.label, c.phase, c.game_gone), c.hidden) << c.label << " " << c.phase;
+        EXPECT_EQ(overlay_hidden_for_phase(c.label, game_phase_named(c.phase), c.game_gone), c.hidden)
+            << c.label << " " << c.phase;
 }
 
 TEST(DesiredOverlays, KnowTheDraftsOfSummonersRift) {

@@ -16,7 +16,7 @@ struct Enforcement : testing::Test {
         bridge.inner.lock()->raw_gameflow_phase = "InProgress";
         desktop.places["overlay-main"] = {100, 50, 1280, 720};
     }
-    void pass() { enforcement.enforce_desired_overlay_visibility("InProgress", desired); }
+    void pass() { enforcement.enforce_desired_overlay_visibility(GamePhase::in_progress, desired); }
     bool is_shown() const {
         return desktop.overlay_visibility_state("overlay-main") == OverlayDesktop::Visibility::visible;
     }
@@ -98,7 +98,7 @@ TEST_F(Enforcement, HidesWhatHasNoBusinessThere) {
     pass();
     EXPECT_THAT(desktop.take(), ElementsAre("hide economy", "create main", "show main"));
     desired.clear();
-    enforcement.reapply_overlay_visibility("Lobby", desired);
+    enforcement.reapply_overlay_visibility(GamePhase::lobby, desired);
     EXPECT_THAT(desktop.take(), ElementsAre("hide main"));
     EXPECT_THAT(enforcement.visible(), IsEmpty());
 }

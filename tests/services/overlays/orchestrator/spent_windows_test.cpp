@@ -9,7 +9,7 @@ struct SpentWindowsTest : testing::Test {
     // How many seconds it takes until the windows go; nothing within a minute.
     std::optional<int> end_within(std::string_view phase) {
         for (int second = 0; second < 60; ++second, clock.advance(1s))
-            if (spent.end_after_match(phase)) return second;
+            if (spent.end_after_match(game_phase_named(phase))) return second;
         return {};
     }
 

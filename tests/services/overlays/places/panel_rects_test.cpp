@@ -77,7 +77,8 @@ TEST(PanelRects, KeepTheMainOverlayWithinWhatThePhaseAllows) {
                  {"Reconnect", true, {100, 100, 5000, 5000}, {100, 100, 460, 520}},
                  {"", false, {50, 0, 500, 700}, {8, 8, 430, 700}, narrow}};
     for (const auto& c : cases)
-        EXPECT_EQ(clamp_overlay_main_bounds(c.monitors, c.phase, c.is_mayhem, c.wanted), c.expected) << c.phase;
+        EXPECT_EQ(clamp_overlay_main_bounds(c.monitors, game_phase_named(c.phase), c.is_mayhem, c.wanted), c.expected)
+            << c.phase;
 }
 
 TEST(PanelRects, KeepWhatTheUserMadeOfTheMainOverlay) {

@@ -18,7 +18,7 @@ struct InitialRect : OverlayTest {
 
     std::optional<LogicalRect> place(std::string_view label, const char* phase) {
         set_phase(phase);
-        return initial_overlay_rect(context, label, phase);
+        return initial_overlay_rect(context, label, game_phase_named(phase));
     }
     void remember(std::string_view key, const LogicalRect& rect) { memories.remember_window_geometry(key, rect); }
     void track(const char* process, const Bounds& bounds = {100, 50, 1280, 720}) {

@@ -163,7 +163,7 @@ TEST_F(Factory, OffersANewStartOnceAfterTheMatch) {
     const test::CapturedLog log;
     HostFailures& failures = factory.host_failures();
     EXPECT_FALSE(failures.overlay_host_failed("overlay-main"));
-    failures.offer_overlay_restart("Lobby");
+    failures.offer_overlay_restart(GamePhase::lobby);
     failures.record_overlay_host_failure("overlay-main");
     failures.record_overlay_host_failure("overlay-lane");
     EXPECT_TRUE(failures.overlay_host_failed("overlay-lane"));
@@ -171,9 +171,10 @@ TEST_F(Factory, OffersANewStartOnceAfterTheMatch) {
     EXPECT_EQ(log.count("restart offer pending"), 1);
     EXPECT_EQ(log.count("another overlay window was not created"), 1);
 
-    for (const char* phase : {"InProgress", "GameStart", "Reconnect"}) failures.offer_overlay_restart(phase);
+    for (const GamePhase phase : {GamePhase::in_progress, GamePhase::game_start, GamePhase::reconnect})
+        failures.offer_overlay_restart(phase);
     EXPECT_EQ(log.count("restart offer opened"), 0);
-    for (const char* phase : {"EndOfGame", "Lobby"}) failures.offer_overlay_restart(phase);
+    for (const GamePhase phase : {GamePhase::end_of_game, GamePhase::lobby}) failures.offer_overlay_restart(phase);
     EXPECT_EQ(log.count("restart offer opened"), 1);
 
     failures.answer_overlay_host_restart_offer(false);

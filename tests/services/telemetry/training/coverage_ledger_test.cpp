@@ -19,8 +19,8 @@ struct Client {
     // "phase/session" as they stand one after the other
     void tell(const std::vector<const char*>& moments) {
         for (const std::string_view each : moments) {
-            now.phase = each.substr(0, each.find('/'));
-            now.session_phase = each.contains('/') ? each.substr(each.find('/') + 1) : each;
+            now.phase = game_phase_named(each.substr(0, each.find('/')));
+            now.session_phase = game_phase_named(each.substr(each.contains('/') ? each.find('/') + 1 : 0));
             ledger.observe(now, ++now_ms);
         }
     }
