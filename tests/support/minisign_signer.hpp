@@ -14,7 +14,9 @@ public:
     std::string wrapped_key_file() const;  // the same as one line of Base64
 
     enum class Mode { prehashed, legacy };
-    std::string sign(std::string_view data, Mode mode = Mode::prehashed) const;  // the four lines of a signature file
+    // The four lines of a signature file
+    std::string sign(std::string_view data, Mode mode = Mode::prehashed,
+                     std::string_view comment = "timestamp:1750000000") const;
 
 private:
     std::string id_, public_key_, secret_key_;

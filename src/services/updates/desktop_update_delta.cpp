@@ -134,7 +134,7 @@ Result<std::string> rebuild_delta_installer(const DeltaUpdateContext& context, c
         return fail("delta download integrity mismatch");
     std::string installer = TRY(apply_installer_delta(base, patch, delta.target_size));
     if (sha256_hex(installer) != delta.target_sha256) return fail("reconstructed installer hash mismatch");
-    TRY(verify_minisign_signature(installer, context.installer_signature, context.public_key));
+    TRY(verify_installer(installer, context.installer_signature, context.public_key, context.target_version));
     log::info(target, "runtime updater delta verified",
               {{"patch_bytes", patch.size()}, {"installer_bytes", installer.size()}});
     return installer;

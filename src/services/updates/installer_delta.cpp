@@ -8,6 +8,7 @@
 #include "base/core/record_reader.hpp"
 #include "base/core/text.hpp"
 #include "services/updates/minisign.hpp"
+#include "services/updates/signed_version.hpp"
 
 namespace tarnivel::updates {
 
@@ -43,6 +44,16 @@ Result<std::string> decode_base64_text(std::string_view text, const std::string&
     std::string decoded = TRY(in(label, from_base64(trim(text))));
     if (!is_utf8(decoded)) return std::unexpected(Error("not UTF-8").in(label));
     return decoded;
+}
+
+// What the makers say in it of the data that they have signed
+Result<std::string> signed_comment(std::string_view data, std::string_view signature, std::string_view public_key) {
+    const std::string key_text = TRY(decode_base64_text(public_key, "public key"));
+    const std::string signature_text = TRY(decode_base64_text(signature, "signature"));
+    const MinisignKey key = TRY(in("invalid Minisign public key", decode_minisign_key_file(key_text)));
+    const MinisignSignature decoded = TRY(in("invalid Minisign signature", decode_minisign_signature(signature_text)));
+    TRY(in("Minisign signature verification failed", verify_minisign(key, decoded, data)));
+    return decoded.trusted_comment;
 }
 
 std::unexpected<Error> decoder_failure(std::size_t code, const char* context) {
@@ -155,11 +166,13 @@ Result<std::string> apply_installer_delta(std::string_view base, std::string_vie
 }
 
 Result<> verify_minisign_signature(std::string_view data, std::string_view signature, std::string_view public_key) {
-    const std::string key_text = TRY(decode_base64_text(public_key, "public key"));
-    const std::string signature_text = TRY(decode_base64_text(signature, "signature"));
-    const MinisignKey key = TRY(in("invalid Minisign public key", decode_minisign_key_file(key_text)));
-    const MinisignSignature decoded = TRY(in("invalid Minisign signature", decode_minisign_signature(signature_text)));
-    return in("Minisign signature verification failed", verify_minisign(key, decoded, data));
+    TRY(signed_comment(data, signature, public_key));
+    return {};
+}
+
+Result<> verify_installer(std::string_view installer, std::string_view signature, std::string_view public_key,
+                          std::string_view version) {
+    return check_signed_version(installer, TRY(signed_comment(installer, signature, public_key)), version);
 }
 
 }

@@ -42,4 +42,8 @@ Result<std::string> apply_installer_delta(std::string_view base, std::string_vie
 // Both texts are the Base64 form of a Minisign file. Legacy and prehashed signatures are accepted.
 Result<> verify_minisign_signature(std::string_view data, std::string_view signature, std::string_view public_key);
 
+// The same for an installer that is offered as this version.
+Result<> verify_installer(std::string_view installer, std::string_view signature, std::string_view public_key,
+                          std::string_view version);
+
 }

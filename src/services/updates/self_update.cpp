@@ -143,7 +143,7 @@ Result<std::string> SelfUpdate::verified_installer(const Scope& scope, const Pen
             fmt::format("pending_update_manifest_behind: prepared={}, available={}", pending.version, offered.version));
 
     std::string installer = TRY(read_file(pending_.installer(), largest_installer));
-    const auto verified = verify_minisign_signature(installer, offered.signature, config.public_key);
+    const auto verified = verify_installer(installer, offered.signature, config.public_key, offered.version);
     if (verified) return installer;
     pending_.clear();
     if (asked == Asked::by_player)

@@ -137,7 +137,7 @@ Result<std::string> UpdateDownload::fetch_whole(const Scope& scope, const Offere
     }
     if (!installer) return installer;
     log::info(target, "runtime updater full download finished", {{"bytes", installer->size()}});
-    TRY(verify_minisign_signature(*installer, update.signature, config.public_key));
+    TRY(verify_installer(*installer, update.signature, config.public_key, update.version));
     return installer;
 }
 

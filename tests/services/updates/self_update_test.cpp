@@ -81,9 +81,11 @@ struct SelfUpdates : testing::Test {
         host.leaving = false;
     }
 
-    void offer(std::string_view version, Json more = Json::object()) {
+    void offer(std::string_view version, Json more = Json::object(), std::string_view signed_as = {}) {
+        const std::string comment = fmt::format("timestamp:1750000000\tfile:Tarnivel_{}_x64-setup.exe",
+                                                signed_as.empty() ? version : signed_as);
         more.set("url", "https://updates.test/setup.exe");
-        more.set("signature", to_base64(signer.sign(installer)));
+        more.set("signature", to_base64(signer.sign(installer, test::MinisignSigner::Mode::prehashed, comment)));
         http.answer("GET https://updates.test/latest.json",
                     Json::object({{"version", version}, {"platforms", Json::object({{"windows-x86_64", more}})}}));
         http.answer("GET https://updates.test/setup.exe", HttpResponse{.status = 200, .body = installer});
@@ -197,6 +199,16 @@ TEST_F(SelfUpdates, NeverTakeWhatTheMakersHaventSigned) {
     EXPECT_EQ(update_at_start(), "launcher_download_abandoned");
     EXPECT_THAT(host.seen, ElementsAre("show 1", "ask package"));
     EXPECT_FALSE(is_staged());
+}
+
+TEST_F(SelfUpdates, NeverTakeAnOldVersionForANewOne) {
+    offer(newest, Json::object(), "2.4.1-beta.20260105.1");
+    EXPECT_THAT(update_at_start(), HasSubstr("abandoned"));
+    EXPECT_FALSE(is_staged());
+    stage(newest);
+    host.seen.clear();
+    update_at_start();
+    EXPECT_THAT(host.seen, testing::Not(testing::Contains("installer"))) << "nor one that lies there already";
 }
 
 TEST_F(SelfUpdates, BeginAnewWhateverFailsAfterTheShutdown) {
