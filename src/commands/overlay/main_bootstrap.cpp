@@ -38,7 +38,7 @@ Json overlay_presentation(const Json& snapshot) {
 std::string game_phase(const ServiceContext& context, const Json& snapshot) {
     for (const char* key : {"effectivePhase", "phase"})
         if (const auto phase = snapshot[key].as_text()) return std::string(*phase);
-    return bridge::current_gameflow_phase(context.bridge);
+    return std::string(game_phase_label(bridge::current_gameflow_phase(context.bridge)));
 }
 
 Json classic_draft_session(const ServiceContext& context, const Json& client) {

@@ -20,13 +20,17 @@ struct ReconcileContext {
     std::string account_key = settings::current_account_key();
     std::uint64_t generation = settings::account_binding_generation();
 
+    // A match whose results haven't come yet
+    static bool is_awaited(GamePhase phase) {
+        return is_loading_or_playing(phase) ||
+               one_of(phase, {GamePhase::pre_end_of_game, GamePhase::waiting_for_stats});
+    }
     bool is_current(const bridge::BridgeState& state) const {
         return generation == settings::account_binding_generation() &&
                user_scope == settings::current_user_scope_key() && account_key == settings::current_account_key() &&
                json_trimmed_string(lcu::current_summoner(state)["puuid"]) == account.puuid &&
                bridge::current_lcu_connection(state) == account.connection &&
-               !one_of(bridge::current_gameflow_phase(state),
-                       {"GameStart", "Reconnect", "InProgress", "PreEndOfGame", "WaitingForStats"});
+               !is_awaited(bridge::current_gameflow_phase(state));
     }
 };
 

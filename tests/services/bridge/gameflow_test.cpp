@@ -44,10 +44,10 @@ TEST_F(Gameflow, TellsEveryPhaseReport) {
 
 TEST_F(Gameflow, ReadsALaggingPhaseAsChampSelectDuringADraft) {
     set_gameflow_phase(state, " Lobby ", "ws");
-    EXPECT_EQ(current_gameflow_phase(state), "Lobby");
+    EXPECT_EQ(current_gameflow_phase(state), GamePhase::lobby);
     state.inner.lock()->champ_select_session = parsed(R"({"x":1})");
-    EXPECT_EQ(current_gameflow_phase(state), "ChampSelect");
-    EXPECT_EQ(current_raw_gameflow_phase(state), " Lobby ");
+    EXPECT_EQ(current_gameflow_phase(state), GamePhase::champ_select);
+    EXPECT_EQ(current_raw_gameflow_phase(state), GamePhase::lobby);
 }
 
 TEST_F(Gameflow, KnowsTheLastServerFamilyFromTheStart) {
