@@ -14,6 +14,6 @@ export const useStatus = () => {
 export const Status = ({ tone, label, short }: StatusLight) => (
     <li data-tone={tone}>
         {statusWords(tone, label)}
-        {ownStatusWords(label) && short && <small>{short}</small>}
+        {ownStatusWords(label) && ownStatusWords(short) && <small>{ownStatusWords(short)}</small>}
     </li>
 );
