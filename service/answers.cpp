@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/log.hpp"
 #include "base/game/question_planner.hpp"
-#include "service/reminder_reader.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
 #include "services/backend/endpoints.hpp"
 
 namespace tarnivel::service {
@@ -83,7 +83,7 @@ HttpResponse Answers::plan_question(const ServerRequest& request) const {
 // The program may understand what this service doesn't, so that is a refusal.
 HttpResponse Answers::read_reminder(const ServerRequest& request) const {
     if (!player_of(request)) return refusal(401, "invalid_token");
-    const auto read = service::read_reminder(parse_json(request.body).value_or(Json()));
+    const auto read = tarnivel::read_reminder(parse_json(request.body).value_or(Json()));
     return read ? answer(200, *read) : refusal(422, "not_understood");
 }
 

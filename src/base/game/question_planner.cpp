@@ -3,90 +3,132 @@
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "base/game/champion_aliases.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/sentences/people.hpp"
+#include "base/game/sentences/slots.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-bool is_letter(std::string_view text, std::size_t at) {
-    return at < text.size() && is_ascii_letter(static_cast<unsigned char>(text[at]));
+using sentences::Slot, sentences::Word;
+using Sentence = std::vector<Word>;
+
+const Json& table() {
+    static const Json read = json_resource("service/questions.json");
+    return read;
 }
 
-// Chinese has no gaps between its words; an English word must stand alone.
-bool says(std::string_view text, std::string_view word) {
-    const bool stands_alone = is_ascii_letter(static_cast<unsigned char>(word.front()));
-    for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
-        if (!stands_alone || ((at == 0 || !is_letter(text, at - 1)) && !is_letter(text, at + word.size()))) return true;
-    return false;
+const Word* word_for(const Slot& slot, const Sentence& sentence) {
+    const auto found = std::ranges::find_if(sentence, [&](const Word& word) { return slot.in(word) != nullptr; });
+    return found == sentence.end() ? nullptr : &*found;
 }
 
-// The longest of the words that the text says: "大龙" holds "龙", which is another one.
-std::size_t length_said(std::string_view text, const Json& words) {
-    std::size_t longest = 0;
-    for (const Json& word : words.items())
-        if (says(text, text_of(word))) longest = std::max(longest, text_of(word).size());
-    return longest;
+const std::string* said(std::string_view group, const Sentence& sentence) {
+    const Slot slot(group);
+    const Word* word = word_for(slot, sentence);
+    return word ? &slot.in(*word)->value : nullptr;
 }
 
-std::optional<std::string> name_said(std::string_view text, const Json& names) {
-    std::optional<std::string> found;
-    std::size_t longest = 0;
-    for (const auto& [name, words] : names.members())
-        if (const std::size_t length = length_said(text, words); length > longest) {
-            longest = length;
-            found = name;
-        }
-    return found;
+// "打不打" and "好没好" ask whether: what remains is the word itself, and a question mark.
+std::string without_choices(std::string_view text) {
+    std::u32string plain;
+    bool asks = false;
+    for (const char32_t c : characters(text)) {
+        const std::size_t size = plain.size();
+        const bool repeats = size > 1 && (plain[size - 1] == U'不' || plain[size - 1] == U'没') && plain[size - 2] == c;
+        if (repeats)
+            plain.pop_back();
+        else
+            plain += c;
+        asks |= repeats;
+    }
+    return from_characters(plain) + (asks ? "？" : "");
+}
+
+// Some words ask something only where a question begins or ends: "is dragon up", "刷了没".
+Sentence read_question(const std::string& words) {
+    static const sentences::Vocabulary vocabulary(table()["words"]);
+    Sentence sentence = sentences::join_people(vocabulary.read(words));
+    if (sentence.empty()) return sentence;
+    const bool has_auxiliary = sentence.front().as("auxiliary");
+    if (has_auxiliary || sentence.back().as("tail")) sentence.front().meanings.push_back({"asks", ""});
+    constexpr std::size_t few = 4;  // "baron when"
+    for (Word* word : {&sentence.front(), &sentence.back()})
+        if (word->as("leading") && (word == &sentence.front() || sentence.size() <= few))
+            word->meanings.push_back({"when", ""});
+    return sentence;
 }
 
 // By his champion, else by his role
-std::optional<std::string> enemy_named(std::string_view text, const Json& facts, const Json& table) {
-    std::optional<std::string> found;
-    std::size_t longest = 0;
-    for (const Json& player : facts["players"].items()) {
-        if (player["side"].as_text() != "enemy") continue;
-        std::size_t length = length_said(text, table["roles"][text_of(player["role"])]);
-        for (const std::string& alias : champion_aliases(text_of(player["token"])))
-            if (says(text, to_lower(alias))) length = std::max(length, 100 + alias.size());
-        if (length > longest) {
-            longest = length;
-            found = text_of(player["id"]);
-        }
-    }
-    return found;
+std::optional<std::string> enemy_named(const Sentence& sentence, const Json& facts) {
+    const auto called = [&](std::string_view group, auto is_him) -> std::optional<std::string> {
+        for (const Word& word : sentence)
+            if (const auto* meaning = word.as("foe") ? word.as(group) : nullptr)
+                for (const Json& player : facts["players"].items())
+                    if (text_of(player["side"]) == "enemy" && is_him(player, meaning->value))
+                        return std::string(text_of(player["id"]));
+        return {};
+    };
+    const auto plays = [](const Json& player, std::string_view champion) {
+        return normalize_champion_key(text_of(player["token"])) == normalize_champion_key(champion);
+    };
+    const auto stands_there = [](const Json& player, std::string_view role) { return text_of(player["role"]) == role; };
+    auto found = called("champion", plays);
+    return found || said("champion", sentence) ? found : called("role", stands_there);
 }
 
 // Whom the player means: an enemy that he names, else his own opponent, where that one is "him" or goes without saying.
 // The coach wants to know which, as a follow-up may be about the enemy of the question before.
-bool add_enemy(Json& plan, std::string_view text, const Json& facts, const Json& table, bool goes_without_saying) {
-    const auto named = enemy_named(text, facts, table);
+bool add_enemy(Json& plan, const Sentence& sentence, const Json& facts, bool goes_without_saying) {
+    const auto named = enemy_named(sentence, facts);
     const Json& opponent = facts["laneOpponent"];
-    if (!named && (!opponent.is_text() || (!goes_without_saying && length_said(text, table["words"]["him"]) == 0)))
-        return false;
+    const bool names_another = !named && said("champion", sentence);
+    const bool is_opponent = goes_without_saying || said("him", sentence) || said("opponent", sentence);
+    if (!named && (names_another || !opponent.is_text() || !is_opponent)) return false;
     plan.set("targetRef", named ? Json(*named) : opponent);
     plan.set("assassinTargetExplicit", named.has_value());
     return true;
 }
 
+// A great monster, a lane, or the place where they fight
+std::optional<std::string> destination_in(const Sentence& sentence) {
+    for (std::string_view group : {"objective", "lane"})
+        if (const std::string* place = said(group, sentence); place && *place != "self" && *place != "scuttle")
+            return *place;
+    return said("fight", sentence) ? std::optional<std::string>("fight") : std::nullopt;
+}
+
+std::string in_questions(const std::string& objective) { return objective == "voidgrubs" ? "grubs" : objective; }
+
+// Whether the sentence has this part of a plan, which is told then
+bool add_part(Json& plan, const Json& part, const Sentence& sentence, const Json& facts) {
+    const std::string_view key = text_of(part);
+    if (key == "enemy" || key == "opponent") return add_enemy(plan, sentence, facts, key == "opponent");
+    std::optional<std::string> name;
+    if (key == "destination")
+        name = destination_in(sentence);
+    else if (key == "objective" || key == "lane") {
+        const std::string* value = said(key, sentence);
+        if (!value && key == "objective") value = said("any_objective", sentence);
+        if (value && *value != "self" && *value != "scuttle") name = *value;
+    } else
+        return word_for(Slot(key), sentence);
+    if (name) plan.set(key, in_questions(*name));
+    return name.has_value();
+}
+
 }
 
 Json plan_question(std::string_view words, const Json& match_facts) {
-    static const Json table = json_resource("service/questions.json");
-    const std::string text = to_lower(words);
-    for (const Json& candidate : table["plans"].items()) {
+    const std::string text = without_choices(words);
+    const Sentence sentence = read_question(text);
+    for (const Json& candidate : table()["plans"].items()) {
         Json plan = Json::object({{"family", candidate["family"]}});
-        const auto fits = [&](const Json& part) {
-            const std::string_view key = text_of(part);
-            if (key == "enemy" || key == "opponent")
-                return add_enemy(plan, text, match_facts, table, key == "opponent");
-            if (!table["names"].contains(key)) return length_said(text, table["words"][key]) > 0;
-            auto name = name_said(text, table["names"][key]);
-            if (name) plan.set(key, *name);
-            return name.has_value();
-        };
-        if (!std::ranges::all_of(candidate["says"].items(), fits)) continue;
-        for (const Json& part : candidate["may_say"].items()) fits(part);
+        const auto fits = [&](std::string_view part) { return add_part(plan, Json(part), sentence, match_facts); };
+        if (!std::ranges::all_of(split_white_space(text_of(candidate["says"])), fits)) continue;
+        if (const auto unless = candidate["unless"].as_text(); unless && word_for(Slot(*unless), sentence)) continue;
+        for (std::string_view part : split_white_space(text_of(candidate["may"]))) fits(part);
         return plan;
     }
     return Json::object({{"family", "not_question"}});

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/json_size.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
 namespace tarnivel::coach {
@@ -42,8 +43,8 @@ public:
           text_(normalize_phrase(text_of(turn.request["text"]))),
           is_confirmation_(text_of(turn.request["op"]) == "reminders_confirm"),
           is_answer_(text_of(turn.request["op"]) == "reminders_answer"),
-          confirms_(one_of(text_, {"确认保存", "保存提醒", "确认删除", "确认"})),
-          cancels_(one_of(text_, {"取消提醒", "取消"})) {}
+          confirms_(one_of(ascii_lower(text_), {"确认保存", "保存提醒", "确认删除", "确认", "confirm"})),
+          cancels_(one_of(ascii_lower(text_), {"取消提醒", "取消", "cancel"})) {}
 
     TurnResult result() {
         state_.parse.reset();
@@ -132,7 +133,7 @@ private:
         if (text_.empty() || confirms_ || cancels_ || !request["choiceId"].is_null()) return {};
         const auto creates = [&] {
             const auto made = parse_local_request(text_);
-            return made && made->action == "create";
+            return made ? made->action == "create" : read_reminder(Json::object({{"text", text_}})).has_value();
         };
         if (is_template_trial(state_.dialogue)) {
             if (is_answer_ || !creates()) return {};

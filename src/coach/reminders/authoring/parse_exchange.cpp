@@ -2,9 +2,11 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/authoring/match_reminders.hpp"
 #include "coach/reminders/authoring/parsed_branches.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
+#include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
@@ -59,10 +61,14 @@ void add_context(PendingParse& parse, const AuthoringState& state, const Authori
 class ParseResult {
 public:
     ParseResult(AuthoringState& state, const AuthoringTurn& turn, PendingParse parse)
-        : state_(state), turn_(turn), parse_(std::move(parse)), result_(turn.request["spec"]) {}
+        : state_(state),
+          turn_(turn),
+          parse_(std::move(parse)),
+          result_(has_failed() ? read_here() : turn.request["spec"]) {}
 
     Json answer() {
-        if (turn_.request["parseFailed"].as_bool() == true) return read_here();
+        if (has_failed())
+            if (auto reply = answer_here()) return *std::move(reply);
         const std::string_view version = text_of(result_["schemaVersion"]);
         if (one_of(version, {"coach_reminder_parse_v3", "coach_reminder_parse_v4"}))
             return apply_parsed_reminder_drafts(state_, turn_, parse_, result_);
@@ -82,6 +88,7 @@ public:
     }
 
 private:
+    bool has_failed() const { return turn_.request["parseFailed"].as_bool() == true; }
     const Json& reading() const { return result_["spec"]; }
     bool is_versioned() const { return !kind_.empty(); }
 
@@ -146,10 +153,21 @@ private:
         return direct_edit_fallback(parse_.sentence, draft ? &*draft : nullptr);
     }
 
-    // Without the service the program does what it can read itself.
-    Json read_here() {
-        if (auto draft = draft_made_here()) return show(for_match(*std::move(draft)), true);
+    // Without the service the program reads what it can itself: sentences as the small service does, and its own forms,
+    // with which an open draft is changed, too.
+    Json read_here() const {
+        const char* mode = parse_.in_game ? "in_game" : "settings";
+        return read_reminder(Json::object({{"text", parse_.sentence}, {"mode", mode}})).value_or(Json());
+    }
+    std::optional<Json> answer_here() {
+        auto draft = draft_made_here();
+        if (draft && (result_.is_null() || is_complete(*draft))) return show(for_match(*std::move(draft)), true);
+        if (!result_.is_null()) return {};
         return parse_.in_game ? give_up({}) : dialogue_reply(state_, turn_, "clarify", "not_understood");
+    }
+    static bool is_complete(const LocalReminderRequest& draft) {
+        const auto is_read = [](const std::string& phrase) { return parse_condition_phrase(phrase).has_value(); };
+        return !draft.text.empty() && draft.logic && std::ranges::all_of(draft.conditions, is_read);
     }
 
     std::optional<LocalReminderRequest> draft_made_here() const {
@@ -256,7 +274,7 @@ private:
     AuthoringState& state_;
     const AuthoringTurn& turn_;
     const PendingParse parse_;
-    const Json& result_;
+    const Json result_;
     std::string_view kind_;  // none: the answer is the draft itself
     bool replaces_draft_ = false;
 };

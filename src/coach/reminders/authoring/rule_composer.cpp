@@ -67,18 +67,25 @@ Question open_question(const LocalReminderRequest& request) {
     return question;
 }
 
+// Where the phrase names several players, the player chooses one.
+Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool is_unclear) {
+    const auto offer = [&](std::string_view text, const std::vector<PlayerPhrase>& players) {
+        Clarification question = ask_about(text, place);
+        for (const auto& [player, meant] : players) question.choices.push_back({player, meant});
+        return question;
+    };
+    if (const auto sides = phrases_of_either_side(phrase); !sides.empty()) return offer("ask_side", sides);
+    if (const auto roles = phrases_of_each_role(phrase); !roles.empty()) return offer("ask_role", roles);
+    return is_unclear ? offer("condition_unclear", split_bottom_lane_subject(phrase))
+                      : offer("condition_out_of_range", {});
+}
+
 // In the order in which they were said, each once
 std::variant<Json, Clarification> read_conditions(const std::vector<std::string>& phrases) {
     Json conditions = Json::array();
     for (std::size_t i = 0; i < phrases.size(); ++i) {
         const auto condition = parse_condition_phrase(phrases[i]);
-        if (!condition) {
-            Clarification question = ask_about("condition_unclear", i);
-            for (const auto& [player, phrase] : split_bottom_lane_subject(phrases[i]))
-                question.choices.push_back({player, phrase});
-            return question;
-        }
-        if (!is_valid_condition({}, *condition)) return ask_about("condition_out_of_range", i);
+        if (!condition || !is_valid_condition({}, *condition)) return ask_about_phrase(phrases[i], i, !condition);
         const auto known = std::as_const(conditions).items();
         if (std::ranges::find(known, *condition) == known.end()) conditions.push(*condition);
     }

@@ -138,6 +138,7 @@ std::optional<PhraseSubject> parse_team_subject_phrase(std::string_view text) {
     constexpr PhraseWord roles[] = {{"任意英雄", "any"}, {"任意位置", "any"}, {"下路射手", "ADC"}, {"ADC", "ADC"},
                                     {"adc", "ADC"},      {"AD", "ADC"},       {"ad", "ADC"},       {"射手", "ADC"},
                                     {"辅助", "SUPPORT"}, {"上单", "TOP"},     {"中单", "MID"},     {"打野", "JUNGLE"}};
+    if (take_start(text, "对位")) return PhraseSubject{"enemy", "self", text};
     const auto side = take_meaning(sides, text);
     const PhraseSubject self{"my", "self", text};
     if (!side && (take_start(text, "自己") || take_start(text, "我"))) return PhraseSubject{"my", "self", text};

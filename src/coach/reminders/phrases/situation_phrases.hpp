@@ -5,7 +5,7 @@
 
 namespace tarnivel::coach {
 
-// Whom a phrase begins with: "敌方打野…", "我…". Without anybody it is about the player.
+// Whom a phrase begins with: "敌方打野…", "对位…", "我…". Without anybody it is about the player.
 struct PhraseSubject {
     std::string_view team, position;  // as conditions name them
     std::string_view rest;

@@ -1,9 +1,13 @@
 #include "coach/reminders/phrases/subject_phrases.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/summoner_spells.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/situation_phrases.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -38,6 +42,12 @@ std::optional<Json> with_item(Json condition, std::string_view item) {
         return condition;
     }
     item = trim(item);
+    if (const auto quoted = unquote(item); quoted && quoted->second == "这类装备") {
+        const auto category = item_category_called(quoted->first);
+        if (!category) return {};
+        condition.set("category", *category);
+        return condition;
+    }
     if (const auto quoted = unquote(item)) {
         if (!quoted->second.empty()) return {};
         item = quoted->first;
@@ -47,6 +57,24 @@ std::optional<Json> with_item(Json condition, std::string_view item) {
         return {};
     condition.set("nameContains", item);
     return condition;
+}
+
+// What only enemies are asked about
+std::optional<Json> with_spell(Json condition, std::string_view action) {
+    const Json& known = condition;
+    if (text_of(known["team"]) != "enemy") return {};
+    if (action == "没有闪现") {
+        condition.set("kind", "flash_down");
+        return condition;
+    }
+    if (text_of(known["position"]) != "self" || !take_start(action, "带")) return {};
+    condition.set("kind", "roster");
+    for (const char* spell : {"teleport", "ignite", "exhaust", "barrier", "heal", "cleanse", "ghost", "smite"}) {
+        if (summoner_spell_label(spell, false) != action) continue;
+        condition.set("summoner", spell);
+        return condition;
+    }
+    return {};
 }
 
 Json read_number(std::string_view text) {
@@ -92,6 +120,7 @@ std::optional<Json> parse_subject_condition_phrase(std::string_view phrase) {
     take_start(action, "的");
     const Json condition = Json::object({{"team", subject->team}, {"position", subject->position}, {"compare", "gte"}});
     if (auto event = with_event(condition, action)) return event;
+    if (auto spell = with_spell(condition, action)) return spell;
     for (std::string_view bought : {"购买", "买了", "买到"})
         if (take_start(action, bought)) return with_item(condition, action);
     return with_stat(condition, action);
@@ -132,6 +161,29 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
         players.push_back({player, player + std::string(phrase)});
     }
     return players;
+}
+
+std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
+    if (!take_start(phrase, "哪方")) return {};
+    std::vector<PlayerPhrase> sides;
+    for (const char* side : {"敌方", "我方"}) sides.push_back({side, side + std::string(phrase)});
+    return sides;
+}
+
+std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
+    std::string_view side = phrase.substr(0, std::string_view("敌方").size()), action = phrase;
+    if (take_start(action, "对位")) {
+        side = "敌方";
+    } else {
+        const bool is_enemy = take_start(action, "敌方") || take_start(action, "对面");
+        const auto named = is_enemy ? unquote(action) : std::nullopt;
+        if (!named || champion_key_from_alias(named->first).empty()) return {};
+        action = named->second;
+    }
+    std::vector<PlayerPhrase> roles;
+    for (const char* role : {"上单", "打野", "中单", "射手", "辅助"})
+        roles.push_back({role, fmt::format("{}{}{}", side, role, action)});
+    return roles;
 }
 
 }

@@ -55,14 +55,21 @@ std::optional<Json> lost_structure(std::string_view structure) {
     }
     const auto lane = take_meaning(lanes, structure);
     const auto tier = meaning_of(tiers, structure);
-    if (!lane || !tier) return {};
-    condition.set("lane", *lane);
+    if (!tier) return {};
+    condition.set("lane", lane.value_or("any"));
     condition.set("tier", *tier);
     condition.set("metric", structure == "水晶" ? "inhib_open" : "turrets_lost");
     condition.set("value", 1);
     return condition;
 }
 
+}
+
+// "敌方防御塔被摧毁至少2座"
+std::optional<Json> lost_structures(const TextHalves& phrase) {
+    std::string_view count = phrase.second;
+    auto condition = lost_structure(phrase.first);
+    return condition && take_end(count, "座") ? with_value(*std::move(condition), read_count(count)) : std::nullopt;
 }
 
 // The first form that fits decides: what it can't read no other one could.
@@ -82,6 +89,7 @@ std::optional<Json> parse_time_and_state_phrase(std::string_view phrase) {
     if (take_start(phrase, "我到") || take_start(phrase, "我升到")) return own_level(phrase);
     if (take_end(phrase, "复活")) return respawn(phrase);
     if (const auto spawn = split_once(phrase, "刷新前")) return before_spawn(*spawn);
+    if (const auto counted = split_once(phrase, "被摧毁至少")) return lost_structures(*counted);
     if (take_end(phrase, "掉了") || take_end(phrase, "被摧毁")) return lost_structure(phrase);
     return {};
 }

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 
@@ -30,16 +31,19 @@ bool matches_category(const Json& match, std::uint64_t id, const Json& item) {
 }
 
 struct ItemCategory {
+    std::string chinese_name;
     std::set<std::uint64_t> items;
     bool is_first_only = false;
 };
 
-const ItemCategory* category_of(std::string_view name) {
+using ItemCategories = std::map<std::string, ItemCategory, std::less<>>;
+const ItemCategories& item_categories() {
     static const auto categories = [] {
-        std::map<std::string, ItemCategory, std::less<>> found;
+        ItemCategories found;
         const Json table = json_resource("reminders/item_categories.json");
         for (const auto& [key, category] : table["categories"].members()) {
             ItemCategory& members = found[key];
+            members.chinese_name = text_of(category["zh"]);
             members.is_first_only = category["firstOnly"].as_bool() == true;
             for (const auto& [number, item] : item_catalogue().members())
                 if (const auto id = parse_u64(number); id && matches_category(category["match"], *id, item))
@@ -47,8 +51,12 @@ const ItemCategory* category_of(std::string_view name) {
         }
         return found;
     }();
-    const auto found = categories.find(name);
-    return found == categories.end() ? nullptr : &found->second;
+    return categories;
+}
+
+const ItemCategory* category_of(std::string_view name) {
+    const auto found = item_categories().find(name);
+    return found == item_categories().end() ? nullptr : &found->second;
 }
 
 }
@@ -65,6 +73,12 @@ std::string_view item_kind(std::uint64_t id) {
 const Json& item_catalogue_version() { return document()["version"]; }
 
 bool is_item_category(std::string_view name) { return category_of(name); }
+
+std::optional<std::string_view> item_category_called(std::string_view chinese_name) {
+    for (const auto& [name, category] : item_categories())
+        if (category.chinese_name == chinese_name) return name;
+    return {};
+}
 
 bool category_has_item(std::string_view category, std::uint64_t id) {
     const ItemCategory* found = category_of(category);

@@ -13,6 +13,7 @@ std::string_view item_kind(std::uint64_t id);  // "component", "completed", "boo
 const Json& item_catalogue_version();
 
 bool is_item_category(std::string_view name);
+std::optional<std::string_view> item_category_called(std::string_view chinese_name);
 // False for what isn't known.
 bool category_has_item(std::string_view category, std::uint64_t id);
 bool category_first_only(std::string_view category);  // it counts for a player's first item of it in a match

@@ -82,6 +82,33 @@ TEST(ReminderAuthoring, IsSeenBeforeItIsSaved) {
     EXPECT_FALSE(player.state.dialogue);
 }
 
+TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
+    Player player;
+    const auto conditions = [&] { return std::as_const(player.last)["preview"]["rule"]["conditions"].to_text(); };
+    EXPECT_EQ(player.kind(R"({"text": "back when i have 1.3k"})"), "parse_needed") << "without the word remind";
+    EXPECT_EQ(player.read("back when i have 1.3k", away), "preview");
+    EXPECT_TRUE(conditions().contains(R"("value":1300)")) << conditions();
+    EXPECT_EQ(player.confirm(), "saved");
+
+    EXPECT_EQ(player.read("对面打野没露头提醒我小心", away), "clarify");
+    EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 60}})"), "preview");
+    EXPECT_EQ(player.kind(R"({"text": "Cancel"})"), "cancelled");
+
+    EXPECT_EQ(player.read("打野死了提醒我拿龙", away), "clarify") << "whose?";
+    EXPECT_EQ(std::as_const(player.last)["choices"][0]["label"], Json("敌方"));
+    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_TRUE(conditions().contains(R"("team":"enemy")")) << conditions();
+
+    EXPECT_EQ(player.read("阿狸没闪提醒我上", away), "clarify") << "Flashes are known by role";
+    EXPECT_EQ(player.answer(R"({"choiceId": "2"})"), "preview");
+    EXPECT_TRUE(conditions().contains(R"("position":"MID")")) << conditions();
+
+    EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "clarify");
+    EXPECT_TRUE(player.message().contains("开局")) << player.message();
+    EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
+    EXPECT_EQ(player.kind(R"({"text": "小龙什么时候刷"})"), "none");
+}
+
 TEST(ReminderAuthoring, WhatChangedElsewhereIsNotOverwritten) {
     Player player;
     player.read("Ward at six", six);

@@ -1,8 +1,11 @@
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/core/text.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/subject_phrases.hpp"
+#include "coach/reminders/rules/condition_checks.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -58,6 +61,25 @@ TEST(ConditionPhrases, AboutPlayersAndEvents) {
              "value": 1})"},
         {"我方下路水晶掉了",
          R"({"kind": "structure_state", "lane": "BOT", "tier": "any", "metric": "inhib_open", "value": 1})"},
+        {"敌方防御塔被摧毁",
+         R"({"kind": "structure_state", "team": "enemy", "lane": "any", "tier": "any", "metric": "turrets_lost",
+             "value": 1})"},
+        {"敌方防御塔被摧毁至少2座",
+         R"({"kind": "structure_state", "team": "enemy", "lane": "any", "tier": "any", "metric": "turrets_lost",
+             "value": 2})"},
+        {"敌方防御塔被摧毁至少2", ""},
+        {"我方水晶被摧毁",
+         R"({"kind": "structure_state", "lane": "any", "tier": "any", "metric": "inhib_open", "value": 1})"},
+        {"对位阵亡", R"({"kind": "death", "team": "enemy"})"},
+        {"对位复活", R"({"kind": "respawn", "team": "enemy"})"},
+        {"对位没有闪现", R"({"kind": "flash_down", "team": "enemy"})"},
+        {"敌方中单没有闪现", R"({"kind": "flash_down", "team": "enemy", "position": "MID"})"},
+        {"我方中单没有闪现", ""},
+        {"对位带点燃", R"({"kind": "roster", "team": "enemy", "summoner": "ignite"})"},
+        {"敌方中单带点燃", ""},
+        {"敌方辅助购买「重伤装备」这类装备",
+         R"({"kind": "item", "team": "enemy", "position": "SUPPORT", "category": "anti_heal"})"},
+        {"敌方辅助购买「好装备」这类装备", ""},
         {"当对局开始时", R"({"kind": "game_phase", "phase": "InProgress"})"},
         {"对局开始了", ""},
         {"发生一血", R"({"kind": "event", "event": "FirstBlood", "actorFilter": false})"},
@@ -243,21 +265,53 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
     ASSERT_EQ(players.size(), 2u);
     EXPECT_EQ(players[0].phrase, "敌方AD死亡");
     EXPECT_EQ(players[1].player, "敌方辅助");
+
+    const auto sides = phrases_of_either_side("哪方打野阵亡");
+    ASSERT_EQ(sides.size(), 2u);
+    EXPECT_EQ(sides[0].phrase, "敌方打野阵亡");
+    EXPECT_TRUE(phrases_of_either_side("打野阵亡").empty());
+    for (std::string_view phrase : {"敌方「阿狸」没有闪现", "对位没有闪现"}) {
+        const auto roles = phrases_of_each_role(phrase);
+        ASSERT_EQ(roles.size(), 5u) << phrase;
+        EXPECT_EQ(roles[2].phrase, "敌方中单没有闪现") << phrase;
+    }
+    EXPECT_TRUE(phrases_of_each_role("敌方「谁也不是」没有闪现").empty());
 }
 
-// What the service for one machine makes of English sentences must be understood here.
-TEST(ConditionPhrases, OfTheSmallServiceAreRead) {
-    constexpr std::string_view values[] = {"6", "120", "小龙", "打野", "血量"};
-    const auto is_read = [&](const std::string& phrase) {
-        for (std::string_view first : values)
-            for (std::string_view second : values)
-                if (parse_condition_phrase(replace_all(replace_all(phrase, "{1}", first), "{2}", second))) return true;
-        return false;
-    };
+// What the program makes of a player's own sentences must be understood here: its phrases, with something in each place
+constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "60"},          {"moment", "60"},
+                                                                     {"level", "6"},          {"small", "6"},
+                                                                     {"gold", "1300"},        {"cs", "20"},
+                                                                     {"number", "3"},         {"kills", "3"},
+                                                                     {"deaths", "3"},         {"assists", "3"},
+                                                                     {"people", "2"},         {"foes", "2"},
+                                                                     {"friends", "2"},        {"times", "2"},
+                                                                     {"towers", "2"},         {"percent", "30"},
+                                                                     {"share", ""},           {"?", "30"},
+                                                                     {"item", "3157"},        {"bar", "血量"},
+                                                                     {"hurt", "蓝量"},        {"person", "敌方打野"},
+                                                                     {"foe", "对位"},         {"rival", "对面中单"},
+                                                                     {"friend", "我方中单"},  {"side", "敌方"},
+                                                                     {"side/turret", "对面"}, {"lane", "上路"},
+                                                                     {"my_lane", "上路"},     {"enemy_lane", "上路"},
+                                                                     {"lane/half", "中路"},   {"tier", "外塔"},
+                                                                     {"structure", "水晶"},   {"objective", "小龙"},
+                                                                     {"place", "上半区"},     {"toward", "我方"},
+                                                                     {"strong", "打不过"},    {"dragon_type", "炼狱龙"},
+                                                                     {"spell", "点燃"},       {"category", "水银"}};
+
+TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
     const Json table = json_resource("service/reminders.json");
-    ASSERT_GT(table["conditions"].size(), 10u);
-    for (const Json& condition : table["conditions"].items())
-        EXPECT_TRUE(is_read(std::string(*condition["phrase"].as_text()))) << condition["phrase"].to_text();
+    ASSERT_GT(table["conditions"].size(), 50u);
+    for (const Json& form : table["conditions"].items()) {
+        std::string phrase(text_of(form["phrase"]));
+        if (phrase.empty() || phrase.starts_with("哪方")) continue;  // the player is told or asked something
+        phrase = replace_all(std::move(phrase), "{lane=我这路}", "我这路");
+        for (const auto& [place, sample] : samples)
+            phrase = replace_all(std::move(phrase), fmt::format("{{{}}}", place), sample);
+        const auto condition = parse_condition_phrase(phrase);
+        EXPECT_TRUE(condition && is_valid_condition({}, *condition)) << phrase;
+    }
 }
 
 }

@@ -1,0 +1,58 @@
+#include "base/game/sentences/lexicon.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+bool starts_with(std::span<const Piece> pieces, const std::vector<std::string>& keys) {
+    return keys.size() <= pieces.size() && std::ranges::equal(pieces.first(keys.size()), keys, {}, &Piece::key);
+}
+
+}
+
+void Lexicon::add(const Json& table) {
+    for (const auto& [group, values] : table.members())
+        for (const auto& [value, words] : values.members())
+            for (std::string_view word : split(text_of(words), ',')) add(trim(word), {group, value});
+}
+
+void Lexicon::add(std::string_view word, const Meaning& meaning) {
+    std::vector<std::string> keys;
+    for (Piece& piece : split_pieces(word)) keys.push_back(std::move(piece.key));
+    if (keys.empty()) return;
+    auto& entries = by_first_key_[keys.front()];
+    auto entry = std::ranges::find(entries, keys, &Entry::keys);
+    if (entry == entries.end()) entry = entries.insert(entry, {std::move(keys), ascii_lower(word), {}});
+    entry->meanings.push_back(meaning);
+}
+
+const Lexicon::Entry* Lexicon::longest(std::span<const Piece> pieces) const {
+    if (pieces.empty()) return nullptr;
+    const auto entries = by_first_key_.find(pieces.front().key);
+    if (entries == by_first_key_.end()) return nullptr;
+    const Entry* found = nullptr;
+    for (const Entry& entry : entries->second)
+        if (starts_with(pieces, entry.keys) && (!found || entry.keys.size() > found->keys.size())) found = &entry;
+    return found;
+}
+
+const Lexicon::Entry* Lexicon::mistyped(const Piece& piece) const {
+    constexpr std::size_t shortest = 5;
+    const std::string typed = ascii_lower(piece.text);
+    if (!piece.is_word || typed.size() < shortest) return nullptr;
+    const Entry* found = nullptr;
+    for (const auto& [key, entries] : by_first_key_)
+        for (const Entry& entry : entries) {
+            if (entry.keys.size() > 1 || entry.written.size() < shortest || entry.written.front() != typed.front() ||
+                !is_one_slip_away(entry.written, typed))
+                continue;
+            if (found && found->keys != entry.keys) return nullptr;
+            found = &entry;
+        }
+    return found;
+}
+
+}

@@ -1,0 +1,200 @@
+#include "base/game/sentences/moments.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/game/sentences/slots.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+const Json& table() {
+    static const Json read = json_resource("service/reminders.json");
+    return read;
+}
+
+struct Form {
+    std::vector<Slot> says, may;
+    const Json& entry;
+};
+
+const std::vector<Form>& forms() {
+    static const auto all = [] {
+        std::vector<Form> read;
+        for (const Json& entry : table()["conditions"].items())
+            read.push_back({read_slots(entry["says"]), read_slots(entry["may"]), entry});
+        return read;
+    }();
+    return all;
+}
+
+// "{lane}" and "{lane=我这路}", for which nobody named a lane
+std::string without_open_places(std::string_view text) {
+    std::string filled;
+    for (std::size_t open = text.find('{'); open != text.npos && text.substr(open, 3) != "{?}"; open = text.find('{')) {
+        const std::size_t end = text.find('}', open);
+        const std::string_view place = text.substr(open, end - open);
+        filled += text.substr(0, open);
+        if (const std::size_t usual = place.find('='); usual != place.npos) filled += place.substr(usual + 1);
+        text.remove_prefix(end + 1);
+    }
+    return filled + std::string(text);
+}
+
+// A form laid on words
+class Fit {
+public:
+    Fit(const Form& form, std::span<const Word> words) : form_(form), words_(words), taken_(words.size()) {}
+
+    bool succeeds() { return place(0) && fill_up(); }
+    std::size_t idle_words() const { return idle_; }
+
+    std::string phrase() const {
+        std::string text(text_of(form_.entry["phrase"]));
+        for (const Meaning* meaning : taken_)
+            if (meaning) fill(text, *meaning);
+        return without_open_places(text);
+    }
+
+private:
+    bool place(std::size_t slot) {
+        if (slot == form_.says.size()) return true;
+        for (std::size_t i = 0; i < words_.size(); ++i) {
+            const Meaning* meaning = taken_[i] ? nullptr : form_.says[slot].in(words_[i]);
+            if (!meaning) continue;
+            taken_[i] = meaning;
+            if (place(slot + 1)) return true;
+            taken_[i] = nullptr;
+        }
+        return false;
+    }
+
+    bool fill_up() {
+        for (std::size_t i = 0; i < words_.size(); ++i) {
+            if (taken_[i]) continue;
+            for (const Slot& slot : form_.may)
+                if (!taken_[i]) taken_[i] = slot.in(words_[i]);
+            if (taken_[i]) continue;
+            if (!words_[i].as("fill") && !words_[i].as("particle")) return false;
+            ++idle_;
+        }
+        return true;
+    }
+
+    static void fill(std::string& text, const Meaning& meaning) {
+        put(text, meaning.group, meaning.value);
+        for (const char* style : {"/turret", "/half"}) put(text, meaning.group + style, meaning.value);
+        if (meaning.group != "self") return;
+        put(text, "side", "my");
+        put(text, "side/turret", "my");
+    }
+
+    static void put(std::string& text, std::string_view place, std::string_view value) {
+        const std::string_view written = table()["written"][place][value].as_text().value_or(value);
+        text = replace_all(std::move(text), fmt::format("{{{}}}", place), written);
+        const std::size_t usual = text.find(fmt::format("{{{}=", place));
+        if (usual != text.npos) text.replace(usual, text.find('}', usual) + 1 - usual, written);
+    }
+
+    const Form& form_;
+    std::span<const Word> words_;
+    std::vector<const Meaning*> taken_;
+    std::size_t idle_ = 0;
+};
+
+// A number that was left out stays open, with what it may be.
+void leave_open(Conditions& conditions, std::string& phrase, std::string_view open) {
+    static const Json kinds = json_resource("reminders/conditions.json");
+    const auto kind_and_field = split(open, ' ');
+    const Json& limits = kinds[kind_and_field[0]]["numbers"][kind_and_field[1]];
+    phrase = replace_all(std::move(phrase), "{?}",
+                         fmt::format("{{missing_{}}}", static_cast<char>('a' + conditions.missing.size())));
+    conditions.missing.push(Json::object({{"conditionIndex", conditions.phrases.size()},
+                                          {"field", kind_and_field[1]},
+                                          {"unit", limits["unit"]},
+                                          {"min", limits["min"]},
+                                          {"max", limits["max"]},
+                                          {"suggestions", limits["suggestions"]}}));
+}
+
+// The form in which the most words have their part; of equals the first, which is the narrower one
+bool add_condition(Conditions& conditions, std::span<const Word> words) {
+    std::optional<std::string> phrase;
+    std::size_t least_idle = 0;
+    const Form* best = nullptr;
+    for (const Form& form : forms()) {
+        Fit fit(form, words);
+        if (!fit.succeeds() || (best && fit.idle_words() >= least_idle)) continue;
+        best = &form;
+        phrase = fit.phrase();
+        least_idle = fit.idle_words();
+    }
+    if (!best) return false;
+    if (const auto open = best->entry["open"].as_text()) leave_open(conditions, *phrase, *open);
+    if (const auto refusal = best->entry["refuse"].as_text()) conditions.refusal = *refusal;
+    conditions.needs_sign |= best->entry["needs_sign"].as_bool() == true;
+    conditions.phrases.push(*phrase);
+    return true;
+}
+
+using Sentence = std::vector<Word>;
+
+const Word* person_in(std::span<const Word> words) {
+    const auto found = std::ranges::find_if(words, [](const Word& word) { return word.as("person"); });
+    return found == words.end() ? nullptr : &*found;
+}
+
+// Adds one of several that are joined. What they share is said once: whom they are about in the first ("their jungler
+// dies or respawns"), what happens in the last ("mid or top goes missing").
+bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::size_t place) {
+    const Sentence& part = parts[place];
+    const Word* before = place > 0 ? person_in(parts[place - 1]) : nullptr;
+    if (before && !before->as("self") && !person_in(part)) {
+        Sentence about_him{*before};
+        about_him.insert(about_him.end(), part.begin(), part.end());
+        if (add_condition(conditions, about_him)) return true;
+    }
+    if (add_condition(conditions, part)) return true;
+    if (place + 1 == parts.size()) return false;
+    const Sentence& last = parts.back();
+    for (std::size_t from = 1; from < last.size(); ++from) {
+        Sentence completed = part;
+        completed.insert(completed.end(), last.begin() + static_cast<std::ptrdiff_t>(from), last.end());
+        if (add_condition(conditions, completed)) return true;
+    }
+    return false;
+}
+
+}
+
+std::optional<Conditions> read_conditions(std::span<const Word> words) {
+    Conditions whole;
+    if (add_condition(whole, words)) return whole;
+    for (const char* joined : {"and", "or"}) {
+        std::vector<Sentence> parts(1);
+        for (const Word& word : words) {
+            if (word.as(joined))
+                parts.emplace_back();
+            else
+                parts.back().push_back(word);
+        }
+        std::erase_if(parts, [](const Sentence& part) { return part.empty(); });
+        Conditions all;
+        all.joined = joined;
+        std::size_t read = 0;
+        while (read < parts.size() && add_part(all, parts, read)) ++read;
+        if (parts.size() > 1 && read == parts.size()) return all;
+    }
+    // "Every 2 minutes after 20 minutes"
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        if (!words[at].as("every") && !words[at].as("when")) continue;
+        Conditions both;
+        const std::size_t next = words[at].as("every") ? at : at + 1;
+        if (add_condition(both, words.first(at)) && add_condition(both, words.subspan(next)) && !both.needs_sign)
+            return both;
+    }
+    return {};
+}
+
+}

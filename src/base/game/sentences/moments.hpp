@@ -1,0 +1,21 @@
+#pragma once
+#include <optional>
+#include <span>
+#include "base/core/json.hpp"
+#include "base/game/sentences/words.hpp"
+
+namespace tarnivel::sentences {
+
+// What must hold for a reminder, in the phrases that the program reads
+struct Conditions {
+    Json phrases = Json::array();
+    std::string_view joined = "and";
+    Json missing = Json::array();  // the numbers that the player left out
+    std::string_view refusal;      // why the program can't know one of them: a key of the table's texts
+    bool needs_sign = false;       // "dying" may as well be what he wants to hear about
+};
+
+// Words that say nothing but when. Each must have its part in it, else nothing is understood.
+std::optional<Conditions> read_conditions(std::span<const Word> words);
+
+}

@@ -1,0 +1,84 @@
+#include "base/game/sentences/people.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/game/champion_identity.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+constexpr std::string_view my = "我方", enemy = "敌方", either = "哪方";
+
+std::string_view role_in_chinese(std::string_view role) {
+    if (role == "TOP") return "上单";
+    if (role == "JUNGLE") return "打野";
+    if (role == "MID") return "中单";
+    return role == "ADC" ? "AD" : "辅助";
+}
+
+// Who he is on his side; empty for what names nobody
+std::string name_of(const Word& word) {
+    if (const Meaning* champion = word.as("champion")) {
+        const Json names = champion_names(champion->value);
+        return fmt::format("「{}」", text_of(names["zh-CN"]));
+    }
+    if (const Meaning* role = word.as("role")) return std::string(role_in_chinese(role->value));
+    if (const Meaning* lane = word.as("lane"); lane && lane->value == "bot") return "下路";
+    return word.as("anyone") ? "任意英雄" : "";
+}
+
+void add(Word& word, std::string_view group, std::string value) {
+    word.meanings.push_back({std::string(group), std::move(value)});
+}
+
+void add_person(Word& word, std::string_view side, const std::string& name) {
+    add(word, "person", fmt::format("{}{}", side, name));
+    if (side == my) add(word, "friend", fmt::format("{}{}", my, name));
+    if (side == my) return;
+    add(word, "foe", fmt::format("{}{}", enemy, name));
+    if (word.as("champion") || word.as("role")) add(word, "rival", fmt::format("对面{}", name == "AD" ? "射手" : name));
+    if (!word.as("champion") && word.as("role") && word.as("role")->value == "JUNGLE") add(word, "jungler", "打野");
+}
+
+void name_person(Word& word, std::string_view side) {
+    const std::string name = name_of(word);
+    if (word.as("self")) {
+        add(word, "person", "我");
+    } else if (word.as("opponent") || word.as("him")) {
+        add(word, "person", "对位");
+        add(word, "foe", "对位");
+        add(word, "rival", "对位");
+    } else if (!name.empty()) {
+        add_person(word, side.empty() ? either : side, name);
+    } else if (const Meaning* team = word.as("side")) {
+        add_person(word, team->value == "my" ? my : enemy, "任意英雄");
+    }
+}
+
+bool is_glue(const Word& word) { return one_of(word.text, {"的", "那个", "这个", "the", "s"}); }
+
+}
+
+std::vector<Word> join_people(std::vector<Word> words) {
+    std::vector<Word> joined;
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        Word word = std::move(words[at]);
+        std::size_t next = at + 1;
+        while (next < words.size() && is_glue(words[next])) ++next;
+        // "我打野" is the player's jungler, "我" alone himself.
+        if (word.as("side") && next < words.size() && !name_of(words[next]).empty()) {
+            word.text = {word.text.data(), words[next].text.end()};
+            const std::string_view side = word.as("side")->value == "my" ? my : enemy;
+            word.meanings = std::move(words[next].meanings);
+            name_person(word, side);
+            if (const Meaning* lane = word.as("lane")) add(word, side == my ? "my_lane" : "enemy_lane", lane->value);
+            at = next;
+        } else {
+            name_person(word, {});
+        }
+        joined.push_back(std::move(word));
+    }
+    return joined;
+}
+
+}

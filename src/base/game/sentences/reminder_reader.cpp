@@ -1,0 +1,205 @@
+#include "base/game/sentences/reminder_reader.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/people.hpp"
+
+namespace tarnivel {
+
+namespace {
+
+using namespace sentences;
+
+using Part = std::span<const Word>;
+
+struct Reading {
+    Conditions conditions;
+    Part action;  // what he wants to hear
+};
+
+bool means_any(const Word& word, Words groups) {
+    return std::ranges::any_of(groups, [&](std::string_view group) { return word.as(group); });
+}
+
+// Without what stands around a part and says nothing
+Part trimmed(Part part, Words at_start, Words at_end) {
+    while (!part.empty() && means_any(part.front(), at_start)) part = part.subspan(1);
+    while (!part.empty() && means_any(part.back(), at_end)) part = part.first(part.size() - 1);
+    return part;
+}
+Part condition_part(Part part) {
+    return trimmed(part, {"stop", "please", "polite", "when", "joint"},
+                   {"stop", "please", "polite", "then", "particle"});
+}
+Part action_part(Part part) {
+    return trimmed(part, {"stop", "please", "polite", "then", "joint", "particle"}, {"stop", "polite"});
+}
+
+std::string_view said_in(Part part) {
+    return part.empty() ? std::string_view() : std::string_view(part.front().text.data(), part.back().text.end());
+}
+
+// When, and what to do then, in either order
+struct Halves {
+    Part when, action;
+    int signs = 0;  // how plainly the one is set off from the other
+};
+
+bool begins_condition(Part part) {
+    return !part.empty() && means_any(part.front(), {"when", "every", "often", "before", "at", "time", "gold"});
+}
+
+// "Gank Syndra when she has no flash": whom a pronoun means is said before, or in the other half.
+std::optional<Conditions> read_with_names(Part when, Part action) {
+    const auto is_pronoun = [](const Word& word) { return word.as("him") != nullptr; };
+    const auto names = [&](const Word& word) { return means_any(word, {"objective", "foe"}) && !is_pronoun(word); };
+    std::vector<Word> words(when.begin(), when.end());
+    const auto pronoun = std::ranges::find_if(words, is_pronoun);
+    if (pronoun == words.end()) return read_conditions(when);
+    const auto named = std::ranges::find_if(action, names);
+    if (std::ranges::any_of(words, names))
+        words.erase(pronoun);
+    else if (named != action.end())
+        *pronoun = *named;
+    return read_conditions(words);
+}
+
+// An action can't begin with what belongs to the moment before it: then not all of that was understood.
+bool begins_action(Part part) {
+    if (part.empty()) return false;
+    return (part.front().as("do") || !means_any(part.front(), {"before", "after", "in", "left", "low", "spawn",
+                                                               "missing", "behind", "ahead", "when", "time"})) &&
+           !means_any(part.back(), {"and", "or", "at", "before", "when", "every"});
+}
+
+std::optional<Reading> read_halves(const Halves& halves) {
+    const Part action = action_part(halves.action);
+    if (!begins_action(action)) return {};
+    const Part when = condition_part(halves.when);
+    // "两分钟看一次地图" is what he does every two minutes.
+    const auto once = std::ranges::find_if(action, [](const Word& word) { return word.as("times"); });
+    if (when.size() == 1 && when.front().as("time") && once != action.end() && !when.front().as("every")) {
+        const Word every_so_often[] = {when.front(), {once->text, {{"once", ""}}}};
+        return Reading{*read_conditions(every_so_often), action};
+    }
+    auto conditions = read_with_names(when, action);
+    return conditions ? std::optional(Reading{*std::move(conditions), action}) : std::nullopt;
+}
+
+std::optional<Reading> split_plain(Part words, int least_signs) {
+    std::optional<Reading> best;
+    int most = least_signs - 1;
+    const auto consider = [&](const Halves& halves) {
+        if (halves.signs <= most) return;
+        auto reading = read_halves(halves);
+        if (reading && (halves.signs > 0 || !reading->conditions.needs_sign)) {
+            best = std::move(reading);
+            most = halves.signs;
+        }
+    };
+    for (std::size_t end = words.size() - 1; end > 0; --end) {
+        const Part when = words.first(end), action = words.subspan(end);
+        if (when.back().as("fill")) continue;
+        consider({when, action, begins_condition(when) + means_any(action.front(), {"then", "stop"})});
+    }
+    for (std::size_t begin = 1; begin < words.size(); ++begin) {
+        const Part when = words.subspan(begin);
+        // "… when Zed | is level 6"
+        const bool is_cut = std::ranges::any_of(words.first(begin), [](const Word& word) { return word.as("clause"); });
+        if (is_cut && !begins_condition(when)) continue;
+        consider({when, words.first(begin), 2 * begins_condition(when)});
+    }
+    return best;
+}
+
+// A reminder that says nothing but when tells just that.
+std::optional<Reading> read_alone(Part words) {
+    const Part when = condition_part(words);
+    auto conditions = read_conditions(when);
+    if (!conditions) return {};
+    const bool has_sign = when.data() != words.data() || when.size() != words.size();
+    return has_sign || !conditions->needs_sign ? std::optional(Reading{*std::move(conditions), when}) : std::nullopt;
+}
+
+std::optional<Reading> read_asked(Part before, Part after) {
+    before = trimmed(before, {"stop", "please", "polite"}, {"stop", "please", "polite"});
+    after = trimmed(after, {"stop"}, {"stop", "polite"});
+    if (before.empty() || after.empty()) {
+        const Part words = before.empty() ? after : before;
+        if (words.empty()) return {};
+        if (auto reading = read_alone(words)) return reading;
+        return split_plain(action_part(words), 0);
+    }
+    if (auto reading = read_halves({before, after})) return reading;
+    return begins_condition(after) ? read_halves({after, before}) : std::nullopt;
+}
+
+std::optional<Reading> read_sentence(Part words) {
+    for (std::size_t i = 0; i < words.size(); ++i)
+        if (words[i].as("ask")) {
+            std::size_t end = i + 1;
+            while (end < words.size() && words[end].as("ask")) ++end;
+            if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
+        }
+    if (words.size() < 2 || std::ranges::any_of(words, [](const Word& word) { return word.as("question"); })) return {};
+    auto reading = split_plain(words, 1);
+    const auto is_command = [&] { return !reading->action.empty() && reading->action.front().as("do"); };
+    return reading && is_command() && reading->conditions.refusal.empty() ? std::move(reading) : std::nullopt;
+}
+
+const Json& table() {
+    static const Json read = json_resource("service/reminders.json");
+    return read;
+}
+
+const Vocabulary& vocabulary() {
+    static const Vocabulary words = [] {
+        Vocabulary made(table()["words"]);
+        made.add_items();
+        return made;
+    }();
+    return words;
+}
+
+// The player is told what he can say instead.
+Json refused(std::string_view why, std::string_view said) {
+    const bool is_english = is_ascii(said);
+    return Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
+                         {"kind", "clarify"},
+                         {"reason", "self_check_failed"},
+                         {"message", table()["refusals"][why][is_english ? "en" : "zh"]}});
+}
+
+std::string capitalized(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
+
+}
+
+std::optional<Json> read_reminder(const Json& question) {
+    constexpr std::size_t most_words = 80;  // nobody says more for one reminder, and all ways to part them are tried
+    const std::string_view said = text_of(question["text"]);
+    std::vector<Word> words = join_people(vocabulary().read(said));
+    if (words.size() > most_words) return {};
+    // "两分钟提醒我一次" is "两分钟一次提醒我".
+    for (std::size_t i = 1; i < words.size(); ++i)
+        if (words[i].as("once") && words[i - 1].as("ask")) std::swap(words[i - 1], words[i]);
+    auto reading = read_sentence(words);
+    if (!reading) return {};
+    Conditions& conditions = reading->conditions;
+    if (!conditions.refusal.empty()) return refused(conditions.refusal, said);
+    const bool is_open = !conditions.missing.empty();
+    // Who plays can't be asked for a number.
+    if (is_open && text_of(question["mode"]) == "in_game") return {};
+    Json answer = Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
+                                {"kind", is_open ? "clarify" : "composed"},
+                                {"spec", Json::object({{"conditions", std::move(conditions.phrases)},
+                                                       {"operator", conditions.joined},
+                                                       {"text", capitalized(said_in(reading->action))},
+                                                       {"sessionOnly", false}})}});
+    if (is_open) answer.set("missing", std::move(conditions.missing));
+    return answer;
+}
+
+}

@@ -1,0 +1,29 @@
+#include "base/game/sentences/slots.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+
+namespace tarnivel::sentences {
+
+Slot::Slot(std::string_view text) {
+    for (std::string_view part : split(text, '|')) {
+        const std::size_t colon = part.find(':');
+        any_.push_back(
+            {std::string(part.substr(0, colon)), std::string(colon == part.npos ? "" : part.substr(colon + 1))});
+    }
+}
+
+const Meaning* Slot::in(const Word& word) const {
+    for (const Meaning& wanted : any_)
+        for (const Meaning& meaning : word.meanings)
+            if (meaning.group == wanted.group && (wanted.value.empty() || meaning.value == wanted.value))
+                return &meaning;
+    return nullptr;
+}
+
+std::vector<Slot> read_slots(const Json& text) {
+    std::vector<Slot> slots;
+    for (std::string_view slot : split_white_space(text_of(text))) slots.emplace_back(slot);
+    return slots;
+}
+
+}

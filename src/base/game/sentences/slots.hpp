@@ -1,0 +1,18 @@
+#pragma once
+#include "base/game/sentences/words.hpp"
+
+namespace tarnivel::sentences {
+
+// What a word may have to mean: one of several groups, or one thing of a group, "side|self" or "objective:scuttle"
+class Slot {
+public:
+    explicit Slot(std::string_view text);
+    const Meaning* in(const Word& word) const;
+
+private:
+    std::vector<Meaning> any_;  // an empty value takes all of the group
+};
+
+std::vector<Slot> read_slots(const Json& text);  // with spaces between them
+
+}

@@ -1,0 +1,186 @@
+#include "base/game/sentences/words.hpp"
+#include <algorithm>
+#include <optional>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/game/champion_aliases.hpp"
+#include "base/game/champion_identity.hpp"
+#include "base/game/sentences/amounts.hpp"
+#include "base/game/sentences/lexicon.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+constexpr int half_minute = 30, minute = 60, highest_level = 18, least_gold = 300;
+
+const Lexicon& units() {
+    static const Lexicon words = [] {
+        Lexicon made;
+        made.add(json_resource("service/units.json"));
+        return made;
+    }();
+    return words;
+}
+
+class Reader {
+public:
+    Reader(const Lexicon& lexicon, std::string_view text) : lexicon_(lexicon), pieces_(split_pieces(text)) {}
+
+    std::vector<Word> words() {
+        while (at_ < pieces_.size()) {
+            const auto* known = lexicon_.longest(rest());
+            auto amount = read_measure();
+            if (amount && (!known || amount->pieces >= known->keys.size())) {
+                if (known && amount->pieces == known->keys.size())
+                    std::ranges::copy(known->meanings, std::back_inserter(amount->meanings));
+                take(amount->pieces, amount->meanings);
+            } else if (known || (known = lexicon_.mistyped(pieces_[at_])))
+                take(known->keys.size(), known->meanings);
+            else if (is_letter_or_digit(characters(pieces_[at_].text).front()))
+                take(1, {});
+            else
+                take(1, {{"stop", ""}});
+        }
+        return std::move(words_);
+    }
+
+private:
+    struct Measure {
+        std::vector<Meaning> meanings;
+        std::size_t pieces = 0;
+    };
+
+    std::span<const Piece> rest(std::size_t after = 0) const {
+        return std::span(pieces_).subspan(std::min(at_ + after, pieces_.size()));
+    }
+
+    bool begins_with(Words keys, std::size_t after = 0) const {
+        const auto next = rest(after);
+        return next.size() >= keys.size() && std::ranges::equal(next.first(keys.size()), keys, {}, &Piece::key);
+    }
+
+    void take(std::size_t count, const std::vector<Meaning>& meanings) {
+        const char* begin = pieces_[at_].text.data();
+        at_ += count;
+        words_.push_back({{begin, pieces_[at_ - 1].text.end()}, meanings});
+    }
+
+    // Some units stand before their number.
+    const Meaning* unit_at(std::size_t after, std::size_t& pieces, bool stands_before = false) const {
+        const auto* unit = units().longest(rest(after));
+        if (!unit) return nullptr;
+        const auto found = std::ranges::find_if(
+            unit->meanings, [&](const Meaning& meaning) { return (meaning.group == "before") == stands_before; });
+        if (found == unit->meanings.end()) return nullptr;
+        pieces = after + unit->keys.size();
+        return &*found;
+    }
+
+    static Measure measure(std::string_view group, double value, std::size_t pieces) {
+        return {{{std::string(group), fmt::format("{:.0f}", value)}}, pieces};
+    }
+
+    static Measure moment(double seconds) {
+        Measure time = measure("time", seconds, 1);
+        time.meanings.push_back({"moment", time.meanings[0].value});
+        return time;
+    }
+
+    std::optional<Measure> read_measure() const {
+        std::size_t end = 0;
+        // "level 6", "百分之三十"
+        if (const Meaning* before = unit_at(0, end, true))
+            if (const auto amount = read_amount(rest(end)))
+                return measure(before->value, amount->value, end + amount->pieces);
+        if (auto clock = read_clock()) return clock;
+
+        auto amount = read_amount(rest());
+        const bool is_article = !amount && one_of(pieces_[at_].key, {"a", "an"});
+        const bool is_minute = !amount && (pieces_[at_].text == "minute" || begins_with({"分", "钟"}));
+        if (is_article || is_minute) amount = Amount{1, is_article ? 1u : 0u};
+        if (!amount) return {};
+        const Meaning* unit = unit_at(amount->pieces, end);
+        if (unit && unit->group == "time") {
+            Measure time = read_time(amount->value, *parse_f64(unit->value), end);
+            // "A minute" only lasts, and "五分钟后" begins now: neither is a moment of the match.
+            const bool is_later = begins_with({"后"}, time.pieces) || begins_with({"之", "后"}, time.pieces) ||
+                                  begins_with({"以", "后"}, time.pieces);
+            if (!is_article && !is_later) time.meanings.push_back({"moment", time.meanings[0].value});
+            return time;
+        }
+        if (is_article && !(unit && one_of(unit->value, {"level", "kills"}))) return {};
+        if (amount->value == 0.5) return measure("percent", 50, amount->pieces);
+        if (unit && unit->value == "tenths") return measure("percent", amount->value * 10, end);
+        if (unit) return measure(unit->value, amount->value, end);
+        Measure bare = measure("number", amount->value, amount->pieces);
+        // What it counts goes without saying.
+        if (amount->value <= highest_level) bare.meanings.push_back({"small", bare.meanings[0].value});
+        if (amount->value < 100) bare.meanings.push_back({"share", bare.meanings[0].value});
+        if (amount->value >= least_gold) bare.meanings.push_back({"gold", bare.meanings[0].value});
+        return bare;
+    }
+
+    // "14:30"
+    std::optional<Measure> read_clock() const {
+        const std::string_view text = pieces_[at_].text;
+        const std::size_t colon = text.find(':');
+        const auto minutes = parse_f64(text.substr(0, colon));
+        const auto seconds = colon == text.npos ? std::nullopt : parse_f64(text.substr(colon + 1));
+        return minutes && seconds ? std::optional(moment(*minutes * minute + *seconds)) : std::nullopt;
+    }
+
+    // "两分半", "a minute and a half", "1分30秒"
+    Measure read_time(double value, double unit, std::size_t end) const {
+        double seconds = value * unit;
+        const auto follows = [&](Words keys) { return begins_with(keys, end); };
+        if (unit != minute) return measure("time", seconds, end);
+        if (follows({"半"})) {
+            seconds += half_minute;
+            end += follows({"半", "钟"}) ? 2 : 1;
+        } else if (follows({"and", "a", "half"})) {
+            seconds += half_minute;
+            end += 3;
+        } else if (const auto more = read_amount(rest(end)); more && more->value < minute) {
+            std::size_t all = 0;
+            const Meaning* second = unit_at(end + more->pieces, all);
+            if (second && second->group == "time" && second->value == "1") {
+                seconds += more->value;
+                end = all;
+            }
+        }
+        return measure("time", seconds, end);
+    }
+
+    const Lexicon& lexicon_;
+    std::vector<Piece> pieces_;
+    std::vector<Word> words_;
+    std::size_t at_ = 0;
+};
+
+}
+
+const Meaning* Word::as(std::string_view group) const {
+    const auto found = std::ranges::find(meanings, group, &Meaning::group);
+    return found == meanings.end() ? nullptr : &*found;
+}
+
+Vocabulary::Vocabulary(const Json& words) {
+    lexicon_.add(json_resource("service/names.json"));
+    lexicon_.add(words);
+    const Json champions = json_resource("game/champion_localization_catalog.json");
+    for (const auto& [id, champion] : champions["champions"].members())
+        for (const std::string& alias : champion_aliases(text_of(champion["key"])))
+            lexicon_.add(alias, {"champion", std::string(text_of(champion["key"]))});
+}
+
+void Vocabulary::add_items() {
+    const Json items = json_resource("reminders/item_catalogue.json");
+    for (const auto& [id, item] : items["items"].members())
+        for (const char* name : {"name", "nameEn"}) lexicon_.add(text_of(item[name]), {"item", id});
+}
+
+std::vector<Word> Vocabulary::read(std::string_view text) const { return Reader(lexicon_, text).words(); }
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+#include "base/game/sentences/lexicon.hpp"
+
+namespace tarnivel::sentences {
+
+// A word of a sentence, or several that belong together, with all that it can mean; nothing for an unknown one.
+struct Word {
+    std::string_view text;
+    std::vector<Meaning> meanings;
+
+    const Meaning* as(std::string_view group) const;
+};
+
+// Reads sentences in Chinese and English by the tables in resources/service: who and what there is, by names.json, and
+// the words of one purpose. Names of champions come from the catalogue. Amounts are words of the groups "time" (in
+// seconds), "percent", "level", "gold", "cs" and others of units.json, else "number".
+class Vocabulary {
+public:
+    explicit Vocabulary(const Json& words);
+    void add_items();  // by their names in the game
+
+    std::vector<Word> read(std::string_view text) const;
+
+private:
+    Lexicon lexicon_;
+};
+
+}

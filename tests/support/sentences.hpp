@@ -1,0 +1,42 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <string>
+#include "base/core/text.hpp"
+#include "base/game/question_planner.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
+#include "support/parsed.hpp"
+
+// What the program understands of a sentence, on one line
+namespace tarnivel {
+
+// "PHRASE, PHRASE: TEXT", with what joins them where it isn't "and"; "none" for what isn't understood
+inline std::string reminder_reading(std::string_view said, std::string_view mode = "settings") {
+    const auto read = read_reminder(Json::object({{"text", said}, {"mode", mode}}));
+    if (!read || !std::as_const(*read)["spec"].is_object()) return "none";
+    const Json& reading = std::as_const(*read)["spec"];
+    std::vector<std::string> phrases;
+    for (const Json& phrase : reading["conditions"].items()) phrases.emplace_back(*phrase.as_text());
+    return fmt::format("{}: {}", join(phrases, reading["operator"] == Json("or") ? " or " : ", "),
+                       *reading["text"].as_text());
+}
+
+// "FAMILY OBJECT", where p5 to p9 are the enemies from the top lane to the support; "none" for no question. The player
+// is Syndra against Ahri.
+inline std::string question_plan(std::string_view said) {
+    static const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
+        {"id": "p0", "side": "ally", "token": "garen", "role": "TOP"},
+        {"id": "p2", "side": "ally", "token": "syndra", "role": "MID"},
+        {"id": "p5", "side": "enemy", "token": "darius", "role": "TOP"},
+        {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
+        {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"},
+        {"id": "p8", "side": "enemy", "token": "caitlyn", "role": "ADC"},
+        {"id": "p9", "side": "enemy", "token": "lux", "role": "SUPPORT"}]})");
+    const Json plan = plan_question(said, facts);
+    std::string told(*plan["family"].as_text());
+    if (told == "not_question") return "none";
+    for (const char* key : {"objective", "lane", "destination", "targetRef"})
+        if (const auto value = plan[key].as_text()) told += fmt::format(" {}", *value);
+    return told;
+}
+
+}
