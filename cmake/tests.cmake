@@ -60,6 +60,10 @@ add_dependencies(program_tests tarnivel_service)
 add_executable(watch_match ${CMAKE_SOURCE_DIR}/tests/support/watch_match/main.cpp)
 target_precompile_headers(watch_match REUSE_FROM tn_headers)
 target_link_libraries(watch_match PRIVATE tn_evening_support tn_services_recording)
+# And what the coach tells the players of a finished one.
+add_executable(hear_coach ${CMAKE_SOURCE_DIR}/tests/support/played_match/main.cpp)
+target_precompile_headers(hear_coach REUSE_FROM tn_headers)
+target_link_libraries(hear_coach PRIVATE tn_played_match_support)
 
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
 # the last two nothing.
