@@ -41,7 +41,7 @@ Json late_match() {
 void lane_picture(benchmark::State& state) {
     const Json snapshot = late_match();
     const bridge::BridgeState bridge;
-    for (auto _ : state) benchmark::DoNotOptimize(run_lcu_cycle(bridge, snapshot));
+    for (auto _ : state) benchmark::DoNotOptimize(run_lcu_cycle(bridge, read_live_match(snapshot)));
 }
 
 // What the screen shows in the middle of a fight: all ten champions, and thirty icons more that can't be told for sure
@@ -106,8 +106,8 @@ void judge_again(benchmark::State& state, int player_index, MatchRole role, Judg
     const Json player = std::as_const(snapshot)["allPlayers"][player_index];
     snapshot.member("activePlayer").set("summonerName", player["summonerName"]);
     const bridge::BridgeState bridge;
-    const LcuCycleResult cycle = run_lcu_cycle(bridge, snapshot);
-    const TickView tick{snapshot, cycle.context, role, 600, 1'000'000, "7"};
+    const LcuCycleResult cycle = run_lcu_cycle(bridge, read_live_match(snapshot));
+    const TickView tick{cycle.match, cycle.context, role, 600, 1'000'000, "7"};
     const StatusConditions conditions{.in_game = true, .status_lights = true, .requests_are_ready = true};
     const StatusInputs inputs{.champion_key = "me",
                               .active_player = player,
@@ -264,7 +264,7 @@ void asking_tick(benchmark::State& state) {
 void build_plan_share(benchmark::State& state) {
     TickingCoach ticking;
     const Json snapshot = late_match();
-    Json client = run_lcu_cycle(ticking.bridge, snapshot).context;
+    Json client = run_lcu_cycle(ticking.bridge, read_live_match(snapshot)).context;
     client.member("lcuRuntime").set("gameVersion", "16.23.1");
     draft::BuildPlanRuntime plan(ticking.context, ticking.service, [] { return Json(); });
     for (auto _ : state) {

@@ -96,7 +96,7 @@ void reminder_pass(benchmark::State& state) {
     }
     const Json rules = full_library();
     const bridge::BridgeState bridge;
-    const LcuCycleResult cycle = run_lcu_cycle(bridge, snapshot);
+    const LcuCycleResult cycle = run_lcu_cycle(bridge, read_live_match(snapshot));
 
     Json receipt = minimap(snapshot), readings = map_readings();
     ReminderEngineState reminders;

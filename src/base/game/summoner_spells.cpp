@@ -7,13 +7,13 @@ namespace tarnivel {
 
 namespace {
 
-struct SummonerSpell {
+struct SpellNames {
     std::string_view key;
     std::int64_t id;
     std::array<std::string_view, 4> names;  // parts of the names that the game gives it, in lower case
     std::string_view chinese, english;
 };
-constexpr SummonerSpell summoner_spells[] = {
+constexpr SpellNames summoner_spells[] = {
     {"flash", 4, {"flash", "闪现"}, "闪现", "Flash"},
     {"teleport", 12, {"teleport", "传送"}, "传送", "Teleport"},
     {"ignite", 14, {"summonerdot", "ignite", "点燃", "引燃"}, "点燃", "Ignite"},
@@ -25,15 +25,37 @@ constexpr SummonerSpell summoner_spells[] = {
     {"smite", 11, {"smite", "惩戒"}, "惩戒", "Smite"},
 };
 
-const SummonerSpell* spell_of(std::string_view key) {
-    const auto found = std::ranges::find(summoner_spells, key, &SummonerSpell::key);
+const SpellNames* spell_of(std::string_view key) {
+    const auto found = std::ranges::find(summoner_spells, key, &SpellNames::key);
     return found == std::end(summoner_spells) ? nullptr : found;
 }
 
+// What the game calls them whatever its language is, as a part of longer names: improved spells keep it.
+constexpr std::pair<std::string_view, SummonerSpell> raw_names[] = {
+    {"SummonerFlash", SummonerSpell::flash},     {"SummonerTeleport", SummonerSpell::teleport},
+    {"SummonerDot", SummonerSpell::ignite},      {"SummonerSmite", SummonerSpell::smite},
+    {"SummonerExhaust", SummonerSpell::exhaust}, {"SummonerBarrier", SummonerSpell::barrier},
+    {"SummonerHeal", SummonerSpell::heal},       {"SummonerBoost", SummonerSpell::cleanse},
+    {"SummonerHaste", SummonerSpell::ghost},     {"SummonerSnowball", SummonerSpell::snowball}};
+
+}
+
+SummonerSpell summoner_spell_named(std::string_view key) {
+    const SpellNames* spell = spell_of(key);
+    return spell ? static_cast<SummonerSpell>(spell->id) : SummonerSpell::unknown;
+}
+
+SummonerSpell summoner_spell_of(const Json& spell) {
+    const auto raw_name = spell["rawDisplayName"].as_text();
+    for (const auto& [name, found] : raw_names)
+        if (raw_name && raw_name->contains(name)) return found;
+    if (const auto key = summoner_spell_key(spell)) return summoner_spell_named(*key);
+    // None of them: then its name or id says that it is another one.
+    return summoner_spell_matches(spell, "flash") ? SummonerSpell::other : SummonerSpell::unknown;
 }
 
 std::optional<bool> summoner_spell_matches(const Json& spell, std::string_view key) {
-    const SummonerSpell* wanted = spell_of(key);
+    const SpellNames* wanted = spell_of(key);
     if (!wanted) return {};
     bool has_name = false;
     for (const Json* name : {&spell, &spell["rawDisplayName"], &spell["displayName"], &spell["name"]}) {
@@ -50,7 +72,7 @@ std::optional<bool> summoner_spell_matches(const Json& spell, std::string_view k
 }
 
 std::optional<std::string_view> summoner_spell_key(const Json& spell) {
-    for (const SummonerSpell& each : summoner_spells)
+    for (const SpellNames& each : summoner_spells)
         if (summoner_spell_matches(spell, each.key) == true) return each.key;
     return {};
 }
@@ -69,7 +91,7 @@ std::optional<bool> player_has_spell(const Json& player, std::string_view key) {
 }
 
 std::optional<std::string_view> summoner_spell_label(std::string_view key, bool is_english) {
-    const SummonerSpell* spell = spell_of(key);
+    const SpellNames* spell = spell_of(key);
     if (!spell) return {};
     return is_english ? spell->english : spell->chinese;
 }

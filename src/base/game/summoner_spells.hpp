@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
@@ -6,6 +7,24 @@
 // The nine summoner spells: "flash", "teleport", "ignite", "exhaust", "barrier", "heal", "cleanse", "ghost" and
 // "smite".
 namespace tarnivel {
+
+// By the game's ids. Unknown is one that the game doesn't tell, other one that isn't among these.
+enum class SummonerSpell : std::uint8_t {
+    unknown = 0,
+    cleanse = 1,
+    exhaust = 3,
+    flash = 4,
+    ghost = 6,
+    heal = 7,
+    smite = 11,
+    teleport = 12,
+    ignite = 14,
+    barrier = 21,
+    snowball = 32,
+    other = 255
+};
+SummonerSpell summoner_spell_of(const Json& spell);
+SummonerSpell summoner_spell_named(std::string_view key);
 
 // The spell as the game tells it, by its names or its id; nothing where it tells neither
 std::optional<bool> summoner_spell_matches(const Json& spell, std::string_view key);

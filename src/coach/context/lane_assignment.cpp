@@ -18,40 +18,85 @@ Json champion_of(const Json& corrected, const bridge::BridgeState& bridge) {
     return champion ? Json(champion->key) : Json();
 }
 
-bool names_another_champion_in(const Json& lanes, std::string_view role) {
-    return std::ranges::any_of(lanes.members(), [&](const Json::Member& lane) {
-        return normalize_role(lane.key) == role && !champion_identity_from_json(lane.value).empty();
-    });
-}
-
-}
-
-std::vector<std::string_view> matching_lanes(const Json& player, const Json& lanes) {
-    if (lanes.empty()) return {};
-    std::vector<std::string_view> matching;
-    const std::vector<std::string> identity = champion_identity_from_json(player);
-    if (identity.empty()) return matching;
-    for (const auto& [key, champion] : lanes.members()) {
-        const auto role = normalize_role(key);
-        const std::vector<std::string> named = champion_identity_from_json(champion);
-        if (role && std::ranges::find_first_of(identity, named) != identity.end()) matching.push_back(*role);
+// Who plays which role by a lane map, each champion by all his names
+class LaneMap {
+public:
+    explicit LaneMap(const Json& lanes) {
+        for (const auto& [key, champion] : lanes.members())
+            if (const MatchRole role = match_role_named(key); role != MatchRole::unknown)
+                if (auto names = champion_identity_from_json(champion); !names.empty())
+                    lanes_.push_back({role, std::move(names)});
     }
-    sort_and_unite(matching);
-    return matching;
+    bool has(MatchRole role) const { return std::ranges::find(lanes_, role, &Entry::role) != lanes_.end(); }
+    // Each once
+    std::vector<MatchRole> roles_of(std::span<const std::string> names) const {
+        std::vector<MatchRole> roles;
+        for (const Entry& lane : lanes_)
+            if (std::ranges::find_first_of(names, lane.names) != names.end()) roles.push_back(lane.role);
+        sort_and_unite(roles);
+        return roles;
+    }
+
+private:
+    struct Entry {
+        MatchRole role;
+        std::vector<std::string> names;
+    };
+    std::vector<Entry> lanes_;
+};
+
+struct LaneMaps {
+    LaneMap drafted, corrected;
+};
+
+LaneAssignment assign(std::span<const std::string> names, MatchRole position, const LaneMaps& lanes) {
+    const auto assigned = [](MatchRole role, std::string_view source) {
+        return LaneAssignment{match_role_label(role), source};
+    };
+    const auto corrected = lanes.corrected.roles_of(names);
+    if (corrected.size() == 1) return assigned(corrected.front(), "manual");
+    if (corrected.size() > 1) return {{}, "ambiguous"};
+
+    if (position != MatchRole::unknown)
+        return lanes.corrected.has(position) ? LaneAssignment{{}, "ambiguous"} : assigned(position, "official_live");
+
+    const auto drafted = lanes.drafted.roles_of(names);
+    if (drafted.size() == 1) return assigned(drafted.front(), "assignment_fallback");
+    return {{}, drafted.empty() ? "unknown" : "ambiguous"};
+}
+
+LaneAssignment assign(const LivePlayer& player, const LaneMaps& lanes) {
+    const std::string names[] = {player.champion, player.shown_champion};
+    const bool is_named = !player.champion.empty();
+    return assign(std::span(names, is_named ? 2 : 0), player.role, lanes);
+}
+
 }
 
 LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_lanes, const Json& corrected_lanes) {
-    const auto corrected = matching_lanes(player, corrected_lanes);
-    if (corrected.size() == 1) return {corrected.front(), "manual"};
-    if (corrected.size() > 1) return {{}, "ambiguous"};
+    const MatchRole position = match_role_named(normalize_role_text(text_of(player["position"])).value_or(""));
+    return assign(champion_identity_from_json(player), position, {LaneMap(drafted_lanes), LaneMap(corrected_lanes)});
+}
 
-    if (auto position = normalize_role_text(player["position"].as_text().value_or(""))) {
-        if (names_another_champion_in(corrected_lanes, *position)) return {{}, "ambiguous"};
-        return {position, "official_live"};
-    }
-    const auto drafted = matching_lanes(player, drafted_lanes);
-    if (drafted.size() == 1) return {drafted.front(), "assignment_fallback"};
-    return {{}, drafted.empty() ? "unknown" : "ambiguous"};
+LaneAssignment resolve_lane_assignment(const LivePlayer& player, const Json& drafted_lanes,
+                                       const Json& corrected_lanes) {
+    return assign(player, {LaneMap(drafted_lanes), LaneMap(corrected_lanes)});
+}
+
+void take_lanes(LiveMatch& match, const Json& client_context) {
+    const auto lanes_under = [&](const char* key) {
+        return LaneMaps{LaneMap(client_context[key]), LaneMap(client_context["laneCorrections"][key])};
+    };
+    const LaneMaps own = lanes_under("myLaneAssignments"), enemy = lanes_under("enemyLaneAssignments");
+    for (LivePlayer& player : match.players)
+        if (match.is_ally(player) || match.is_enemy(player))
+            player.role = match_role_named(assign(player, match.is_ally(player) ? own : enemy).lane.value_or(""));
+}
+
+LiveMatch read_match_with_lanes(const Json& document, const Json& client_context) {
+    LiveMatch match = read_live_match(document);
+    take_lanes(match, client_context);
+    return match;
 }
 
 std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence) {

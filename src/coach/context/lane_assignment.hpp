@@ -2,6 +2,7 @@
 #include <optional>
 #include <string_view>
 #include <vector>
+#include "base/game/live_match.hpp"
 #include "base/game/roles.hpp"
 #include "services/bridge/bridge_state.hpp"
 
@@ -16,6 +17,13 @@ struct LaneAssignment {
 };
 
 // The maps are those of the player's team.
+LaneAssignment resolve_lane_assignment(const LivePlayer& player, const Json& drafted_lanes,
+                                       const Json& corrected_lanes);
+// The same for every player of a match, who gets the role as his. The client context has the maps of both teams.
+void take_lanes(LiveMatch& match, const Json& client_context);
+LiveMatch read_match_with_lanes(const Json& document, const Json& client_context);  // as read_live_match()
+
+// For those who still read players from the game's document
 LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_lanes, const Json& corrected_lanes);
 
 // The same from a document that carries both kinds of lane maps for both teams: a tick's evidence, for one
@@ -23,9 +31,6 @@ std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_
 inline MatchRole assigned_role(const Json& player, bool is_ally, const Json& evidence) {
     return match_role_named(assigned_lane_label(player, is_ally, evidence).value_or(""));
 }
-
-// The roles under which a lane map has the player's champion
-std::vector<std::string_view> matching_lanes(const Json& player, const Json& lanes);
 
 // The user's latest corrections: {myLaneAssignments, enemyLaneAssignments}, each from role to champion.
 Json build_lane_assignment_lists(const bridge::BridgeState& bridge);

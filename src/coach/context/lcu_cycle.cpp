@@ -1,8 +1,5 @@
 #include "coach/context/lcu_cycle.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
-#include "base/game/roster_details.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/context/lcu_snapshot.hpp"
 #include "coach/context/user_role.hpp"
@@ -21,19 +18,22 @@ MatchRole role_for(const LaneAssignment& assignment, const Json& context, const 
 
 }
 
-LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, const Json& snapshot) {
-    Json context = attach_match_context(bridge::lcu_update_payload(bridge), snapshot, bridge::current_game_id(bridge));
+LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match) {
+    Json context =
+        attach_match_context(bridge::lcu_update_payload(bridge), match.told(), bridge::current_game_id(bridge));
     context.set("laneCorrections", build_lane_assignment_lists(bridge));
     context.set("laneCorrectionsSource", "user_corrections");
 
     const Json& read = context;
-    const Json& player = active_player_json(snapshot, context);
+    const LivePlayer* me = match.me();
     const auto assignment =
-        resolve_lane_assignment(player, read["myLaneAssignments"], read["laneCorrections"]["myLaneAssignments"]);
+        me ? resolve_lane_assignment(*me, read["myLaneAssignments"], read["laneCorrections"]["myLaneAssignments"])
+           : LaneAssignment{{}, "unknown"};
     MatchRole role = role_for(assignment, context, bridge);
-    if (role == MatchRole::unknown && is_practice_like_game(snapshot) && player_has_smite(player))
+    if (role == MatchRole::unknown && match.is_practice_like() && me && me->has_spell(SummonerSpell::smite) == true)
         role = MatchRole::jungle;
-    return {role, std::move(context)};
+    take_lanes(match, context);
+    return {std::move(match), role, std::move(context)};
 }
 
 }

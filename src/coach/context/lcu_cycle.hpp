@@ -1,15 +1,16 @@
 #pragma once
-#include "base/game/roles.hpp"
+#include "base/game/live_match.hpp"
 #include "services/bridge/bridge_state.hpp"
 
 namespace tarnivel::coach {
 
-// The lanes of the match as a tick takes them.
+// The match as a tick takes it: what the game tells, with what the League client and the user know of the lanes
 struct LcuCycleResult {
+    LiveMatch match;
     MatchRole role = MatchRole::unknown;  // the user's
     Json context;                         // the client context, with the user's lane corrections
 };
 
-LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, const Json& snapshot);
+LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match);
 
 }

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 #include "base/core/shared_json.hpp"
-#include "base/game/roles.hpp"
+#include "base/game/live_match.hpp"
 #include "services/bridge/service_context.hpp"
 
 namespace tarnivel::backend {
@@ -23,12 +23,15 @@ class CoachJobQueue;
 
 // What a tick reasons over, made once and read by every stage.
 struct TickView {
-    const Json& snapshot;                 // the game's own data
+    LiveMatch match;                      // what the game tells, with everybody's lane
     const Json& client_context;           // the League client's view, completed with the live lineup
     MatchRole role = MatchRole::unknown;  // the user's
     double game_time = 0;                 // seconds
     std::uint64_t now_ms = 0;
     std::string_view game_key;  // the game's id as text; empty when unknown
+
+    // The game's own words, for those who store, send or show them; nobody judges by them.
+    const Json& snapshot = match.told();
 
     // What the sidecar sees, as the first stage that asked was told: see observation_of_tick()
     struct Screen {

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/player_lookup.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/notices/advisor_events.hpp"
 #include "coach/reminder_review/jungle_calls.hpp"
@@ -111,9 +112,10 @@ public:
 private:
     void step(const ReviewFrame& frame) {
         constexpr std::uint64_t first_ms = 1'000'000, longest_gap_ms = 6000;
-        const Json &snapshot = snapshot_at(frame), &client = frame.client_context, &seen = frame.seen;
+        const Json &client = frame.client_context, &seen = frame.seen;
         const std::uint64_t now_ms = frame.observed_at_ms ? frame.observed_at_ms : whole_ms(frame.game_time) + first_ms;
-        const TickView tick{snapshot, client, frame.role, frame.game_time, now_ms, match_.game_id};
+        const TickView tick{match_at(frame), client, frame.role, frame.game_time, now_ms, match_.game_id};
+        const Json& snapshot = tick.snapshot;
         if (shows_minimap(frame)) ++sights_;
 
         evaluate_advisor_events(advisor_, tick);
@@ -138,7 +140,15 @@ private:
         }
     }
 
-    // Frames of the minimap share the game's data with the sample before them.
+    // Frames of the minimap share the game's data with the sample before them, and so what was read from it.
+    const LiveMatch& match_at(const ReviewFrame& frame) {
+        if (std::exchange(read_, &*frame.snapshot) != &*frame.snapshot)
+            live_ = read_match_with_lanes(frame.snapshot, frame.client_context);
+        live_.game_time = frame.game_time;
+        live_.document = {std::shared_ptr<void>(), &snapshot_at(frame)};
+        return live_;
+    }
+
     const Json& snapshot_at(const ReviewFrame& frame) {
         const Json& shared = frame.snapshot;
         if (shared["gameData"]["gameTime"].as_f64() == frame.game_time) return shared;
@@ -171,6 +181,8 @@ private:
     std::vector<std::size_t> first_alike_;  // most packs sound the same at every density: then one is played for all
     const RecordedJungleCalls jungle_;
     std::size_t next_call_ = 0;
+    const Json* read_ = nullptr;
+    LiveMatch live_;
     const Json* copied_ = nullptr;
     Json snapshot_;  // its copy, at a later time
     AdvisorEventsState advisor_;

@@ -69,7 +69,8 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     const bool is_smooth = settings::smooth_mode_enabled(services.settings);
 
-    CoachLiveContext context{.lcu_cycle = run_lcu_cycle(services.bridge, snapshot)};
+    CoachLiveContext context{
+        .lcu_cycle = run_lcu_cycle(services.bridge, read_live_match(std::make_shared<const Json>(snapshot)))};
     const Json& client_context = context.lcu_cycle.context;
     context.active_player = active_player_json(snapshot, client_context);
     context.self_champion_key = self_champion_key(context.active_player, snapshot);

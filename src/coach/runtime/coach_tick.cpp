@@ -219,11 +219,11 @@ private:
             load->evaluate_smooth_mode(game_time);
         scope_.mark_stage("live_client_snapshot_ready", snapshot, game_time);
         scope_.mark_stage("lcu_context_build", snapshot, game_time);
-        LcuCycleResult cycle = run_lcu_cycle(bridge_, snapshot);
+        LcuCycleResult cycle = run_lcu_cycle(bridge_, read_live_match(snapshot));
         complete_game_version(cycle.context);
         client_context_ = std::make_shared<const Json>(std::move(cycle.context));
         const std::string game_key = bridge::current_game_id_text(bridge_);
-        const TickView tick{snapshot, *client_context_, cycle.role, game_time, coach_.now_ms(), game_key};
+        const TickView tick{std::move(cycle.match), *client_context_, cycle.role, game_time, coach_.now_ms(), game_key};
         publish_selected_player(tick);
         draft::build_plan_runtime_tick(services_, snapshot, tick.client_context);
         telemetry::update_growth_observations(services_, snapshot);

@@ -134,7 +134,7 @@ void apply_coach_memory_updates(CoachRuntime& coach, const std::vector<MemoryUpd
 
 void display_status_reason(CoachRuntime& coach, std::string_view reason, std::string_view role, double game_time) {
     const Json nothing;
-    const TickView tick{nothing, nothing, match_role_named(role), game_time, coach.now_ms(), {}};
+    const TickView tick{{}, nothing, match_role_named(role), game_time, coach.now_ms(), {}};
     StatusClear clear = update_status_display(*coach.live.lock(), tick, reason);
     clear.role = role;
     queue_status_clear(coach.services, coach.live, std::move(clear));

@@ -16,7 +16,7 @@ namespace tarnivel::coach {
 namespace {
 
 Json map_evidence(const CoachServices& services, const Json& snapshot) {
-    const Json context = run_lcu_cycle(services.bridge, snapshot).context;
+    const Json context = run_lcu_cycle(services.bridge, read_live_match(snapshot)).context;
     const Json& player = active_player_json(snapshot, context);
     Json observation = fetch_ostrel_observation(services, self_champion_key(player, snapshot), context);
     evidence::build_map_position_evidence(observation, context, build_live_champion_state(snapshot, context, player),

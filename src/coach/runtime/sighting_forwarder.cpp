@@ -1,4 +1,5 @@
 #include "coach/runtime/sighting_forwarder.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/status/status_inputs.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -41,7 +42,11 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
     auto now = [&] { return services.bridge.clock().unix_ms_u64(); };
     const auto context = active_context(*live.lock(), now());
     if (!context) return false;
-    const TickView seen_since{*context->snapshot, *context->client_context, context->role, context->game_time, now(),
+    const TickView seen_since{read_match_with_lanes(*context->snapshot, *context->client_context),
+                              *context->client_context,
+                              context->role,
+                              context->game_time,
+                              now(),
                               context->game_key};
     auto inputs = build_status_inputs(services, seen_since);
     if (!inputs) return false;

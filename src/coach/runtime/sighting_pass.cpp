@@ -47,9 +47,9 @@ void run_sighting_pass(const CoachServices& services, GuardedLiveState& live, co
     const double game_time = snapshot_game_time(snapshot).value_or(0);
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     if (game_key != request->game_key || !(game_time >= request->game_time)) return;
-    const LcuCycleResult cycle = run_lcu_cycle(services.bridge, snapshot);
+    LcuCycleResult cycle = run_lcu_cycle(services.bridge, read_live_match(snapshot));
     if (cycle.role != request->role) return;
-    const TickView tick{snapshot, cycle.context, cycle.role, game_time, now(), game_key};
+    const TickView tick{std::move(cycle.match), cycle.context, cycle.role, game_time, now(), game_key};
     if (update_panel_sightings(services, live, tick)) run_coach_notices_tick(services, live, tick);
 }
 

@@ -77,7 +77,7 @@ TEST(FightTaskbar, IsShownAgainWhileTheFightLasts) {
     EXPECT_TRUE(take_taskbar_to_show(taskbar, changed(again, R"({"activeTaskIds": ["t"]})"), now + 2'501));
 
     const Json nothing;
-    const TickView tick{nothing, nothing, MatchRole::mid, 1300, now, "7001"};
+    const TickView tick{{}, nothing, MatchRole::mid, 1300, now, "7001"};
     ASSERT_TRUE(take_taskbar_to_show(taskbar, ended_fight_taskbar(tick, "7001"), now + 2'502));
     EXPECT_TRUE(taskbar_of_current_fight(taskbar, {}, now + 2'502).is_null());
 }

@@ -1,5 +1,6 @@
 #include "coach/advice/strategy_planner.hpp"
 #include <gtest/gtest.h>
+#include "coach/context/lane_assignment.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -18,7 +19,14 @@ struct Support {
 
     explicit Support(int level) { snapshot.set("activePlayer", Json::object({{"level", level}})); }
     std::string_view role = "SUPPORT";
-    TickView tick() const { return {snapshot, client_context, match_role_named(role), game_time, 50'000, "7"}; }
+    TickView tick() const {
+        return {read_match_with_lanes(snapshot, client_context),
+                client_context,
+                match_role_named(role),
+                game_time,
+                50'000,
+                "7"};
+    }
     std::optional<StrategicTrigger> planned() const {
         return plan_strategic_trigger(tick(), {policy, plan, none, quest_state, status});
     }

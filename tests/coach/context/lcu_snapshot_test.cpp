@@ -4,8 +4,8 @@
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/lcu_payload.hpp"
+#include "support/live_match.hpp"
 #include "support/net/match_story.hpp"
-#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -123,18 +123,18 @@ TEST(MatchContext, NamesTheChampionsThatTheClientsSessionNumbers) {
 TEST(LcuCycle, TheUsersCorrectionDecidesTheRole) {
     bridge::BridgeState bridge;
     EXPECT_EQ(run_lcu_cycle(bridge, {}).role, MatchRole::unknown);
-    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, MatchRole::mid);
+    EXPECT_EQ(run_lcu_cycle(bridge, live_match(full_match())).role, MatchRole::mid);
 
     bridge.area<bridge::DraftChoices>().lock()->lane_correction =
         parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri"}})");
-    const LcuCycleResult corrected = run_lcu_cycle(bridge, full_match());
+    const LcuCycleResult corrected = run_lcu_cycle(bridge, live_match(full_match()));
     EXPECT_EQ(corrected.role, MatchRole::support);
     EXPECT_EQ(corrected.context["laneCorrectionsSource"], Json("user_corrections"));
     EXPECT_EQ(corrected.context["laneCorrections"]["myLaneAssignments"]["SUPPORT"], Json("Ahri"));
 
     bridge.area<bridge::DraftChoices>().lock()->lane_correction =
         parsed(R"({"myLaneAssignments": {"SUPPORT": "Ahri", "TOP": "Ahri"}})");
-    EXPECT_EQ(run_lcu_cycle(bridge, full_match()).role, MatchRole::unknown);
+    EXPECT_EQ(run_lcu_cycle(bridge, live_match(full_match())).role, MatchRole::unknown);
 }
 
 TEST(LcuCycle, InPracticeSmiteMakesAJungler) {
@@ -146,10 +146,10 @@ TEST(LcuCycle, InPracticeSmiteMakesAJungler) {
                              {"allPlayers", Json::array({player})},
                              {"gameData", Json::object({{"gameMode", mode}, {"mapNumber", 11}})}});
     };
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("SMITE", "PRACTICETOOL")).role, MatchRole::jungle);
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("惩戒", "CLASSIC")).role, MatchRole::jungle);
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("Flash", "PRACTICETOOL")).role, MatchRole::unknown);
-    EXPECT_EQ(run_lcu_cycle(bridge, practice("Smite", "ARAM")).role, MatchRole::unknown);
+    EXPECT_EQ(run_lcu_cycle(bridge, live_match(practice("SMITE", "PRACTICETOOL"))).role, MatchRole::jungle);
+    EXPECT_EQ(run_lcu_cycle(bridge, live_match(practice("惩戒", "CLASSIC"))).role, MatchRole::jungle);
+    EXPECT_EQ(run_lcu_cycle(bridge, live_match(practice("Flash", "PRACTICETOOL"))).role, MatchRole::unknown);
+    EXPECT_EQ(run_lcu_cycle(bridge, live_match(practice("Smite", "ARAM"))).role, MatchRole::unknown);
 }
 
 }

@@ -15,7 +15,7 @@ Json match(std::string_view opponent, std::string_view other = "{}") {
 Json panel(const Json& snapshot, std::string_view role = "MID") {
     const Json context = Json::object();
     const MatchRole own = is_match_role_label(role) ? match_role_named(role) : MatchRole::unknown;
-    return build_enemy_skill_panel({snapshot, context, own, 600, 1000, "7"}, "16.15");
+    return build_enemy_skill_panel({read_live_match(snapshot), context, own, 600, 1000, "7"}, "16.15");
 }
 
 constexpr const char* ahri = R"({"team": "CHAOS", "championName": "Ahri", "position": "MIDDLE", "level": 18,

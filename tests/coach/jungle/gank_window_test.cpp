@@ -26,7 +26,7 @@ struct Tick {
         window.score = 50.456;
     }
     Json status(bool has_window = true) {
-        const TickView tick{nothing, nothing, MatchRole::jungle, game_time, 1'000'000, "7"};
+        const TickView tick{{}, nothing, MatchRole::jungle, game_time, 1'000'000, "7"};
         return evaluate_gank_window(memory, {.tick = tick,
                                              .active_player = player,
                                              .own_health = health,

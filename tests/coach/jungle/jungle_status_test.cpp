@@ -61,7 +61,7 @@ TEST(JungleStatus, ReadersGetOneDocumentOfASensibleSize) {
                tracking = parsed(R"({"available": true, "enemyChampion": "Vi"})"),
                told = parsed(R"({"runtimeEvidence": {"targetLane": "bot", "deep": {"visualEvidence": 1, "kept": 2}}})"),
                lanes = parsed(R"({"ally": {"TOP": {"champion": "Garen"}}})");
-    const TickView tick{snapshot, snapshot, MatchRole::jungle, 600, 1'000'000, "7"};
+    const TickView tick{read_live_match(snapshot), snapshot, MatchRole::jungle, 600, 1'000'000, "7"};
     JungleCaches caches;
     const JungleEvaluation evaluation = evaluate_lane_pressure_status(caches, {.tick = tick,
                                                                                .active_player = player,

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include "coach/context/lane_assignment.hpp"
 #include "coach/lanes/return_runtime.hpp"
 #include "support/parsed.hpp"
 
@@ -57,7 +58,9 @@ struct LaningMatch {
         }
     }
 
-    TickView tick() const { return {snapshot, context, match_role_named(role), time, now, "7"}; }
+    TickView tick() const {
+        return {read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now, "7"};
+    }
 
     std::string role;
     Json snapshot = Json::object(), context = Json::object();

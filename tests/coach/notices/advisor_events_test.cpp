@@ -1,5 +1,6 @@
 #include "coach/notices/advisor_events.hpp"
 #include <gmock/gmock.h>
+#include "coach/context/lane_assignment.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -31,7 +32,8 @@ struct AdvisorEvents : testing::Test {
              {"events", Json::object({{"Events", events}})},
              {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"mapNumber", 11}, {"gameTime", time}})}});
         const Json context;
-        return evaluate_advisor_events(state, {snapshot, context, match_role_named(role), time, now(time), game});
+        return evaluate_advisor_events(
+            state, {read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game});
     }
     static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
     std::vector<std::string> timers() const {

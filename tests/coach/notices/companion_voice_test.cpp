@@ -36,8 +36,8 @@ struct Companion : testing::Test {
     // What it says, if anything
     std::string at(double time) {
         const Json now = snapshot(time), context;
-        const auto said =
-            evaluate_companion_voice(memory, {now, context, MatchRole::mid, time, now_ms(time), "7"}, flavour);
+        const auto said = evaluate_companion_voice(
+            memory, {read_live_match(now), context, MatchRole::mid, time, now_ms(time), "7"}, flavour);
         last = said.empty() ? Json() : said.front();
         return std::string(text_of(last["kind"]));
     }

@@ -36,8 +36,9 @@ struct LineupCues : testing::Test {
     // The cue that is told
     std::string at(double time) {
         const Json now = snapshot(time), context;
-        const auto told = run_lineup_cues(state, {now, context, MatchRole::mid, time, now_ms(time), "7"}, cues,
-                                          objectives, true, interrupts);
+        const auto told =
+            run_lineup_cues(state, {read_live_match(now), context, MatchRole::mid, time, now_ms(time), "7"}, cues,
+                            objectives, true, interrupts);
         last = told.empty() ? SpokenLineupCue() : told.front();
         return last.cue_id;
     }

@@ -1,6 +1,7 @@
 #include "coach/notices/match_notices.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -31,7 +32,8 @@ struct MatchNotices : testing::Test {
              {"events", Json::object({{"Events", events}})},
              {"gameData", Json::object({{"gameMode", mode}, {"mapNumber", 11}, {"gameTime", time}})}});
         const Json context;
-        const TickView tick{snapshot, context, match_role_named(role), time, now(time), game};
+        const TickView tick{
+            read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game};
         std::vector<std::string> keys;
         for (const Json& notice : evaluate_equipment_notice(state.equipment, tick)) add(keys, notice);
         for (const Json& notice : evaluate_ward_notice(state.wards, tick)) add(keys, notice);

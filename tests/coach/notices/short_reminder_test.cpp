@@ -16,7 +16,8 @@ struct ShortReminder : testing::Test {
              {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"gameTime", time}})}});
         const Json context;
         const MatchRole own = is_match_role_label(role) ? match_role_named(role) : MatchRole::unknown;
-        return run_short_reminders(state, {snapshot, context, own, time, now(time), "7"}, "p1", objective_task);
+        return run_short_reminders(state, {read_live_match(snapshot), context, own, time, now(time), "7"}, "p1",
+                                   objective_task);
     }
     static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
 };

@@ -1,6 +1,7 @@
 #include "coach/quests/knowledge_context.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -14,21 +15,26 @@ const Json snapshot = parsed(R"({"activePlayer": {"summonerName": "me"}, "allPla
 TEST(KnowledgeContext, NamesThePlayersAndCountsTheLiving) {
     const Json context = parsed(R"({"enemy_lane_assignments": {"MID": {"championName": "Syndra"}},
                                     "theirTeam": ["Syndra"], "myTeam": "nobody"})");
-    const Json record = build_quest_knowledge_context({snapshot, context, MatchRole::mid, 300, 0, ""}, 0);
+    const Json record = build_quest_knowledge_context(
+        {read_match_with_lanes(snapshot, context), context, MatchRole::mid, 300, 0, ""}, 0);
     EXPECT_EQ(record["gameId"], Json("runtime_game"));
     EXPECT_EQ(record["champion"], Json("ahri")) << "from the game itself";
     EXPECT_EQ(record["enemyHero"], Json("Syndra"));
     EXPECT_EQ(record["lineup"], parsed(R"({"ally": [], "enemy": ["Syndra"]})"));
     EXPECT_EQ(record["teamfightContext"]["teamState"], parsed(R"({"allyAlive": 1, "enemyAlive": 2, "goldDiff": 900})"));
 
-    const Json match_up = build_quest_match_up({snapshot, context, MatchRole::mid, 300, 0, ""}, 0);
+    const Json match_up =
+        build_quest_match_up({read_match_with_lanes(snapshot, context), context, MatchRole::mid, 300, 0, ""}, 0);
     for (const auto& [key, value] : match_up.members()) EXPECT_EQ(record[key], value) << key;
     EXPECT_EQ(match_up.size(), 4u);
 
     const Json known = parsed(R"({"myHero": {"championKey": "Ahri"}})");
-    EXPECT_EQ(build_quest_knowledge_context({snapshot, known, MatchRole::mid, 300, 0, ""}, 123)["gameId"], Json("123"));
-    EXPECT_EQ(build_quest_knowledge_context({snapshot, known, MatchRole::mid, 300, 0, ""}, 123)["champion"],
-              Json("Ahri"));
+    EXPECT_EQ(
+        build_quest_knowledge_context({read_live_match(snapshot), known, MatchRole::mid, 300, 0, ""}, 123)["gameId"],
+        Json("123"));
+    EXPECT_EQ(
+        build_quest_knowledge_context({read_live_match(snapshot), known, MatchRole::mid, 300, 0, ""}, 123)["champion"],
+        Json("Ahri"));
 }
 
 TEST(TeamfightWindows, AreToldApart) {
@@ -56,8 +62,9 @@ TEST(TeamfightWindows, AreToldApart) {
     };
     const Json context, profile;
     for (const Case& c : cases) {
-        const Json fight = detect_teamfight_windows({snapshot, context, MatchRole::mid, 300, 0, ""}, c.window, profile,
-                                                    7)["teamfightContext"];
+        const Json fight =
+            detect_teamfight_windows({read_match_with_lanes(snapshot, context), context, MatchRole::mid, 300, 0, ""},
+                                     c.window, profile, 7)["teamfightContext"];
         EXPECT_EQ(fight["triggerType"], Json(c.trigger)) << c.name;
         EXPECT_EQ(fight["fightType"], Json(c.fight)) << c.name;
         EXPECT_EQ(fight["confidence"], Json(c.confidence)) << c.name;
@@ -68,7 +75,8 @@ TEST(TeamfightWindows, HaveANameThatStays) {
     const Json context, profile = parsed(R"({"role": "front"})");
     TeamfightWindow window{.kind = "teamfight_window", .game_time = 754.4, .gold_lead = -1200.5};
     auto record = [&] {
-        return detect_teamfight_windows({snapshot, context, MatchRole::mid, 1, 0, ""}, window, profile, 7);
+        return detect_teamfight_windows({read_match_with_lanes(snapshot, context), context, MatchRole::mid, 1, 0, ""},
+                                        window, profile, 7);
     };
     const Json fight = record()["teamfight_context"];
     EXPECT_EQ(fight["dedupeKey"], Json("teamfight_window:754"));

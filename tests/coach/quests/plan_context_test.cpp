@@ -11,7 +11,7 @@ struct PlanContext : testing::Test {
     Json client = Json::object(), coach_plan, profile, signals;
     std::optional<std::int64_t> game_id;
     Json build(std::string_view phase = early_plan) {
-        return build_quest_plan_context({.tick = {snapshot, client, MatchRole::mid, 700, 1000, ""},
+        return build_quest_plan_context({.tick = {read_live_match(snapshot), client, MatchRole::mid, 700, 1000, ""},
                                          .phase = phase,
                                          .coach_plan = coach_plan,
                                          .coach_session_profile = profile,

@@ -101,7 +101,8 @@ TEST_F(CoachTickTest, ATaskThatIsOnlyWatchedRemindsOfNothing) {
                                  "activeTaskIds": ["early_resources"], "tasksById": {"early_resources": {}}})");
         quests.member("tasksById").member("early_resources").set("status", status);
         coach.live.lock()->quests.last_quest_state = quests;
-        run_short_reminder_stage(coach, {match, client, MatchRole::jungle, 260, coach.now_ms(), "7001"});
+        run_short_reminder_stage(coach,
+                                 {read_live_match(match), client, MatchRole::jungle, 260, coach.now_ms(), "7001"});
         return coach.live.lock()->short_reminder.decision["taskId"].as_text() == "early_resources";
     };
     EXPECT_FALSE(reminds("observed"));
@@ -117,9 +118,7 @@ struct TipRequests : CoachTickTest {
                                                                    {"observedAtGameTime", 100.0},
                                                                    {"expiresAtGameTime", 100 + holds}});
     }
-    bool select() {
-        return select_live_trigger(coach, {nothing, nothing, MatchRole::mid, 100, coach.now_ms(), "7001"});
-    }
+    bool select() { return select_live_trigger(coach, {{}, nothing, MatchRole::mid, 100, coach.now_ms(), "7001"}); }
     RequestRecorder tips() { return coach.live.lock()->tick.tips; }
 };
 

@@ -28,8 +28,7 @@ TEST(FiredReminders, TellWhatFiredAndWhetherItWasNoticed) {
         {"nothing to notice", R"({"ruleId": "x", "speak": false})", true, R"({"surfaceAdmitted": false})"},
     };
     const Json none;
-    const TickView tick{
-        .snapshot = none, .client_context = none, .role = MatchRole::mid, .game_time = 1.0005, .game_key = "+17"};
+    const TickView tick{.client_context = none, .role = MatchRole::mid, .game_time = 1.0005, .game_key = "+17"};
     for (const Case& c : cases) {
         const Json record = fired_reminder_record(tick, {rules, c.live_bubbles}, parsed(c.notice));
         for (const Json expected = parsed(c.expected); const Json::Member& member : expected.members())

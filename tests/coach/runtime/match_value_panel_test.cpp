@@ -1,5 +1,6 @@
 #include "coach/runtime/match_value_panel.hpp"
 #include <gmock/gmock.h>
+#include "coach/context/lane_assignment.hpp"
 #include "coach/runtime/match_value_display_runtime.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "services/bridge/bridge_inner.hpp"
@@ -20,8 +21,9 @@ struct Panel {
         state.display.history.push_back({usable, 0.61, game_time, now - age_ms});
     }
     Json show(std::int64_t game_id = 7) {
-        return update_match_value_panel(state, {snapshot, context, MatchRole::mid, game_time, now, "7"},
-                                        {.game_id = game_id});
+        return update_match_value_panel(
+            state, {read_match_with_lanes(snapshot, context), context, MatchRole::mid, game_time, now, "7"},
+            {.game_id = game_id});
     }
     PanelReceipt report(std::string_view text, bool scoreboard_is_open = true) {
         return take_match_value_receipt(state, parsed(text), scoreboard_is_open, now);

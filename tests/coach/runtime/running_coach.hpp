@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 #include "coach/context/job_queue.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
@@ -24,7 +25,12 @@ public:
     ~RunningCoach() { finish(); }
 
     TickView tick() const {
-        return {snapshot, client_context, match_role_named(role), game_time, clock.unix_ms_u64(), game_key};
+        return {read_match_with_lanes(snapshot, client_context),
+                client_context,
+                match_role_named(role),
+                game_time,
+                clock.unix_ms_u64(),
+                game_key};
     }
 
     // What all windows and local clients were told since the last time, after all jobs and tasks have ended:

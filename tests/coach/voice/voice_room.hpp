@@ -58,7 +58,8 @@ struct VoiceRoom {
     void tick(double health = 1000) {
         const Json snapshot = parsed(fmt::format(
             R"({{"activePlayer": {{"championStats": {{"currentHealth": {}, "maxHealth": 1000}}}}}})", health));
-        publish_coach_voice_tick(windows, {snapshot, Json(), MatchRole::mid, 600, now(), game_id}, true, {});
+        publish_coach_voice_tick(windows, {read_live_match(snapshot), Json(), MatchRole::mid, 600, now(), game_id},
+                                 true, {});
     }
     void pass(Duration time) {  // with a tick every second
         for (; time >= 1s; time -= 1s) {

@@ -102,7 +102,8 @@ void start_plan_request(CoachRuntime& coach, PlanRequest request, Json payload) 
 void run_mainline_update_stage(CoachRuntime& coach, const TickView& seen, std::string_view phase) {
     const auto session = mainline_session_gate(coach, seen.client_context, phase, seen.game_time);
     if (!session) return;
-    const TickView tick{seen.snapshot, seen.client_context, session->role, seen.game_time, seen.now_ms, seen.game_key};
+    TickView tick = seen;
+    tick.role = session->role;
     const bool is_opening = phase == "opening";
     if (is_opening) {
         start_opening_request(coach, tick, session->number);

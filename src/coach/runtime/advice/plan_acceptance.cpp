@@ -45,7 +45,7 @@ Result<Json> current_client_context(const CoachServices& services, const Scope& 
     Json context = run_lcu_cycle(services.bridge, {}).context;
     if (has_lane_authority(context) || !is_playing(bridge::current_gameflow_phase(services.bridge))) return context;
     const auto game = TRY(services.live_client.fetch_live_client_snapshot(scope));
-    return run_lcu_cycle(services.bridge, game->document).context;
+    return run_lcu_cycle(services.bridge, read_live_match(game->document)).context;
 }
 
 Result<> accept_plan(CoachRuntime& coach, const Scope& scope, const PlanPhase& plan, const PlanReply& reply,

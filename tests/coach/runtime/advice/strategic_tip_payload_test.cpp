@@ -15,7 +15,7 @@ struct StrategicPayload : testing::Test {
     StrategicPayload() {
         coach.role = "SUPPORT";
         coach.snapshot = test::story_at(260);
-        coach.client_context = run_lcu_cycle(coach.bridge, coach.snapshot).context;
+        coach.client_context = run_lcu_cycle(coach.bridge, read_live_match(coach.snapshot)).context;
         coach.game_time = 260;
     }
     Json payload(StrategicTrigger trigger = {.trigger = "objective_strategy", .game_time = 260}) const {

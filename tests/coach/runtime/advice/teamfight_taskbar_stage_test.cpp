@@ -13,7 +13,7 @@ using testing::SizeIs;
 struct Fighting : RunningCoach {
     std::vector<std::string> at(double time) {
         snapshot = test::story_at(time);
-        client_context = run_lcu_cycle(bridge, snapshot).context;
+        client_context = run_lcu_cycle(bridge, read_live_match(snapshot)).context;
         game_time = time;
         clock.advance(1s);
         run_teamfight_taskbar_stage(services, live, tick());

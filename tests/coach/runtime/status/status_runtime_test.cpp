@@ -1,6 +1,7 @@
 #include "coach/runtime/status/status_runtime.hpp"
 #include <gmock/gmock.h>
 #include "coach/context/job_queue.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/status/status_delivery.hpp"
 #include "platform/web_view/application.hpp"
@@ -28,7 +29,9 @@ struct Match {
     std::string_view role = "JUNGLE";
     std::uint64_t now = 1'000'000;
 
-    TickView tick() const { return {snapshot, context, match_role_named(role), 600, now, "7"}; }
+    TickView tick() const {
+        return {read_match_with_lanes(snapshot, context), context, match_role_named(role), 600, now, "7"};
+    }
 
     StatusOutcome judge(std::string_view player = "{}") {
         return judge_status(state, tick(), conditions, StatusInputs{.active_player = parsed(player)});
@@ -192,7 +195,8 @@ TEST(StatusRuntime, TheStageRunsOnARealMatch) {
     const Json snapshot = parsed(
         R"({"activePlayer": {"summonerName": "Me"}, "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Vi"}]})");
     const Json client_context = Json::object();
-    run_status_pipeline(services, live, {snapshot, client_context, MatchRole::jungle, 600, 1'000'000, "7"}, {}, true);
+    run_status_pipeline(services, live,
+                        {read_live_match(snapshot), client_context, MatchRole::jungle, 600, 1'000'000, "7"}, {}, true);
     tasks.stop_all();  // the jobs end before their queue
 
     const auto state = live.lock();
