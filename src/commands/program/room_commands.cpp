@@ -67,6 +67,9 @@ void add_room_commands(CommandRegistry& registry) {
     add("coach_room_get_state", [](rooms::CoachRoomManager& room, CommandCall&) -> Result<Json> {
         return Json::object({{"success", true}, {"room", room.state()}});
     });
+    add("rooms_offered", [](rooms::CoachRoomManager& room, CommandCall& call) -> Result<Json> {
+        return Json::object({{"success", true}, {"offered", room.is_offered(call.scope)}});
+    });
     add("coach_room_create", [](rooms::CoachRoomManager& room, CommandCall& call) -> Result<Json> {
         return room.create(call.scope, call["payload"]);
     });

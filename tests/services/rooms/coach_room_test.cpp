@@ -100,7 +100,9 @@ TEST_F(PhoneRoom, TriesAgainWithEverythingThatHasChangedMeanwhile) {
 TEST_F(PhoneRoom, SaysWhyThereIsNone) {
     http.answer("POST " + rooms, Json::object(), 500);
     EXPECT_EQ(open()["error"], Json("Could not start phone sync."));
+    EXPECT_TRUE(manager.is_offered(scope));
     http.answer("GET " + api + "/client/manifest", parsed(R"({"error": "not_offered"})"), 404);
+    EXPECT_FALSE(manager.is_offered(scope)) << "before anybody asks for a room";
     EXPECT_EQ(open()["code"], Json("not_offered"));
     settings.commit_setting_value("authSession", Json()).value();
     EXPECT_EQ(open()["error"], Json("Sign in to the client before syncing to your phone."));

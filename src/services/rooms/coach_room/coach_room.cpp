@@ -43,6 +43,12 @@ void CoachRoomManager::forward_event(std::string_view channel, const Json& value
     revision_.send(revision);
 }
 
+bool CoachRoomManager::is_offered(const Scope& scope) const {
+    const auto& manifest = backend::endpoint::client_manifest;
+    static_cast<void>(service_.ask(scope, {.endpoint = manifest, .limit = 3s, .token = backend::Token::none}));
+    return !service_.lacks(manifest);
+}
+
 Json CoachRoomManager::state() const {
     const CoachRoomState room = state_.copy();
     const auto [revision, matches] = [&] {

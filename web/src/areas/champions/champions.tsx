@@ -5,7 +5,8 @@ import { type ChampionPool, mostHeroes, type Role, roles } from "../../shared/ch
 import { championName } from "../../shared/champions";
 import { wordsFor } from "../../shared/errors";
 import { Await, Button, List, OneOf, Page, Player, Section, State } from "../../shared/parts";
-import { source } from "../../shared/source";
+import { session } from "../../shared/session";
+import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import "./champions.css";
 import * as texts from "./texts";
@@ -100,8 +101,16 @@ const Opinion = ({ access, roles: told }: Health) => {
     );
 };
 
+/** Whose pool it is, the League client tells: who has signed in here still has to open it. */
+const NoPool = () => {
+    const t = useTexts(texts);
+    const { value: user } = useSource(session);
+    return user === null ? <State kind="signed-out" text={t.noPool} /> : <State kind="client-closed" text={t.noClient} />;
+};
+
 export default () => {
     const t = useTexts(texts);
+    const isKnown = useSource(pool, ({ enabled }) => enabled).value;
     return (
         <Page title={t.title} layout="side">
             <Await of={pool}>
@@ -114,13 +123,15 @@ export default () => {
                             ))}
                         </>
                     ) : (
-                        <State kind="empty" text={t.noPool} />
+                        <NoPool />
                     )
                 }
             </Await>
-            <Section title={t.health}>
-                <Await of={health}>{(opinion) => <Opinion {...opinion} />}</Await>
-            </Section>
+            {isKnown && (
+                <Section title={t.health}>
+                    <Await of={health}>{(opinion) => <Opinion {...opinion} />}</Await>
+                </Section>
+            )}
         </Page>
     );
 };

@@ -10,7 +10,7 @@ const voice = (room: object) => ({
     voice_room_control: { success: true, gameBindingCheck: { status: "checked", conflict: true, conflictCount: 1 } },
     voice_room_status: { success: true, room: { status: "idle", enabled: false, shareUrl: "", lastError: "", shortcut: "X", ...room } },
 });
-const rooms = (ofPhone: object, ofDraft: object, ofVoice: object = {}) => ({ ...phone(ofPhone), ...draft(ofDraft), ...voice(ofVoice) });
+const rooms = (ofPhone: object, ofDraft: object, ofVoice: object = {}) => ({ rooms_offered: { success: true, offered: true }, ...phone(ofPhone), ...draft(ofDraft), ...voice(ofVoice) });
 const read = { status: "active", enabled: true, shareUrl: "https://share.example/voice/3KD8", shareCode: "3KD8", viewerCount: 1, recording: true };
 const shown = { enabled: true, shareUrl: "https://share.example/phone/7KQ2" };
 const followed = {
@@ -37,10 +37,11 @@ export default {
     },
     "lines alone": { address: "/share", answers: rooms({}, { status: "creating" }, { ...read, lastError: "没有听清，请再说一次" }) },
     over: { address: "/share", answers: rooms({ status: "ended" }, { status: "expired" }) },
-    "not offered": {
+    "not offered": { address: "/share", answers: { ...rooms({}, {}), rooms_offered: { success: true, offered: false } } },
+    "not offered at the click": {
         address: "/share",
         answers: { ...rooms({}, {}), coach_room_create: { success: false, code: "not_offered", error: "暂时无法确认手机同步是否可用" } },
         after: clickOn("main .button.main"),
     },
-    loading: { address: "/share", answers: { coach_room_get_state: never, share_room_get_state: never, voice_room_status: never } },
+    loading: { address: "/share", answers: { rooms_offered: { success: true, offered: true }, coach_room_get_state: never, share_room_get_state: never, voice_room_status: never } },
 } satisfies Samples;

@@ -1,13 +1,17 @@
-import { Page, State } from "../../shared/parts";
+import { call } from "../../shared/call";
+import { Await, Page, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { session } from "../../shared/session";
-import { useSource } from "../../shared/source";
+import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { Draft } from "./draft";
 import { Phone } from "./phone";
 import { Voice } from "./voice";
 import * as texts from "./texts";
 import "./share.css";
+
+/** A service without rooms says so before anybody fills in a form. */
+const isOffered = source({ ask: async () => (await call<{ offered: boolean }>("rooms_offered")).offered });
 
 export default () => {
     const t = useTexts(texts);
@@ -20,11 +24,19 @@ export default () => {
         );
     return (
         <Page title={t.title}>
-            <div class="rooms">
-                <Phone />
-                <Draft />
-                <Voice />
-            </div>
+            <Await of={isOffered}>
+                {(offered) =>
+                    offered ? (
+                        <div class="rooms">
+                            <Phone />
+                            <Draft />
+                            <Voice />
+                        </div>
+                    ) : (
+                        <State kind="empty" text={t.notOffered} />
+                    )
+                }
+            </Await>
         </Page>
     );
 };
