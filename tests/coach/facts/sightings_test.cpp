@@ -1,6 +1,7 @@
 #include "coach/facts/sightings.hpp"
 #include <gtest/gtest.h>
 #include "base/core/json_fields.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
 #include "support/parsed.hpp"
@@ -47,8 +48,9 @@ struct Sightings : testing::Test {
 
     Json facts() {
         const Json lanes = parsed(R"({"myLaneAssignments": {"MID": "Ahri", "JUNGLE": "Vi"}})");
-        return build_battlefield_facts(memory, {snapshot, lanes, MatchRole::mid, game_time, now_ms(), "7"},
-                                       snapshot["allPlayers"][0], evidence);
+        return build_battlefield_facts(
+            memory, {read_match_with_lanes(snapshot, lanes), lanes, MatchRole::mid, game_time, now_ms(), "7"},
+            snapshot["allPlayers"][0], evidence);
     }
     Json enemy(int place) { return facts()["battlefield"]["enemies"][place]; }
 

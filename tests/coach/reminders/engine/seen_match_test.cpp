@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
@@ -83,8 +84,10 @@ struct SeenMatch : WatchedMatch {
             evidence::build_map_position_evidence(bound, evidence, {}, snapshot);
             const Json self = std::as_const(snapshot)["allPlayers"][2];
             update_enemy_sightings(sightings, "7001", snapshot, self, game_time, bound, now_ms);
-            readings = build_battlefield_facts(
-                sightings, {snapshot, evidence, match_role_named(role), game_time, now_ms, "7001"}, self, receipt);
+            readings = build_battlefield_facts(sightings,
+                                               {read_match_with_lanes(snapshot, evidence), evidence,
+                                                match_role_named(role), game_time, now_ms, "7001"},
+                                               self, receipt);
             const auto told =
                 ask([&](const ConditionContext& context) { return evaluate_reminder_rules(state, context.pass); });
             const auto held = state.last_match.find("r1");

@@ -1,5 +1,6 @@
 #include "coach/reminders/library/game_rules.hpp"
 #include <gtest/gtest.h>
+#include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/reminders/packs/official_lessons.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
@@ -72,7 +73,8 @@ struct GameRulesTest : testing::Test {
         const Json snapshot = parsed(R"({"activePlayer": {"summonerName": "Me"}, "gameData": {"gameTime": 300.0},
             "allPlayers": [{"summonerName": "Me", "team": "ORDER", "championName": "Ahri", "level": 3}]})");
         const Json evidence = Json::object();
-        remember_match_context(context, {snapshot, evidence, match_role_named(role), 300, 1'000'000, "7001"});
+        remember_match_context(context, {read_match_with_lanes(snapshot, evidence), evidence, match_role_named(role),
+                                         300, 1'000'000, "7001"});
     }
 };
 

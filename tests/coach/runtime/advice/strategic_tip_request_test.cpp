@@ -47,10 +47,9 @@ struct StrategicTipRequest : CoachTickTest {
     }
     void ask() {
         const Json snapshot, client_context;
-        request_strategic_tip(coach,
-                              {read_match_with_lanes(snapshot, client_context), client_context, MatchRole::support, 260,
-                               coach.now_ms(), "7001"},
-                              objective, {});
+        request_strategic_tip(
+            coach, {read_live_match(snapshot), client_context, MatchRole::support, 260, coach.now_ms(), "7001"},
+            objective, {});
     }
     // What the backend answers to this request, if it does as it should
     static Json answer(const char* decision_changes = "{}") {

@@ -19,7 +19,8 @@ struct FlashOperations : testing::Test {
     void tick() {
         const FlashRoom match;
         const Json client = Json::object({{"enemyLaneAssignments", match.roster}});
-        publish_coach_voice_tick(room.windows, {match.game, client, MatchRole::mid, 600, room.now(), room.game_id},
+        publish_coach_voice_tick(room.windows,
+                                 {read_live_match(match.game), client, MatchRole::mid, 600, room.now(), room.game_id},
                                  true, {});
         room.news.clear();
     }
