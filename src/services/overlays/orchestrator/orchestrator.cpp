@@ -80,7 +80,8 @@ private:
         if (auto made = windows_.create_overlay_window(main_overlay, *overlay_window_url(main_overlay), rect); !made)
             return log::warn(target, "orchestrator: overlay precreate failed",
                              {{"label", main_overlay}, {"e", made.error().text()}});
-        log::info(target, "orchestrator: overlay precreated hidden", {{"label", main_overlay}, {"phase", phase}});
+        log::info(target, "orchestrator: overlay precreated hidden",
+                  {{"label", main_overlay}, {"phase", game_phase_label(phase)}});
     }
 
     const bridge::ServiceContext context_;
