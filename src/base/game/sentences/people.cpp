@@ -73,6 +73,15 @@ std::vector<Word> join_people(std::vector<Word> words) {
             name_person(word, side);
             if (const Meaning* lane = word.as("lane")) add(word, side == my ? "my_lane" : "enemy_lane", lane->value);
             at = next;
+        } else if (word.as("side") && next < words.size() && (words[next].as("structure") || words[next].as("tier"))) {
+            // "我们推掉对面水晶": whose it is stands before it.
+            const Word& structure = words[next];
+            const Meaning* tier = structure.as("tier");
+            add(word, word.as("side")->value == "my" ? "my_structure" : "enemy_structure",
+                tier ? tier->value : structure.as("structure")->value);
+            std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group == "side"; });
+            word.text = {word.text.data(), structure.text.end()};
+            at = next;
         } else {
             name_person(word, {});
         }

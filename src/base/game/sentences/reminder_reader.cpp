@@ -49,7 +49,8 @@ struct Halves {
 };
 
 bool begins_condition(Part part) {
-    return !part.empty() && means_any(part.front(), {"when", "every", "often", "before", "at", "time", "gold"});
+    return !part.empty() &&
+           means_any(part.front(), {"when", "every", "often", "before", "at", "time", "level", "gold", "gold_word"});
 }
 
 // "Gank Syndra when she has no flash": whom a pronoun means is said before, or in the other half.
@@ -72,7 +73,7 @@ bool begins_action(Part part) {
     if (part.empty()) return false;
     return (part.front().as("do") || !means_any(part.front(), {"before", "after", "in", "left", "low", "spawn",
                                                                "missing", "behind", "ahead", "when", "time"})) &&
-           !means_any(part.back(), {"and", "or", "at", "before", "when", "every"});
+           !means_any(part.back(), {"and", "or", "at", "before", "clause", "every"});
 }
 
 std::optional<Reading> read_halves(const Halves& halves) {
@@ -150,6 +151,32 @@ std::optional<Reading> read_sentence(Part words) {
     return reading && is_command() && reading->conditions.refusal.empty() ? std::move(reading) : std::nullopt;
 }
 
+// How often and how long, which is said beside the reminder itself
+struct Settings {
+    std::optional<double> cooldown, delay;
+    bool is_for_match = false, is_for_once = false;
+};
+
+// "…；冷却两分钟", "… only this game": takes it off the sentence.
+bool take_setting(std::vector<Word>& words, Settings& settings) {
+    const auto is_any = [](const Word& word) { return means_any(word, {"match_only", "once_only"}); };
+    while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
+    if (words.size() < 2) return false;
+    const auto found = is_any(words.front()) ? words.begin() : is_any(words.back()) ? words.end() - 1 : words.end();
+    if (found != words.end()) {
+        settings.is_for_match |= found->as("match_only") != nullptr;
+        settings.is_for_once |= found->as("once_only") != nullptr;
+        words.erase(found);
+        return true;
+    }
+    const Word& kind = words[words.size() - 2];
+    const Meaning* time = words.back().as("time");
+    if (!time || !means_any(kind, {"cooldown", "delay"})) return false;
+    (kind.as("delay") ? settings.delay : settings.cooldown) = parse_f64(time->value);
+    words.resize(words.size() - 2);
+    return true;
+}
+
 const Json& table() {
     static const Json read = json_resource("service/reminders.json");
     return read;
@@ -182,9 +209,15 @@ std::optional<Json> read_reminder(const Json& question) {
     const std::string_view said = text_of(question["text"]);
     std::vector<Word> words = join_people(vocabulary().read(said));
     if (words.size() > most_words) return {};
-    // "两分钟提醒我一次" is "两分钟一次提醒我".
-    for (std::size_t i = 1; i < words.size(); ++i)
-        if (words[i].as("once") && words[i - 1].as("ask")) std::swap(words[i - 1], words[i]);
+    Settings settings;
+    while (take_setting(words, settings)) {
+    }
+    // "两分钟提醒我一次" is "两分钟一次提醒我", and in "到六级提醒我一次" it says nothing.
+    for (std::size_t i = 1; i < words.size(); ++i) {
+        if (!words[i].as("once") || !words[i - 1].as("ask")) continue;
+        std::swap(words[i - 1], words[i]);
+        if (i < 2 || !words[i - 2].as("time")) words.erase(words.begin() + static_cast<std::ptrdiff_t>(i) - 1);
+    }
     auto reading = read_sentence(words);
     if (!reading) return {};
     Conditions& conditions = reading->conditions;
@@ -192,12 +225,16 @@ std::optional<Json> read_reminder(const Json& question) {
     const bool is_open = !conditions.missing.empty();
     // Who plays can't be asked for a number.
     if (is_open && text_of(question["mode"]) == "in_game") return {};
+    Json spec = Json::object({{"conditions", std::move(conditions.phrases)},
+                              {"operator", conditions.joined},
+                              {"text", capitalized(said_in(reading->action))},
+                              {"sessionOnly", settings.is_for_match}});
+    if (settings.cooldown) spec.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
+    if (settings.delay) spec.set("delay", static_cast<std::uint64_t>(*settings.delay));
+    if (settings.is_for_once) spec.set("maxPerGame", 1);
     Json answer = Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
                                 {"kind", is_open ? "clarify" : "composed"},
-                                {"spec", Json::object({{"conditions", std::move(conditions.phrases)},
-                                                       {"operator", conditions.joined},
-                                                       {"text", capitalized(said_in(reading->action))},
-                                                       {"sessionOnly", false}})}});
+                                {"spec", std::move(spec)}});
     if (is_open) answer.set("missing", std::move(conditions.missing));
     return answer;
 }

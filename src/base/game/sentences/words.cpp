@@ -142,9 +142,11 @@ private:
         } else if (follows({"and", "a", "half"})) {
             seconds += half_minute;
             end += 3;
-        } else if (const auto more = read_amount(rest(end)); more && more->value < minute) {
+        }
+        const std::size_t next = follows({"and"}) ? end + 1 : end;
+        if (const auto more = read_amount(rest(next)); more && more->value < minute) {
             std::size_t all = 0;
-            const Meaning* second = unit_at(end + more->pieces, all);
+            const Meaning* second = unit_at(next + more->pieces, all);
             if (second && second->group == "time" && second->value == "1") {
                 seconds += more->value;
                 end = all;

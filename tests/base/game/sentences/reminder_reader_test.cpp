@@ -24,6 +24,18 @@ TEST(ReminderReader, SaysWhatNobodyCanKnow) {
     EXPECT_FALSE(read_reminder(parsed(R"({"text": "五分钟后插眼"})"))) << "he may be talking to his team";
 }
 
+TEST(ReminderReader, TakesSettingsApart) {
+    const auto spec = [](std::string_view said) {
+        return read_reminder(Json::object({{"text", said}})).value_or(Json()).member("spec");
+    };
+    Json read = spec("我到六级提醒我检查位置；冷却两分钟，延迟5秒");
+    EXPECT_EQ(read, parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "检查位置", "cooldown": 120,
+                               "delay": 5, "sessionOnly": false})"));
+    read = spec("remind me to ward at level 6, only once, just this game");
+    EXPECT_EQ(read, parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "Ward", "maxPerGame": 1,
+                               "sessionOnly": true})"));
+}
+
 TEST(ReminderReader, TakesAnyText) {
     for (std::string_view said : {"", " ", "，", "提醒我", "remind me", "\xff\xfe", "1", "a", "提醒我提醒我提醒我"})
         EXPECT_EQ(reminder_reading(said), "none") << said;

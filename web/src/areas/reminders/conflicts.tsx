@@ -4,11 +4,15 @@ import { useTexts } from "../../shared/texts";
 import { describe } from "./condition_words";
 import * as conditionTexts from "./condition_texts";
 import * as texts from "./conflict_texts";
+import { withNames } from "./fill_ins";
 import { plansInForce } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, type Conflict, type ConflictOfTwo, type ConflictWithProgram, type Snapshot } from "./reminder_library";
 
 const both = "both";
+
+/** What a reminder says, else what it is called. */
+const saying = (text: string | null, name: string | null) => (text ? withNames(text) : name);
 
 const conflictsAmong = sources<string, { conflicts: Conflict[] }>((deckIds) => ({
     ask: "coach_voice_control",
@@ -27,8 +31,8 @@ const Choosing = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: S
     const { attempt, notice } = useAttempts();
     const { triggerKey, choice, rule, otherRuleId } = conflict;
     const options = [
-        { value: rule, text: conflict.ruleText ?? conflict.ruleName ?? t.unnamed, note: conflict.deckName },
-        { value: otherRuleId, text: conflict.otherRuleText ?? conflict.otherRuleName ?? t.unnamed, note: conflict.otherDeckName },
+        { value: rule, text: saying(conflict.ruleText, conflict.ruleName) ?? t.unnamed, note: conflict.deckName },
+        { value: otherRuleId, text: saying(conflict.otherRuleText, conflict.otherRuleName) ?? t.unnamed, note: conflict.otherDeckName },
         { value: both, text: t.both },
     ];
     const choose = (value: string) =>
@@ -49,7 +53,7 @@ const Builtin = ({ conflict, snapshot }: { conflict: ConflictWithProgram; snapsh
         void attempt(() => change("conflict_choices", { builtinOverrides: on ? [...others, conflict.rule] : others }));
     return (
         <>
-            <Row label={conflict.ruleText ?? conflict.ruleName ?? t.unnamed} note={t.builtins[conflict.builtin]}>
+            <Row label={saying(conflict.ruleText, conflict.ruleName) ?? t.unnamed} note={t.builtins[conflict.builtin]}>
                 <Switch on={conflict.choice} change={turn} />
             </Row>
             {notice}
@@ -62,10 +66,10 @@ const Pair = ({ conflict }: { conflict: ConflictOfTwo }) => {
     return (
         <div class="conflict-pair">
             <p>
-                {conflict.ruleText ?? conflict.ruleName} <small>{conflict.deckName}</small>
+                {saying(conflict.ruleText, conflict.ruleName)} <small>{conflict.deckName}</small>
             </p>
             <p>
-                {conflict.otherRuleText ?? conflict.otherRuleName} <small>{conflict.otherDeckName}</small>
+                {saying(conflict.otherRuleText, conflict.otherRuleName)} <small>{conflict.otherDeckName}</small>
             </p>
             <small>{t.kinds[conflict.kind]}</small>
         </div>

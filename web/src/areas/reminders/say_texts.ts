@@ -1,6 +1,6 @@
 export const zh = {
     ask: "什么时候提醒你，提醒什么？",
-    example: "例如：我到六级提醒我检查位置",
+    example: "例如：我有1300块的时候提醒我回家",
     make: "做成提醒",
     reading: "正在理解…",
     says: "说",
@@ -17,7 +17,7 @@ export const zh = {
     go: "继续",
     expired: "时间过了，还没有保存。你的话还在，可以再试一次。",
     notUnderstood: "这句话里没有听出提醒。请说明什么时候提醒、提醒什么。",
-    away: "在线服务没能帮上忙，软件自己只认得一部分中文说法。",
+    away: "在线服务也没能帮上忙。",
     write: "自己写",
     speak: "说出来",
     stop: "说完了",
@@ -26,7 +26,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     ask: "When should I remind you, and of what?",
-    example: "Such as: remind me to ward at level six",
+    example: "Such as: tell me to recall when I have 1300 gold",
     make: "Make a reminder",
     reading: "Reading it…",
     says: "Says",
@@ -43,7 +43,7 @@ export const en: typeof zh = {
     go: "Go on",
     expired: "Time is up, and nothing was saved. Your words are still there to try again.",
     notUnderstood: "That doesn't say what to remind you of. Say when, and of what.",
-    away: "The online service couldn't help, and the program itself understands only some Chinese sentences.",
+    away: "The online service couldn't help either.",
     write: "Write it yourself",
     speak: "Say it",
     stop: "That's all",
