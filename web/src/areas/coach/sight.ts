@@ -1,6 +1,7 @@
 import { useEffect, useState } from "preact/hooks";
 import { steadyNow, steadyTime } from "../../shared/clock";
 import { source, useSource } from "../../shared/source";
+import { update } from "../../shared/update";
 
 /** What the program knows of the part of it that sees the match; several times a second during one. */
 interface Health {
@@ -37,8 +38,11 @@ export const sightOf = ({ status, visual_ready, observedAtMs, freshForMs = 0 }: 
     return visual_ready && now <= (observedAtMs ?? 0) + freshForMs ? "sees" : "blind";
 };
 
+/** Nothing where the part that sees isn't there and can't be had. */
 export const useSight = () => {
-    const { value } = useSource(health, (known) => sightOf(known));
+    const { value: told } = useSource(health, (known) => sightOf(known));
+    const { value: canBeHad } = useSource(update, ({ type }) => type !== "unsupported");
+    const value = told === "notInstalled" && !canBeHad ? undefined : told;
     const [, draw] = useState(0);
     useEffect(() => {
         if (value !== "sees") return;

@@ -4,21 +4,10 @@ import { fileSize, percent } from "../../shared/formats";
 import { Button, Row } from "../../shared/parts";
 import type { Action } from "../../shared/parts/button";
 import { source, useSource } from "../../shared/source";
+import { update, type UpdateStatus as Status } from "../../shared/update";
 import { useTexts } from "../../shared/texts";
 import * as texts from "./version_texts";
 
-/** Where an update stands, as the program tells it. */
-interface Status {
-    type: string;
-    version?: string;
-    body?: string | null;
-    downloaded?: number;
-    contentLength?: number | null;
-    updateKind?: "component";
-    message?: string;
-    /** Of an answer: what the player asked for has to wait for the end of the match. */
-    deferred?: boolean;
-}
 const duringMatch = "update_deferred_during_match";
 interface Answer {
     status: Status;
@@ -26,12 +15,6 @@ interface Answer {
 }
 
 const version = source<string>({ ask: "runtime_get_app_version", everyones: true });
-const update = source<Status>({
-    ask: "runtime_get_update_status",
-    event: "tarn:update-status",
-    brings: "value",
-    everyones: true,
-});
 
 /** What a command says of the update, whether or not it did what the player wants. */
 const askFor = (command: string): Promise<Status> =>

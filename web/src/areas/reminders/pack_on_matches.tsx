@@ -10,11 +10,12 @@ import * as texts from "./pack_trial_texts";
 import { preferences } from "./preferences";
 import type { Rule } from "./reminder_library";
 
-export const usePackTrial = (code: string) => {
+/** Of a plan's code, or of the player's own plan, whose code is made when he asks. */
+export const usePackTrial = (code: string | (() => Promise<string>)) => {
     const [known, setKnown] = useState<{ trial?: PackTrial; refused?: Failure; busy?: boolean }>({});
     const start = () => {
         setKnown({ busy: true });
-        return tryPack(code).then(
+        return Promise.resolve(typeof code === "string" ? code : code()).then(tryPack).then(
             (trial) => setKnown({ trial }),
             (refused) => setKnown({ refused }),
         );

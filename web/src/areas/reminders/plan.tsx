@@ -5,9 +5,10 @@ import { currentLocale, useTexts } from "../../shared/texts";
 import { championNamed, championOptions } from "./champions";
 import { withNames } from "./fill_ins";
 import * as texts from "./library_texts";
+import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
 import { isEditable, isOn, ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
-import { change, type Deck, type Rule, saveRules, type Snapshot, type Template } from "./reminder_library";
+import { change, type Deck, question, type Rule, saveRules, type Snapshot, type Template } from "./reminder_library";
 import type { ReminderTalk } from "./reminder_talk";
 import { Say } from "./say";
 import { useWhen } from "./when";
@@ -78,24 +79,33 @@ const marksOf = (snapshot: Snapshot, deck: Deck, { id }: Rule) =>
 const Reminders = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
     const t = useTexts(texts);
     const { attempt, notice } = useAttempts();
+    const trial = usePackTrial(() => question("export_pack", { deckId: deck.id, metadata: { locale: currentLocale() } }).then(({ code }) => code));
     const canEdit = isEditable(deck);
     const turn = (rule: Rule, enabled: boolean) =>
         void attempt(() => saveRules(deck.id, (rules) => rules.map((each) => (each.id === rule.id ? { ...each, enabled } : each))));
     if (!deck.rules.length) return <State kind="empty" text={t.emptyPlan} />;
     return (
-        <ul class="reminders">
-            {notice}
-            {deck.rules.map((rule) =>
-                canEdit ? (
-                    <Reminder key={rule.id} rule={rule} marks={marksOf(snapshot, deck, rule)} open={() => open(`/reminders?plan=${deck.id}&edit=${rule.id}`)}>
-                        <More snapshot={snapshot} deck={deck} rule={rule} />
-                        <Switch label={rule.name || rule.text} on={rule.enabled} change={(on) => turn(rule, on)} />
-                    </Reminder>
-                ) : (
-                    <Reminder key={rule.id} rule={rule} />
-                ),
+        <>
+            {canEdit && (
+                <div class="pack-trial">
+                    <TrialOfPack {...trial} />
+                </div>
             )}
-        </ul>
+            <ul class="reminders">
+                {notice}
+                {deck.rules.map((rule) =>
+                    canEdit ? (
+                        <Reminder key={rule.id} rule={rule} marks={marksOf(snapshot, deck, rule)} open={() => open(`/reminders?plan=${deck.id}&edit=${rule.id}`)}>
+                            <More snapshot={snapshot} deck={deck} rule={rule} />
+                            <Switch label={rule.name || rule.text} on={rule.enabled} change={(on) => turn(rule, on)} />
+                            <TrialOfRule rule={rule} {...trial} />
+                        </Reminder>
+                    ) : (
+                        <Reminder key={rule.id} rule={rule} />
+                    ),
+                )}
+            </ul>
+        </>
     );
 };
 
@@ -227,12 +237,16 @@ const Head = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
 /** One plan with its reminders. */
 export const Plan = ({ snapshot, deck, talk }: { snapshot: Snapshot; deck: Deck; talk: ReminderTalk }) => {
     const t = useTexts(texts);
+    const { attempt, notice } = useAttempts();
     const canEdit = isEditable(deck);
     return (
         <>
             <Head snapshot={snapshot} deck={deck} />
             {!canEdit && <p class="reminder-note">{t.ofCreator}</p>}
-            {!deck.championKey && !isOn(snapshot, deck) && deck.rules.length > 0 && <p class="reminder-note">{t.planIsOff}</p>}
+            {!deck.championKey && !isOn(snapshot, deck) && deck.rules.length > 0 && (
+                <Notice tone="info" text={t.planIsOff} action={{ text: t.switchOn, do: () => void attempt(() => change("apply", { deckId: deck.id, enabled: true })) }} />
+            )}
+            {notice}
             <Say talk={talk} plan={canEdit ? deck.id : undefined} inMatch={snapshot.session.inGame} />
             <Reminders snapshot={snapshot} deck={deck} />
             {canEdit && (

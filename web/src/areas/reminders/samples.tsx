@@ -175,6 +175,15 @@ export default {
             await find(".rule-trial");
         },
     },
+    "the player's plan tried on matches": {
+        address: "/reminders",
+        answers: { ...answers(undefined, { export_pack: { code: "TRP1-abc" }, backtest_pack: packTrial }), settings_get_reminder_preferences: { reminderDensity: "standard" } },
+        after: async () => {
+            await clickOn(".pack-trial button")();
+            await find(".rule-trial");
+        },
+    },
+    "a plan that is off": { address: "/reminders?plan=d2", answers: answers() },
     "a plan's code with a fault": {
         address: "/reminders/sharing",
         answers: answers(undefined, { pack_conflicts: refused("pack_checksum_mismatch") }),
