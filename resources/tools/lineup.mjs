@@ -1,5 +1,6 @@
 // At which range each champion fights, what it is good at and when.
 import { written } from "./documents.mjs";
+import { earlyStrength } from "./early_strength.mjs";
 
 const rangedFrom = 300;
 const fightsBothWays = ["Gnar", "Jayce"]; // and counts as ranged
@@ -23,11 +24,13 @@ export const lineupDocuments = (read) => {
   for (const { key, stats } of Object.values(JSON.parse(read("champions")).champions))
     ranges[key] = stats.attackrange >= rangedFrom || fightsBothWays.includes(key) ? "ranged" : "melee";
 
+  const early = earlyStrength(read);
   const champions = {};
   for (const key of [...new Set([...Object.keys(ranges), ...Object.keys(known)])].sort())
     champions[key] = {
       range: ranges[key],
       tags: Object.keys(tags).filter((tag) => championsOf(tag).includes(key)),
+      ...(early[key] && { phases: [early[key], null, null] }),
       ...known[key],
     };
   const labels = {};
