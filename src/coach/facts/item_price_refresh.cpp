@@ -1,9 +1,13 @@
 #include "coach/facts/item_price_refresh.hpp"
 #include <algorithm>
+#include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "base/game/patch_version.hpp"
+#include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge_state.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/lcu/client_http.hpp"
 #include "services/settings/runtime_auth.hpp"
 
 namespace tarnivel::coach {
@@ -13,8 +17,8 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 constexpr Duration first_delay = 60s, longest_delay = 600s, between_logs = 60s;
 
-Result<ItemPriceCatalog> fetch_item_price_catalog(const CoachServices& services, const Scope& scope,
-                                                  const std::string& version, std::string_view patch) {
+Result<ItemPriceCatalog> ask_service(const CoachServices& services, const Scope& scope, const std::string& version,
+                                     std::string_view patch) {
     const auto answer = services.backend.ask_once(scope, {.endpoint = backend::endpoint::item_prices,
                                                           .query = {{"gameVersion", version}},
                                                           .limit = 4s,
@@ -27,6 +31,34 @@ Result<ItemPriceCatalog> fetch_item_price_catalog(const CoachServices& services,
     }
     if (answer.status != 200) return fail("unexpected_http_status");
     return parse_item_price_catalog(answer.body, patch);
+}
+
+// The League client has the prices of its own version, which is that of the match.
+Result<ItemPriceCatalog> ask_client(const CoachServices& services, const Scope& scope, std::string_view patch) {
+    auto* http = services.application.managed().find<HttpClient>();
+    const auto client = bridge::current_lcu_connection(services.bridge);
+    if (!http || !client) return fail("client_unavailable");
+    const Json version = TRY(lcu::lcu_get_json(scope, *http, *client, lcu::resource::game_version));
+    const Json items = TRY(lcu::lcu_get_json(scope, *http, *client, "/lol-game-data/assets/v1/items.json"));
+    Json prices = Json::object();
+    for (const Json& item : items.items())
+        if (const auto id = item["id"].as_u64(), price = item["priceTotal"].as_u64(); id && price)
+            prices.set(std::to_string(*id), *price);
+    const std::string checksum = sha256_hex(prices.to_text());
+    const Json catalog = Json::object({{"schemaVersion", "item_price_catalog_v1"},
+                                       {"version", version},
+                                       {"patch", patch},
+                                       {"pricesSha256", checksum},
+                                       {"prices", std::move(prices)}});
+    return parse_item_price_catalog(catalog.to_text(), patch);
+}
+
+Result<ItemPriceCatalog> fetch_item_price_catalog(const CoachServices& services, const Scope& scope,
+                                                  const std::string& version, std::string_view patch) {
+    auto told = ask_service(services, scope, version, patch);
+    if (told || scope.stopping()) return told;
+    auto known = ask_client(services, scope.within(4s), patch);
+    return known ? std::move(known) : std::move(told);
 }
 
 }

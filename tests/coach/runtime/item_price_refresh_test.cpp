@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include "base/core/hashing.hpp"
 #include "coach/runtime/running_coach.hpp"
+#include "services/bridge/gameflow.hpp"
+#include "services/lcu/client_http.hpp"
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::coach {
@@ -43,6 +45,21 @@ struct Pricing : RunningCoach {
                                        patch + ".1");
     }
 
+    // A League client of this version, which knows an item's price as it stands in the shop
+    void run_client(std::string_view version) {
+        const bridge::LcuConnection client{.password = "p", .protocol = "https", .port = 2999};
+        bridge::set_current_lcu_connection(bridge, client);
+        application.managed().lend<HttpClient>(http);
+        const auto address = [&](std::string_view path) {
+            return fmt::format("GET {}{}", lcu::lcu_base_url(client), path);
+        };
+        Json items = Json::array();
+        for (const auto& [id, price] : catalogue()["prices"].members())
+            items.push(Json::object({{"id", *parse_i64(id)}, {"price", 0}, {"priceTotal", price}}));
+        http.answer(address("/lol-game-data/assets/v1/items.json"), items);
+        http.answer(address(lcu::resource::game_version), Json(version));
+    }
+
     const std::string patch;
 };
 
@@ -66,6 +83,17 @@ TEST(ItemPriceRefresh, AsksLessAndLessOftenUntilThereArePrices) {
 
     coach.client_context.member("lcuRuntime").set("gameVersion", embedded_item_price_catalog()->version);
     EXPECT_EQ(coach.after(1), 3) << "the program's own prices serve";
+}
+
+TEST(ItemPriceRefresh, TheLeagueClientKnowsThePricesOfItsOwnPatch) {
+    Pricing coach("16.21");
+    coach.http.answer(coach.address(), Json::object({{"error", "not_offered"}}), 404);
+    coach.run_client("16.20.612.5");
+    coach.after(1);
+    EXPECT_EQ(coach.worth(), std::nullopt) << "it is older than the match";
+    coach.run_client("16.21.632.9");
+    coach.after(60);
+    EXPECT_EQ(coach.worth(), 450);
 }
 
 TEST(ItemPriceRefresh, AnAnswerForAnotherUserIsNotKept) {
