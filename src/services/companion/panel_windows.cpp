@@ -89,8 +89,12 @@ PanelPlace PanelWindows::place_of(const PanelWindow& panel, double height) const
     const auto figure = parts_.desktop.placement(pet);
     const LogicalRect anchor =
         figure ? figure->rect : initial_pet_window_bounds(monitors, parts_.memories.cached_window_memory(pet));
-    return panel.place(anchor, figure ? figure_area(monitors, anchor) : first_figure_area(monitors),
-                       {panel.least.width, height});
+    LogicalRect area = figure ? figure_area(monitors, anchor) : first_figure_area(monitors);
+    // Below that, the game has its map and the player's abilities, which he needs while he writes.
+    constexpr double share_above_controls = 0.6;
+    const bool is_playing = parts_.store.read([](const RuntimeRecord& record) { return record.presence.inGame; });
+    if (is_playing && &panel == &input_panel) area.height *= share_above_controls;
+    return panel.place(anchor, area, {panel.least.width, height});
 }
 
 double PanelWindows::height_of(const PanelWindow& panel) const {

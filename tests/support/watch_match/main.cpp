@@ -43,7 +43,8 @@ Program tarnivel_in(const fs::path& home, const std::string& program, const Play
     replace_json(data / "settings.json",
                  Json::object({{"authSession", parsed(R"({"token": "t", "user": "watcher"})")},
                                {"clientLocale", player.locale},
-                               {"activeVisualConfig", Json::object({{"coachVoiceEnabled", player.wants_voice}})},
+                               {"activeVisualConfig", Json::object({{"coachVoiceEnabled", player.wants_voice},
+                                                                    {"liveQuestionAnswersEnabled", true}})},
                                {"recordingPreferences", recordings.to_json()}}))
         .value();
     Program tarnivel{.path = program, .environment = evening.environment()};
