@@ -184,7 +184,7 @@ void ItemEffects::strike_with_kraken_slayer(Recorder& record) {
 void ItemEffects::strike_with_eclipse(Recorder& record) {
     if (eclipse_struck_ || ++eclipse_hits_ < 2) return;
     eclipse_struck_ = true;
-    record.possible("日蚀", physical_damage(by_reach(0.08, 0.05) * record.combat.profile.target.health));
+    record.possible("星蚀", physical_damage(by_reach(0.08, 0.05) * record.combat.profile.target.health));
 }
 
 void ItemEffects::add_notes(ComboCombat& combat) const {
@@ -219,8 +219,8 @@ void ItemEffects::add_notes(ComboCombat& combat) const {
     if (alternator_struck_) combat.assume("海克斯科技发电机就绪");
     if (ludens_struck_) combat.assume("卢登就绪且单目标弹体命中");
     if (eclipse_struck_) {
-        combat.assume("日蚀按HPMP参考，需就绪且两次命中在2秒内");
-        combat.require("日蚀触发时");
+        combat.assume("星蚀按HPMP参考，需就绪且两次命中在2秒内");
+        combat.require("星蚀触发时");
     }
     if (ruined_king_struck_) {
         combat.assume("破败伤害随敌方当前生命变化，按未知生命范围估算");

@@ -61,16 +61,15 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
     };
     // Each goes on from the one before, where it can.
     const Case cases[] = {
-        {"R多少血能秒", "zh-CN", "技能就绪全中，已算阈值约830血，点燃可用1170血。"},
-        {"我一套多少伤害", "zh-CN", "技能就绪全中已算部分约1100，点燃可用约1580；R随对方血量变化。"},
+        {"R多少血能秒", "zh-CN", "阿狸830血以下能杀，带点燃1170血以下。"},
+        {"我一套多少伤害", "zh-CN", "一套约1100，带点燃1580，血越少越疼；阿狸1370血以下能杀。"},
         {"E空了呢", "zh-CN", "E空了剩约600，全中约1100。"},
         {"加点燃", "zh-CN", "E空了剩约600伤害，点燃可用约1080。"},
-        {"没大能秒吗", "zh-CN", "技能就绪全中，已算阈值约630血，点燃可用1080血。"},
+        {"没大能秒吗", "zh-CN", "阿狸630血以下能杀，带点燃1080血以下。"},
         {"他的斩杀线", "zh-CN", "暂时不能计算对手的斩杀线。"},
-        {"Can I kill Ahri with Q, R?", "en-US",
-         "With skills ready and hits landed, modeled threshold 830 health; with Ignite ready 1170 health."},
+        {"Can I kill Ahri with Q, R?", "en-US", "Ahri dies below 830 health, with Ignite below 1170 health."},
         {"What does my combo do to her?", "en-US",
-         "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health."},
+         "Full combo does about 1100, 1580 with Ignite, more the lower they are. Ahri dies below 1370 health."},
         {"What if E misses?", "en-US", "If E misses, about 600 is left; about 1100 if everything hits."},
     };
     for (const Case& c : cases) EXPECT_EQ(line(c.words, c.locale), c.line) << c.words;
@@ -83,10 +82,10 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
 
 TEST_F(ComboAnswers, TellWhatIgniteAddsBeforeAnyNoteToWhoAsksForIt) {
     EXPECT_EQ(line("How much does my combo do with Ignite?", "en-US"),
-              "With skills ready and hits landed, known damage about 1100; with Ignite ready about 1580.");
+              "Full combo does about 1100, 1580 with Ignite, more the lower they are. Ahri dies below 1370 health.");
     set(2, R"({"championName": "Vladimir", "rawChampionName": "game_character_displayname_Vladimir"})");
     EXPECT_EQ(line("Can I kill her with Ignite?", "en-US"),
-              "With skills ready and hits landed, modeled threshold 940 health; with Ignite ready 1390 health.");
+              "Ahri dies below 940 health, with Ignite below 1390 health; R amplification; E minimum charge.");
 }
 
 TEST_F(ComboAnswers, GoOnWithoutTheUltimate) {
@@ -208,9 +207,9 @@ TEST_F(ComboAnswers, SayWhatIsMissing) {
 TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
     const Json answer = ask("Can I beat her?", fight, "en-US");
-    EXPECT_EQ(
-        text_of(answer["voiceLine"]),
-        "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health; It is close.");
+    EXPECT_EQ(text_of(answer["voiceLine"]),
+              "It is close. Full combo does about 1100, 1580 with Ignite, more the lower they are.");
+    EXPECT_EQ(text_of(answer["situation"]), "Both are level 18, equipment is about even.");
     EXPECT_THAT(text_of(answer["caption"]), HasSubstr("Your combo: about 1100 known damage, about 1580 with Ignite"));
     set(7, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
                                   "summonerSpellTwo": {"displayName": "Heal"}}})");
@@ -312,8 +311,9 @@ TEST(DuelVerdict, SaysWhoWinsWhereBothCombosAreTrusted) {
                         .key_spell = {},
                         .ours = Trust::full,
                         .theirs = Trust::full};
-    EXPECT_EQ(duel(figures), "技能都在时，拼得过，你一套打他七成，他打你三成。");
-    EXPECT_EQ(duel(figures, "en-US"), "With skills ready, You have the edge: your combo 70%, theirs 30%.");
+    EXPECT_EQ(duel(figures), "拼得过，你一套打他七成，他打你三成。");
+    EXPECT_EQ(duel(figures, "en-US"),
+              "You have the edge: your combo takes 70% of their health, theirs takes 30% of yours.");
     figures.may_have_stacks = true;
     EXPECT_EQ(duel(figures), "nothing to say");
     figures.may_have_stacks = false;
@@ -355,15 +355,14 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
         return telling;
     };
     const ComboTelling duel = meet("我打得过他吗", "zh-CN");
-    EXPECT_EQ(duel.line, "技能都在时，拼不过，你一套打他三成，他打你七成。");
+    EXPECT_EQ(duel.line, "拼不过，你一套打他三成，他打你七成。");
     const Json& told = duel.evidence["duelExchange"];
     EXPECT_EQ(told["opponentSkillRanks"], parsed("[5, 5, 5, 3]"));
     EXPECT_EQ(told["danger"], Json(false));
     const ComboTelling alone = meet("Can he kill me?", "en-US");
     EXPECT_EQ(alone.line, "You have 2600 health. Their combo hits for about 1380, not enough to kill you.");
     EXPECT_EQ(alone.caption(), alone.line + " About 1580 with modeled extra effects.");
-    EXPECT_EQ(meet("算上他的技能", "en-US").line,
-              "With skills ready and hits landed, their known damage is about 1380; yours about 990.");
+    EXPECT_EQ(meet("算上他的技能", "en-US").line, "Their combo does about 1380; yours about 990.");
 
     set(7, R"({"championName": "Urgot", "rawChampionName": "game_character_displayname_Urgot", "runes": {}})");
     const auto trade = [&](auto* known) {

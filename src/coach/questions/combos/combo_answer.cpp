@@ -11,6 +11,7 @@
 #include "coach/questions/combos/combo_words.hpp"
 #include "coach/questions/combos/damage_telling.hpp"
 #include "coach/questions/combos/fight_telling.hpp"
+#include "coach/questions/combos/plain_words.hpp"
 
 namespace tarnivel::coach {
 
@@ -55,6 +56,7 @@ private:
 
         const ReckonedCombo combo{*question, *analysis, enemy_defenses(question->enemy), in_.locale};
         ComboTelling telling = tell_combo(combo);
+        telling.beside = hit_condition(combo);
         if (question->wants("killLineRequested")) tell_kill_line(telling, combo);
         is_fight_ ? tell_fight(telling, combo, in_, answer_) : finish_damage_answer(telling, combo);
         return finished(std::move(telling));
@@ -92,7 +94,10 @@ private:
 
     Json finished(ComboTelling telling) const {
         telling.evidence.set("targetRef", in_.plan["targetRef"]);
-        return combo_answer_json(in_, telling.line, fitted(telling.caption()), std::move(telling.evidence));
+        Json answer = combo_answer_json(in_, telling.line, fitted(telling.caption()), std::move(telling.evidence));
+        answer.set("conclusion", telling.line);
+        answer.set("situation", telling.beside);
+        return answer;
     }
     std::string fitted(std::string_view caption) const {
         return is_english(in_.locale) ? std::string(caption) : clip_caption(caption, is_fight_ ? 200 : 160);
@@ -114,6 +119,8 @@ private:
         }
         told.set("voiceLine", line);
         told.set("caption", fitted(caption));
+        told.set("conclusion", line);
+        told.set("situation", "");
         told.member("evidence").set("targetDead", true);
         told.member("evidence").set("respawnSec", seconds);
     }
