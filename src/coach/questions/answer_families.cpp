@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "coach/facts/objective_timers.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
@@ -12,6 +13,7 @@
 #include "coach/questions/fights/trip_brief.hpp"
 #include "coach/questions/ganks/gank_answer.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
+#include "coach/questions/known_answers.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
@@ -36,6 +38,11 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     Json result =
         answer_json(family, answer.voice_line(), finish_caption(answer.caption(), answer.locale), answer.evidence);
     if (!answer.unknowns.empty()) result.set("unknowns", answer.unknowns);
+    // The caption is for who logs and reviews it. The page shows its parts: what is said aloud, but for how a timer was
+    // reckoned, and what a verdict on a great monster doesn't say already.
+    result.set("conclusion", answer.stance == "timer" ? answer.conclusion : answer.voice_line());
+    result.set("situation", family == "objective_fight" ? "" : answer.situation);
+    result.set("options", answer.options_json());
     return result;
 }
 
@@ -196,6 +203,36 @@ Result<Json> answer_participation(const QuestionInputs& in) {
                        std::move(told->evidence));
 }
 
+// What the coach knows anyway
+Result<Json> answer_flash_state(const QuestionInputs& in) {
+    return written(answer_flash(in.context, in.facts, text_of(in.plan["targetRef"]), in.locale, in.now_ms),
+                   "flash_state");
+}
+Result<Json> answer_enemy_place(const QuestionInputs& in) {
+    return written(answer_whereabouts(in.facts, text_of(in.plan["targetRef"]), in.locale), "whereabouts");
+}
+Result<Json> answer_purchase(const QuestionInputs& in) {
+    return written(answer_next_item(in.purchase, in.locale), "next_item");
+}
+
+bool comes_soon(const CoachLiveContext& context) {
+    constexpr double soon = 90;
+    const ObjectiveTimerSet timers = objective_timers(context.snapshot, context.active_player, context.game_time);
+    const ObjectiveTimer* next = timers.find("next", context.game_time);
+    return next && !next->is_gone && next->spawns_at - context.game_time <= soon;
+}
+
+// What to do now: as the service says it, else the player's task, else what the moment calls for
+Result<Json> answer_plan(const QuestionInputs& in) {
+    constexpr std::string_view family = "team_plan";
+    if (in.plan_version == 1 || in.plan["voiceLine"].is_text()) return answer_in_its_words(in);
+    if (const auto task = answer_next_task(in.tasks, in.locale)) return written(*task, family);
+    if (!comes_soon(in.context))
+        if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown")
+            return written(push, family);
+    return written(answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms), family);
+}
+
 struct Family {
     std::string_view name;
     Result<Json> (*answer)(const QuestionInputs&);
@@ -210,7 +247,10 @@ constexpr Family families[] = {
     {"gank_risk", answer_gank},
     {"fight_assessment", answer_fight},
     {"participation_brief", answer_participation, true},
-    {"team_plan", answer_in_its_words},
+    {"team_plan", answer_plan, true},
+    {"flash_state", answer_flash_state},
+    {"whereabouts", answer_enemy_place},
+    {"next_item", answer_purchase},
 };
 
 const Family* family_of(std::string_view name) {

@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <string_view>
 #include "base/core/result.hpp"
+#include "base/core/shared_json.hpp"
 #include "coach/facts/coach_live_context.hpp"
 
 namespace tarnivel::coach {
@@ -17,12 +18,15 @@ struct QuestionInputs {
     std::string_view locale;
     int plan_version = 1;
     std::uint64_t now_ms = 0;
+    SharedJson tasks = {};  // "quest_runtime_state_v1"
+    Json purchase = {};     // what the match's item plan says of the next one
 };
 
 bool family_needs_session(std::string_view family);
 
-// {kind, voiceLine, caption, evidence}, and `unknowns` where there are some. Fails with "question_invalid" for what
-// can't be answered.
+// {kind, voiceLine, caption, evidence}, and `unknowns` where there are some; where the coach has worked it out himself,
+// also the caption's parts: `conclusion`, `situation`, `options`. Fails with "question_invalid" for what can't be
+// answered.
 Result<Json> answer_question(const QuestionInputs& inputs);
 
 }

@@ -29,6 +29,7 @@ std::string LiveAnswer::voice_line() const {
 }
 
 std::string LiveAnswer::caption() const {
+    if (situation.empty()) return native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
     std::string caption = kind == fight ? native_text(locale, "answer.caption_of_fight", fmt::arg("line", voice_line()),
                                                       fmt::arg("situation", situation))
                                         : native_text(locale, "answer.caption", fmt::arg("conclusion", conclusion),
@@ -37,9 +38,13 @@ std::string LiveAnswer::caption() const {
     return caption;
 }
 
-Json LiveAnswer::to_json() const {
+Json LiveAnswer::options_json() const {
     Json listed = Json::array();
     for (const auto& [action, reason] : options) listed.push(Json::object({{"action", action}, {"reason", reason}}));
+    return listed;
+}
+
+Json LiveAnswer::to_json() const {
     return Json::object({{"kind", kind},
                          {"copyId", copy_id},
                          {"stance", stance},
@@ -47,7 +52,7 @@ Json LiveAnswer::to_json() const {
                          {"situation", situation},
                          {"voiceLine", voice_line()},
                          {"caption", caption()},
-                         {"options", std::move(listed)},
+                         {"options", options_json()},
                          {"unknowns", unknowns},
                          {"evidence", evidence}});
 }

@@ -17,7 +17,7 @@ struct LiveAnswer {
     std::string_view stance;   // "timer"; "unknown" where it can't be judged
     std::string_view locale;   // of all its texts
     std::string conclusion;    // in one short sentence, without its full stop
-    std::string situation;     // what it rests on
+    std::string situation;     // what it rests on; empty where that goes without saying
     std::string spoken;        // in full
     std::vector<AnswerOption> options = {};
     std::vector<std::string> unknowns = {};
@@ -25,6 +25,7 @@ struct LiveAnswer {
 
     std::string voice_line() const;  // the conclusion alone where the rest is too long to be listened to
     std::string caption() const;
+    Json options_json() const;
     Json to_json() const;
 };
 

@@ -93,7 +93,7 @@ void add_live_coach_operations(VoiceControl& control) {
                     return speak_mainline_narration(coach.services, coach.live, payload);
                 }));
     control.add("reminder_books", voice_windows::main, lesson_books);
-    control.add("reminders_parse_ask", both, reminder_reading);
+    control.add("reminders_parse_ask", voice_windows::where_he_talks, reminder_reading);
     control.add("custom_phase_state", voice_windows::main, custom_phase_state);
     control.add("enemy_jungler_warmup", overlay, enemy_jungler_warmup);
     add_question_operations(control);

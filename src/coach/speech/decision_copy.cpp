@@ -12,6 +12,9 @@ namespace tarnivel::coach {
 
 namespace {
 
+// Whoever answers a question knows it, and says the conclusion alone where the whole would be longer.
+constexpr std::size_t longest_answer = 110;
+
 struct Line {
     std::string text, key, topic, receipt;
     std::uint64_t expires_at_ms = 0;
@@ -26,6 +29,10 @@ std::uint64_t rounded_ms(double seconds) {
 std::optional<std::uint64_t> reference_duration(std::string_view key) {
     const auto seconds = copy_reference_entry(key)["durationSec"].as_f64();
     return seconds ? std::optional(rounded_ms(*seconds)) : std::nullopt;
+}
+
+bool is_live_answer(const Json& decision) {
+    return one_of(decision["schemaVersion"], {"live_question_answer_v1", "live_question_answer_v2"});
 }
 
 class DecisionCopy {
@@ -261,9 +268,10 @@ private:
         const bool is_sentence = is_custom_sentence_notice(decision);
         const bool is_custom =
             decision["schemaVersion"].as_text() == "coach_notice_v1" && decision["kind"].as_text() == "custom";
-        const std::size_t most = is_custom     ? max_speech_chars(decision, english_)
-                                 : is_sentence ? (english_ ? 200u : 120u)
-                                               : 96u;
+        const std::size_t most = is_custom                  ? max_speech_chars(decision, english_)
+                                 : is_sentence              ? (english_ ? 200u : 120u)
+                                 : is_live_answer(decision) ? longest_answer
+                                                            : 96u;
         if (line->expires_at_ms <= now_ || count_characters(line->text) > most || (is_sentence && !may_start(decision)))
             return;
         if (decision["kind"].as_text() == "supply_planning") card_.member("voiceContext").set("planId", "");
@@ -297,9 +305,8 @@ private:
     }
     void adjust(Json& speech, const Json& decision, bool is_sentence) const {
         const std::string_view schema = text_of(decision["schemaVersion"]);
-        const bool is_answer = schema == "live_question_answer_v1" || schema == "live_question_answer_v2",
-                   is_companion = schema == "companion_voice_event_v1", is_advisor = schema == "advisor_notice_v1",
-                   is_notice = schema == "coach_notice_v1";
+        const bool is_answer = is_live_answer(decision), is_companion = schema == "companion_voice_event_v1",
+                   is_advisor = schema == "advisor_notice_v1", is_notice = schema == "coach_notice_v1";
         if (is_notice || schema == "ward_notice_v1" || schema == "equipment_notice_v1" || is_answer || is_companion ||
             is_advisor)
             speech.set("generatedAtMs", decision["observedAtMs"]);

@@ -66,7 +66,7 @@ VoiceControl::VoiceControl(const bridge::ServiceContext& context, VoiceWindows w
          {"input_command", "command_state", "input_delivery_result", "mainline_reader_result", "reminders_answer",
           "reminders_command", "reminders_confirm", "reminders_recover", "reminders_template", "reminders_parse_begin",
           "reminders_parse_close", "reminders_parse_preview"})
-        add(op, {"main", "overlay-main", "companion-pet", "companion-input"}, deliver_input_command);
+        add(op, voice_windows::where_he_talks, deliver_input_command);
     add("scoreboard_flash_geometry", overlay,
         [](const VoiceCall& call) -> Result<Json> { return overlays::read_scoreboard_flash_geometry(call.context); });
     add("draft_summary", any, handle_draft_summary_request);

@@ -11,7 +11,8 @@ namespace tarnivel::coach {
 
 // The windows that may ask for an operation
 namespace voice_windows {
-inline const std::vector<std::string_view> any, overlay{"overlay-main"}, main{"main"}, both{"overlay-main", "main"};
+inline const std::vector<std::string_view> any, overlay{"overlay-main"}, main{"main"}, both{"overlay-main", "main"},
+    where_he_talks{"main", "overlay-main", "companion-pet", "companion-input"};
 }
 
 // The one command by which windows talk to the coach's voice and to what listens and reminds beside it. `op` in the

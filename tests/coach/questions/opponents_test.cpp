@@ -140,7 +140,7 @@ TEST_F(Opponents, TakeWhatAbilitiesDeal) {
         return reckon_abilities(parsed(plan), context.snapshot, context.active_player, {}, locale);
     };
     const AbilityAnswer mana = reckon(R"({"family": "mana_budget", "skills": ["Q"]})");
-    EXPECT_EQ(mana.voice_line, "Known cost: 55 mana.");
+    EXPECT_EQ(mana.voice_line, "Known cost: 55 mana, enough.");
     EXPECT_EQ(mana.caption, "Q costs at least 55 mana; current 500.");
 
     const AbilityAnswer damage = reckon(R"({"family": "combat_budget", "skills": ["Q", "IGNITE"], "targetRef": "p7"})");

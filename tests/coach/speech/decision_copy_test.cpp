@@ -50,6 +50,20 @@ TEST(DecisionCopy, SpeaksEachKindOfDecisionInItsOwnWay) {
     }
 }
 
+TEST(DecisionCopy, SpeaksAnswersAsLongAsTheyAreMade) {
+    const auto is_spoken = [](std::size_t length) {
+        Json card =
+            parse_json(R"({"liveQuestionDecision": {"schemaVersion": "live_question_answer_v2", "gameId": "7001",
+            "role": "MID", "eventKey": "live-question:lq-1-1", "grantsActionPermission": false, "startBeforeMs": 5000,
+            "expiresAtMs": 9000}})")
+                .value();
+        card.member("liveQuestionDecision").set("text", std::string(length, 'x'));
+        return said_of(card.to_text())["enabled"] == Json(true);
+    };
+    EXPECT_TRUE(is_spoken(110));
+    EXPECT_FALSE(is_spoken(111));
+}
+
 TEST(DecisionCopy, SaysNothingOfAnotherMatchOrTooLate) {
     const Json silent = Json::object({{"enabled", false}});
     for (const char* card : {

@@ -36,6 +36,18 @@ export interface Guidance {
     voiceContext?: { gameId?: string; role?: string };
 }
 
+/** What the coach answers, in parts that can be taken in at a glance. */
+export interface AnswerText {
+    /** What he was asked, where the player can't read that elsewhere. */
+    question?: string;
+    conclusion: string;
+    situation?: string;
+    options?: { action: string; reason: string }[];
+}
+
+export const wordsOf = ({ question, conclusion, situation, options = [] }: AnswerText) =>
+    [question, conclusion, situation, ...options.flatMap(({ action, reason }) => [action, reason])].filter(Boolean).join("\n");
+
 export type Tone = "go" | "prepare" | "danger" | "stable" | "muted";
 
 /** What the coach makes of the player's situation: a colour, and in Chinese the situation and what can be done. */

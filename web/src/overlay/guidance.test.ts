@@ -46,7 +46,7 @@ test.each([
     ["back", -hour],
     ["ahead", hour],
 ])("reminders come and go as ever after the clock was set %s", async (_, by) => {
-    const reader = new Reader((text) => text !== shown.at(-1) && shown.push(text));
+    const reader = new Reader(({ text }) => text !== shown.at(-1) && shown.push(text));
     reader.take(reminder("ward"));
     await vi.advanceTimersByTimeAsync(500);
     vi.setSystemTime(Date.now() + by);

@@ -5,22 +5,24 @@ import type { Playing } from "../shared/sound";
 import { voice } from "../shared/speaker";
 import type { Line } from "../shared/voice";
 import { captureSound } from "./capture";
-import { type Guidance, endsStatusOnly, lineOf, type Reminder, reminderOf, textOf } from "./contract";
+import { type AnswerText, endsStatusOnly, type Guidance, lineOf, reminderOf, textOf, wordsOf } from "./contract";
 import { recordHearing } from "./heard";
 import { answerRank, type Text, Turns } from "./turns";
-import type { Decision } from "./viewed";
 
 // Of a line that is refused for one of these, the text isn't true any more either.
 const outdated = new Set(["source_invalid", "match_context_unavailable"]);
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
+/** The text to be read now, the panel that it belongs to, and what it tells of. */
+type Shown = Pick<ReturnType<Turns["at"]>, "text" | "panel" | "decision" | "reminder" | "answer">;
+
 /** What the coach has to say, one text after the other, each together with its voice. */
 export class Reader {
     private readonly turns = new Turns();
     private timer = 0;
 
-    constructor(private readonly show: (text: string | null, panel?: string, decision?: Decision, reminder?: Reminder) => void) {}
+    constructor(private readonly show: (shown: Shown) => void) {}
 
     take(card: Guidance) {
         if (card.show === false && !endsStatusOnly(card)) this.turns.withdraw(card.clearReminderId);
@@ -61,8 +63,9 @@ export class Reader {
     }
 
     /** Says what has come of the player's words. */
-    answer(text: string, showMs: number) {
-        this.turns.replace({ text, showMs, panel: "voice-caption", rank: answerRank, holdsUntil: steadyNow() + showMs });
+    answer(said: string | AnswerText, showMs: number) {
+        const [text, answer] = typeof said === "string" ? [said] : [wordsOf(said), said];
+        this.turns.replace({ text, answer, showMs, panel: "voice-caption", rank: answerRank, holdsUntil: steadyNow() + showMs });
         this.look();
     }
 
@@ -74,27 +77,15 @@ export class Reader {
     private look() {
         clearTimeout(this.timer);
         const now = steadyNow();
-        const { text, panel, decision, reminder, changesAt } = this.turns.at(now);
-        this.show(text, panel, decision, reminder);
+        const { changesAt, ...shown } = this.turns.at(now);
+        this.show(shown);
         if (changesAt < Infinity) this.timer = window.setTimeout(() => this.look(), changesAt - now);
     }
 }
 
-/** The text to be read now, the panel that it belongs to, and the decision that it tells of. */
 export const useGuidance = () => {
-    const [text, setText] = useState<string | null>(null);
-    const [panel, setPanel] = useState("live-guidance");
-    const [decision, setDecision] = useState<Decision>();
-    const [reminder, setReminder] = useState<Reminder>();
-    const reader = useMemo(() => {
-        const show = (next: string | null, its = "live-guidance", about?: Decision, of?: Reminder) => {
-            setText(next);
-            setDecision(about);
-            setReminder(of);
-            if (next) setPanel(its);
-        };
-        return new Reader(show);
-    }, []);
+    const [shown, show] = useState<Shown>({ text: null });
+    const reader = useMemo(() => new Reader(show), []);
     useEvent<Guidance>("tarn:live-guidance-update", (card) => reader.take(card));
-    return { text, panel, decision, reminder, reader };
+    return { ...shown, panel: shown.panel ?? "live-guidance", reader };
 };

@@ -7,7 +7,7 @@ import { type Locale, useTexts } from "../shared/texts";
 import { Capsules, Objectives, Returns } from "./capsules";
 import { useCapture } from "./capture";
 import { useWriting } from "./companion";
-import type { ReminderLight, ReminderSound } from "./contract";
+import type { AnswerText, ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
 import { MayhemDraft, useHeroes } from "./draft/mayhem";
 import { Flashes } from "./flash";
@@ -23,6 +23,7 @@ import { PlanPanel, usePlanned } from "./plan/plan_panel";
 import { QuestLog, useBrief, useQuests } from "./quests/quest_log";
 import { playReminderSound } from "./reminder_sound";
 import { Status, useStatus } from "./status";
+import { Answer } from "./talk/answer";
 import { texts as talkTexts } from "./talk/texts";
 import { useTalk } from "./talk/use_talk";
 import { useViewed } from "./viewed";
@@ -76,7 +77,8 @@ const useFolded = () => {
     return folded;
 };
 
-const Talk = ({ hearing, panel, text }: { hearing: ReturnType<typeof useTalk>; panel: string; text: string | null | undefined }) => {
+const Talk = (props: { hearing: ReturnType<typeof useTalk>; panel: string; text?: string | null; answer?: AnswerText }) => {
+    const { hearing, panel, text, answer } = props;
     const t = useTexts(talkTexts);
     if (hearing)
         return (
@@ -85,6 +87,7 @@ const Talk = ({ hearing, panel, text }: { hearing: ReturnType<typeof useTalk>; p
             </Panel>
         );
     if (!text) return null;
+    if (answer) return <Answer key={panel} panel={panel} {...answer} />;
     return (
         <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
             {text}
@@ -111,7 +114,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     const { scene, detached } = useScene();
     const draft = useDraftNews();
     const heroes = useHeroes();
-    const { text, panel, decision, reminder, reader } = useGuidance();
+    const { text, answer, panel, decision, reminder, reader } = useGuidance();
     useViewed(scene === "match" ? decision : undefined);
     useCapture(scene === "match" ? reminder : undefined, panel);
     useLesson(reader);
@@ -142,7 +145,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     if (!scene) return null;
     const talk = (
         <Part name="talk">
-            <Talk hearing={hearing} panel={panel} text={scene === "match" || panel === "voice-caption" ? text : undefined} />
+            <Talk hearing={hearing} panel={panel} answer={answer} text={scene === "match" || panel === "voice-caption" ? text : undefined} />
         </Part>
     );
     if (scene === "mayhem") return talk; // it has overlays of its own for everything else

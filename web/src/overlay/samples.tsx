@@ -1,12 +1,14 @@
 import { find, never, type Samples } from "../../gallery/sample";
 import { currentLocale } from "../shared/texts";
 import type { TrainingQuestion } from "../shared/training";
+import type { AnswerText } from "./contract";
 import { type AlgoResult, newsOf } from "./draft/advice";
 import { PanelFrame } from "./draft/panel_frame";
 import { Question } from "./draft/question";
 import { Team } from "./draft/team";
 import { Told } from "./draft/told";
 import { Overlay } from "./overlay";
+import { Answer } from "./talk/answer";
 
 const estimates = (ranges: ([number, number] | null)[]) => ({
     entries: ranges.map((range, i) => ({ slot: "QWER"[i], estimatedAfterUseSecondsRange: range })),
@@ -35,25 +37,29 @@ const returning = [
     { id: "2", role: "ADC", championNames: { "zh-CN": "龙王", "en-US": "Aurelion Sol" }, expiresAtMs: Date.now() + 64_000 },
 ];
 
-// What the player asked, and what is shown of the answer
-const answers: [string, string, string][] = [
-    ["when the dragon comes",
-        "When is dragon?\ndragon in 50 seconds. Situation: dragon in 50 seconds. / Options: 1. Prepare the lanes for this timing (Retains wave income); 2. Set river vision early (May cost a wave)",
-        "龙什么时候刷？\n小龙还有50秒。情况：小龙还有50秒。/ 选择：1. 按这个时间先处理兵线（保住兵线收入）；2. 提前布置河道视野（可能少吃一波兵）"],
-    ["whether to fight for it",
-        "Take baron?\nCan contest. 5 allies can arrive; up to 3 enemies.\nSituation: baron is up; up to 3 enemies can arrive. Fight assessment: Both teams have similar phase and item strength.",
-        "大龙能打吗？\n这条大龙能接，人齐了快打，你们能来的人更多。"],
-    ["whether to push", "Push?\nPush the wave, then back off. Their jungler showed on the other side 8 seconds ago.", "能推线吗？\n能推，推完就撤。对面打野8秒前在另一边露头。"],
-    ["whether to fight somebody", "Can I beat Syndra?\nEven. You're a level up, but your health is low.", "能打过辛德拉吗？\n差不多。你高1级，但你血量约4成。"],
-    ["below which health a combo kills",
-        "Can I kill Ahri with Q, R?\nAgainst Ahri, Q → R: known damage about 350 (physical 0, magic 0, true 350). Modeled kill threshold about 830 health, 1170 with Ignite. Assumes all hits from estimated full health; some effects excluded; current enemy health unknown; not verified in game.",
-        "R多少血能秒\n对阿狸，连招R：已算部分约350（物理0、魔法0、真实350）。模拟斩杀线约830血，点燃可用约1170血。按技能全中、他满血起手估算，部分效果未计，对手当前血量未知，尚未实战核验。"],
-    ["whose combo is stronger",
-        "Can I beat Ahri?\nTrade but don't all-in. Both are level 18, equipment is about even. Your combo: about 1100 known damage, about 1580 with Ignite, missing E leaves about 600 (enemy at estimated full health, all hits; not verified in game).",
-        "我打得过阿狸吗\n可以换血，别拼到底。你们都是18级，装备差不多。 你一套已算约1100，带点燃约1580，E空了剩约600（按他满血起手、技能全中，尚未实战核验）。"],
-    ["whether a gank comes", "Will I get ganked?\nMedium risk; finish this wave without crossing the river.", "会被抓吗？\n被抓风险中。打野12秒前在上河道露头，现在不知道在哪；这波补完别过河道。"],
-    ["whether to join a fight", "Should I go bot?\nBot lane takes 24 seconds. 2 allies there.", "要去下路吗？\n下路要24秒，那边我方2人。"],
-];
+// What is shown of answers
+const options = (...pairs: [string, string][]) => pairs.map(([action, reason]) => ({ action, reason }));
+const answers: Record<string, [en: AnswerText, zh: AnswerText]> = {
+    "when the dragon comes": [
+        {
+            question: "When is dragon?", conclusion: "dragon in 50 seconds",
+            options: options(["Prepare the lanes for this timing", "Retains wave income"], ["Set river vision early", "May cost a wave"]),
+        },
+        { question: "龙什么时候刷？", conclusion: "小龙还有50秒", options: options(["按这个时间准备兵线", "保留兵线收益"], ["提前到河道做视野", "可能少收一波兵"]) },
+    ],
+    "whether to push": [
+        { conclusion: "Don't push deep", situation: "Mid wave is around the middle; their jungler is unseen", options: options(["Stop at the middle", "Their jungler is unseen"]) },
+        { conclusion: "别压深", situation: "中路线在中间附近，对面打野没露头", options: options(["推到中间就停", "打野没露头，推到中间就收"]) },
+    ],
+    "below which health a combo kills": [
+        { question: "Can I kill Ahri?", conclusion: "Ahri dies below 830 health, with Ignite below 1170 health. Full combo does about 1100, 1580 with Ignite", situation: "If everything hits. Watch for Zhonya's." },
+        { question: "能杀阿狸吗", conclusion: "阿狸830血以下能杀，带点燃1170血以下；一套约1100", situation: "按技能全中算。留意对手金身。" },
+    ],
+    "that somebody has no Flash": [
+        { question: "Does Syndra have Flash?", conclusion: "Syndra has no Flash for another 2 min 10s" },
+        { question: "辛德拉有闪吗", conclusion: "辛德拉没闪，还要2分10秒" },
+    ],
+};
 
 const task = (taskId: string, tone: string, text: string) => ({ taskId, text, statusLight: { tone } });
 const taskRecord = (name: string, importanceLabel: string, statusLabel: string, representativeMetric: string) => ({
@@ -237,17 +243,10 @@ export default {
         show: () => <Overlay first={currentLocale()} />,
         after: () => find("[data-surface=voice-caption]"),
     },
-    ...Object.fromEntries(answers.map(([question, en, zh]) => [`${question} is answered`, {
+    ...Object.fromEntries(Object.entries(answers).map(([what, [en, zh]]) => [`he is told ${what}`, {
         style: "overlay",
         size: [1280, 720],
-        events: {
-            ...inMatch,
-            get "tarn:companion-command-result"() { // when the page listens, it has its language
-                return { result: { message: currentLocale() === "zh-CN" ? zh : en } };
-            },
-        },
-        show: () => <Overlay first={currentLocale()} />,
-        after: () => find("[data-surface=voice-caption]"),
+        show: () => <Answer panel="voice-caption" {...(currentLocale() === "zh-CN" ? zh : en)} />,
     }])),
     plan: {
         style: "overlay",

@@ -1,4 +1,4 @@
-import type { Reminder } from "./contract";
+import type { AnswerText, Reminder } from "./contract";
 import type { Decision } from "./viewed";
 
 /** Something to read at the top of the overlay, where there is room for one text. */
@@ -14,6 +14,8 @@ export interface Text {
     holdsUntil: number;
     reminderId?: string;
     decision?: Decision;
+    /** The text's parts, where it answers a question. */
+    answer?: AnswerText;
     /** The one that it is of. */
     reminder?: Reminder;
     /** The voice is asked to speak it, and it appears when that begins. */
@@ -70,7 +72,7 @@ export class Turns {
     }
 
     /** What is to be read now, and when that may change by itself. */
-    at(now: number): Pick<Partial<Text>, "panel" | "decision" | "reminder"> & { text: string | null; changesAt: number } {
+    at(now: number): Pick<Partial<Text>, "panel" | "decision" | "reminder" | "answer"> & { text: string | null; changesAt: number } {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
         if (!this.shown || now >= this.shown.since + leastMs) {
             if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
@@ -79,8 +81,8 @@ export class Turns {
         }
         const changesAt = this.changesAt();
         if (!this.shown) return { text: null, changesAt };
-        const { text, panel, decision, reminder } = this.shown.text;
-        return { text, panel, decision, reminder, changesAt };
+        const { text, panel, decision, reminder, answer } = this.shown.text;
+        return { text, panel, decision, reminder, answer, changesAt };
     }
 
     private next() {

@@ -29,6 +29,8 @@ test("one that asks for a reminder is read first", async () => {
     const saved = { ...nobodys, reminders_parse_begin: ticket, reminders_parse_preview: { handled: true, kind: "saved" } };
     expect(await asked("Remind me to ward", saved)).toEqual([...steps, true]);
     expect(await asked("提醒我插眼", { ...saved, reminders_parse_ask: new Error("away") })).toEqual([...steps, true]);
+    const known = { ...saved, input_command: { handled: true, kind: "parse_needed" } };
+    expect(await asked("create a reminder: ward at six", known)).toEqual([...steps, true]);
     const other = { ...saved, reminders_parse_preview: { handled: false, kind: "not_reminder" }, question: true };
     expect(await asked("Remind me, when is dragon?", other)).toEqual([...steps, "question", true]);
 });

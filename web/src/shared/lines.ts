@@ -25,9 +25,11 @@ export const refuse = ({ control }: Pick<LinePorts, "control">, { inputRequestId
  */
 export const deliver = async ({ control, question }: LinePorts, said: Said) => {
     const source = said.by === "text" ? undefined : "voice";
-    const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, source });
+    const { inputRequestId, kind } = await control<{ inputRequestId?: number; kind?: string }>("input_command", { text: said.text, source });
+    const read = async () => (await readSentence(control, said.text, { source })).handled;
+    if (kind === "parse_needed") return read(); // the program knows that it is about a reminder, and can't say more
     if (inputRequestId === undefined) return true;
-    if (asksForReminder.test(said.text) && (await readSentence(control, said.text, { source })).handled) return true;
+    if (asksForReminder.test(said.text) && (await read())) return true;
     const line = { ...said, inputRequestId };
     if (await question(line)) return true;
     if (said.by !== "automatic") await refuse({ control }, line);

@@ -115,11 +115,7 @@ private:
                                       {"startBeforeMs", now + starts_within_ms},
                                       {"expiresAtMs", now + holds_ms}});
         auto card = speakable_answer(services_, decision);
-        if (!card) {
-            Json reply = not_answered(speech_unavailable);
-            reply.set("answer", answer);
-            return reply;
-        }
+        if (!card) return only_shown(answer);
         {
             const auto state = live_.lock();
             if (!moment_.has_same_settings(services_)) return fail(std::string(question_stale));

@@ -3,6 +3,7 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/question_planner.hpp"
 #include "coach/backend/mainline_session.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/questions/answer_families.hpp"
@@ -11,6 +12,7 @@
 #include "coach/questions/combos/combo_answer.hpp"
 #include "coach/questions/combos/combo_intent.hpp"
 #include "coach/questions/combos/combo_target.hpp"
+#include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
@@ -24,11 +26,14 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/team_strategy_context.hpp"
+#include "services/draft/draft_runtimes.hpp"
 #include "services/telemetry/consent/invites.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
+
+constexpr std::string_view not_question = "not_question";
 
 // For the log and the service: how long each step took
 class Stages {
@@ -76,8 +81,7 @@ public:
         if (are_combos_answered(context_))
             last_plan_ = plan_with_combo_target(std::move(last_plan_), context_.snapshot);
         auto request = plan_request();
-        if (!request) return not_answered(no_live_client);
-        return answer_plan(ask_service(*std::move(request)));
+        return answer_plan(with_own_plan(request ? ask_service(*std::move(request)) : without_plan(no_live_client)));
     }
 
 private:
@@ -144,19 +148,34 @@ private:
         return request_question_plan(services_, scope_.within(left), std::move(request));
     }
 
+    // What the service doesn't understand, or can't be asked, may be plain enough to be read here.
+    Json with_own_plan(Json document) {
+        const Json& told = document;
+        const std::string_view family = text_of(told["plan"]["family"]);
+        const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
+        if (!is_unasked && family != not_question) return document;
+        why_not_ = told["questionFailure"].as_text().value_or(family);
+
+        Json plan = is_unasked ? plan_question(text_, facts_) : Json();
+        if (plan.is_null() || std::as_const(plan)["family"] == Json(not_question))
+            if (Json next = plan_going_on(last_plan_, text_, facts_); !next.is_null()) plan = std::move(next);
+        if (plan.is_null()) return document;
+        plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
+        return Json::object({{"schemaVersion", "live_question_plan_v2"}, {"plan", std::move(plan)}});
+    }
+
     bool is_current(std::string_view family) const {
         return moment_.is_same_game(services_) &&
                (family != "gank_risk" || QuestionMoment::now(services_).connection == moment_.connection);
     }
 
     Result<Json> answer_plan(const Json& document) {
-        if (const auto failure = document["questionFailure"].as_text()) return not_answered(*failure);
         const bool answers_combos = are_combos_answered(context_),
                    is_target_sure = document["plan"]["assassinTargetGuardVersion"].as_u64() == 1U;
         Json plan = answers_combos && is_target_sure ? plan_about_combo(document["plan"]) : document["plan"];
         const std::string family(text_of(std::as_const(plan)["family"]));
         if (!is_current(family)) return fail(std::string(question_stale));
-        if (one_of(family, {"not_question", "service_unavailable"})) return not_answered(family);
+        if (family == not_question) return not_answered(why_not_);
 
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
@@ -170,7 +189,9 @@ private:
                                     .session = session,
                                     .locale = question_locale(services_),
                                     .plan_version = version,
-                                    .now_ms = now_ms()};
+                                    .now_ms = now_ms(),
+                                    .tasks = live_.lock()->quests.last_quest_state,
+                                    .purchase = next_purchase(family)};
         Json answer = TRY(answer_question(inputs));
         if (answers_combos && is_target_sure)
             answer = answer_with_combo(inputs, std::move(answer));
@@ -180,6 +201,12 @@ private:
         if (auto heard = short_question_text(text_)) answer.set("heardText", *std::move(heard));
         plan = plan_after_advice(std::move(plan), answer);
         return commit(std::move(answer), plan, version, document["trace"].as_bool() == true);
+    }
+
+    Json next_purchase(std::string_view family) const {
+        return family == "next_item" ? draft::build_purchase_context_for(services_, moment_.game_key,
+                                                                         match_role_label(context_.lcu_cycle.role))
+                                     : Json();
     }
 
     Json plan_about_combo(const Json& plan) const {
@@ -210,7 +237,7 @@ private:
 
     Result<Json> commit(Json answer, const Json& plan, int version, bool wants_receipt) {
         Json made = decision(answer, plan, version);
-        Json card = TRY(speakable_answer(services_, made));
+        auto card = speakable_answer(services_, made);
         const std::string event_key(text_of(std::as_const(made)["eventKey"]));
         if (env_switch_or_on("TARNIVEL_REVIEW_V4_CLIENT_RECORDS"))
             record_runtime_decision_event(services_,
@@ -223,11 +250,11 @@ private:
         {
             const auto state = live_.lock();
             if (!moment_.has_same_settings(services_)) return fail(std::string(question_stale));
-            state->questions.answers.remember(std::move(made), wants_receipt, timings);
+            if (card) state->questions.answers.remember(std::move(made), wants_receipt, timings);
             state->questions.follow_up.remember(moment_.game_key, read_at_ms_, plan);
         }
         telemetry::observe_question_for_invites(services_, moment_.game_key, event_key);
-        Json reply = answered(std::move(card), std::move(answer));
+        Json reply = card ? answered(*std::move(card), std::move(answer)) : only_shown(std::move(answer));
         reply.set("timingsMs", timings);
         return reply;
     }
@@ -244,7 +271,8 @@ private:
     std::string snapshot_id_;
     CoachLiveContext context_;
     Json facts_, opening_card_;
-    Json last_plan_;  // of the question before, which this one may go on from
+    Json last_plan_;       // of the question before, which this one may go on from
+    std::string why_not_;  // there is no plan
 };
 
 }

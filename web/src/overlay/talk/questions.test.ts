@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from "vitest";
 import type { Line } from "../../shared/lines";
-import { fitting, type QuestionAnswer, Questions } from "./questions";
+import { wordsOf } from "../contract";
+import { fitting, type QuestionAnswer, Questions, shownOf } from "./questions";
 
 let enabled: boolean;
 let controls: [string, any][];
-let shown: string[];
+let shown: string[]; // what can be read, with a line for each of its parts
 let spoken: object[];
 let refusal: string | null;
 let questions: Questions;
@@ -25,7 +26,7 @@ beforeEach(() => {
             if (op === "live_question") await whenTaken(payload.requestId);
             return { enabled } as T;
         },
-        show: (text) => shown.push(text),
+        show: (text) => shown.push(typeof text === "string" ? text : wordsOf(text)),
         speak: async (card, { begins, sounds }) => {
             spoken.push(card);
             time += 300;
@@ -47,7 +48,7 @@ const answerTo = (requestId: string, result: Partial<QuestionAnswer["result"]>) 
 const dragon = {
     answered: true,
     entry: { liveQuestionDecision: { eventKey: "live-question:x" }, speech: { text: "dragon in 50 seconds." } },
-    answer: { heardText: "when is dragon", caption: "dragon in 50 seconds" },
+    answer: { heardText: "when is dragon", conclusion: "dragon in 50 seconds", situation: "dragon in 50 seconds", caption: "…" },
     timingsMs: { gather: 3 },
 };
 
@@ -94,23 +95,37 @@ test("an answer to an older question is dropped", async () => {
     expect(spoken).toEqual([]);
 });
 
-test("nobody answers what is no question, or while questions are off", async () => {
+test("nobody answers while questions are off", async () => {
     enabled = false;
     expect(await questions.ask(byKey)).toBe(false);
     expect(ops()).toEqual(["live_question_gate"]);
-    enabled = true;
-    await questions.ask(byKey);
-    await answerTo(payload("live_question").requestId, { reason: "not_question" });
-    expect(payload("input_delivery_result")).toMatchObject({ inputRequestId: 4, success: false });
 });
 
-test("who hears all that is said keeps quiet about what isn't answered", async () => {
-    for (const by of ["automatic", "text"] as const) {
+test("whoever asks is told why there is no answer; talk that was overheard gets none", async () => {
+    for (const by of ["automatic", "text", "ptt"] as const) {
         controls = [];
         await questions.ask({ ...byKey, by });
-        await answerTo(payload("live_question").requestId, { reason: "question_busy" });
+        await answerTo(payload("live_question").requestId, { reason: "not_question" });
     }
-    expect(shown).toEqual(["when is dragon", "trouble: question_busy"]);
+    expect(shown).toEqual(["trouble: not_question", "when is dragon", "trouble: not_question"]);
+});
+
+test("an answer that can't be spoken is shown, and what was typed isn't repeated above it", async () => {
+    await questions.ask({ ...byKey, by: "text" });
+    const { answer } = dragon;
+    await answerTo(payload("live_question").requestId, { reason: "speech_unavailable", answer });
+    expect(shown).toEqual(["dragon in 50 seconds"]);
+    expect(spoken).toEqual([]);
+});
+
+test("an answer is shown in parts", () => {
+    const option = (action: string) => ({ action, reason: "because" });
+    const parts = { conclusion: "Push", situation: "Mid wave is in the middle", options: [option("a"), option("b"), option("c")] };
+    expect(shownOf({ ...parts, caption: "…" })).toEqual({ ...parts, options: parts.options.slice(0, 2) });
+    const worded = (voiceLine: string, caption: string) => Object.values(shownOf({ voiceLine, caption }));
+    expect(worded("Even.", "Even. Both are level 9.")).toEqual(["Even", "Both are level 9."]);
+    expect(worded("五五开。", "你们都是9级。")).toEqual(["五五开", "你们都是9级。"]);
+    expect(worded("Even.", "Even.")).toEqual(["Even", ""]);
 });
 
 test.each([

@@ -1,8 +1,15 @@
-import { type Line, type LinePorts, refuse } from "../../shared/lines";
+import type { Line, LinePorts } from "../../shared/lines";
 import { readingMs } from "../../shared/reading_time";
-import type { Guidance } from "../contract";
+import { type AnswerText, type Guidance, wordsOf } from "../contract";
 
 type Durations = Partial<Record<string, number>>;
+
+/** What the coach says to it. Where he has worked it out himself, the caption's parts stand beside it. */
+interface Answer extends Partial<AnswerText> {
+    heardText?: string;
+    voiceLine?: string;
+    caption: string;
+}
 
 /** "tarn:live-question-answer" */
 export interface QuestionAnswer {
@@ -11,14 +18,14 @@ export interface QuestionAnswer {
         answered: boolean;
         reason?: string;
         entry?: Guidance & { liveQuestionDecision: { eventKey: string } };
-        answer?: { heardText?: string; caption: string };
+        answer?: Answer;
         timingsMs?: Durations;
     };
 }
 
 export interface QuestionPorts extends Pick<LinePorts, "control"> {
     /** What can be read, in the place of an earlier text. */
-    show: (text: string, ms: number) => void;
+    show: (text: string | AnswerText, ms: number) => void;
     /** Has the answer spoken. Gives the reason when that isn't allowed. */
     speak: (card: Guidance, steps: { begins: () => void; sounds: () => void }) => Promise<string | null>;
     trouble: (reason: string) => string;
@@ -38,6 +45,22 @@ export const fitting = (text: string) => {
         shown += sentence;
     }
     return shown;
+};
+
+/** A single sentence needs no full stop where it stands alone. */
+const headline = (text: string) => (/[.!?]\s|[。！？]./.test(text) ? text : text.replace(/[.。]$/, ""));
+const bare = (text: string) => text.toLowerCase().replace(/[.。\s]+$/, "");
+
+/** What of an answer is worth reading during a match. */
+export const shownOf = ({ conclusion, situation = "", options, voiceLine = "", caption }: Answer): AnswerText => {
+    if (conclusion) {
+        const isSaid = (text: string) => bare(conclusion).includes(bare(text));
+        const shown = options?.slice(0, 2).map(({ action, reason }) => ({ action, reason: isSaid(reason) ? "" : reason }));
+        return { conclusion: headline(conclusion), situation: isSaid(situation) ? "" : situation, options: shown };
+    }
+    // Of others, what is said aloud sums up the caption, and often begins it.
+    const rest = caption.toLowerCase().startsWith(bare(voiceLine)) ? caption.slice(bare(voiceLine).length).replace(/^[.。\s]+/, "") : caption;
+    return { conclusion: headline(voiceLine || caption), situation: voiceLine ? fitting(rest) : "" };
 };
 
 interface Question extends Line {
@@ -66,7 +89,7 @@ export class Questions {
         // The answer may be here before the word that the question was taken.
         this.open.set(requestId, { ...said, textAt, askedAt });
         this.last = requestId;
-        if (said.by !== "automatic") show(said.text, longestWaitMs);
+        if (said.by === "ptt") show(said.text, longestWaitMs); // what he has typed he can read where he typed it
         await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: machineTime(textAt) });
         return true;
     }
@@ -78,14 +101,15 @@ export class Questions {
         const offeredAt = this.ports.now();
         void this.reportAttempt(requestId, question, offeredAt, result.reason);
         if (requestId !== this.last) return; // he has asked something else since
-        if (result.answered) await this.give(requestId, question, result, offeredAt);
-        else await this.excuse(question, result.reason ?? "");
+        if (result.answer) await this.give(requestId, question, result, offeredAt);
+        else this.excuse(question, result.reason ?? "");
     }
 
     private async give(requestId: string, question: Question, { entry, answer, timingsMs }: QuestionAnswer["result"], offeredAt: number) {
-        const { heardText = question.text, caption } = answer!;
-        const text = `${heardText}\n${fitting(caption)}`;
-        this.ports.show(text, Math.max(readingMs(text), entry!.speech?.estimatedDurationMs ?? 0));
+        const heard = question.by === "text" ? undefined : (answer!.heardText ?? question.text);
+        const shown = { question: heard, ...shownOf(answer!) };
+        this.ports.show(shown, Math.max(readingMs(wordsOf(shown)), entry?.speech?.estimatedDurationMs ?? 0));
+        if (!entry) return; // it can only be read
 
         const { endedAt, textAt } = question;
         const steps: Durations = {
@@ -101,12 +125,12 @@ export class Questions {
             steps[`textTo${step}Ms`] = at - textAt;
             if (step === "Start") steps.offerToStartMs = at - offeredAt;
         };
-        const refusal = await this.ports.speak(entry!, { begins: note("Start"), sounds: note("Playback") });
+        const refusal = await this.ports.speak(entry, { begins: note("Start"), sounds: note("Playback") });
         if (refusal) return;
         await this.ports.control("live_question_report", {
             report: {
                 schemaVersion: "live_question_timing_v1",
-                eventKey: entry!.liveQuestionDecision.eventKey,
+                eventKey: entry.liveQuestionDecision.eventKey,
                 outcome: "played",
                 inputKind: question.by,
                 stagesMs: timingsMs,
@@ -117,10 +141,9 @@ export class Questions {
     }
 
     /** Whoever merely talks beside the microphone hears nothing of it. */
-    private async excuse(question: Question, reason: string) {
-        if (question.by === "automatic") return;
-        if (reason !== "not_question") this.ports.show(this.ports.trouble(reason), longestWaitMs);
-        else if (question.inputRequestId !== undefined) await refuse(this.ports, question);
+    private excuse({ by }: Question, reason: string) {
+        const trouble = this.ports.trouble(reason);
+        if (by !== "automatic") this.ports.show(trouble, readingMs(trouble));
     }
 
     private reportAttempt(requestId: string, { text, by, endedAt, textAt, askedAt }: Question, answeredAt: number, answerReason?: string) {

@@ -3,8 +3,10 @@
 const zh = {
     again: "请稍后再问一次。",
     questions: {
-        service_unavailable: "现在答不了问题：服务没有回应。你仍然可以说“对面中单没闪”。",
-        question_invalid: "这个我答不了。",
+        not_question: "这个我说不准。可以问我：龙什么时候刷、打不打得过、推不推线、一套多少伤害、谁没闪。",
+        service_unavailable: "没听懂，服务也没有回应。可以问我：龙什么时候刷、打不打得过、推不推线、谁没闪。",
+        question_invalid: "这个我说不准。可以问我：龙什么时候刷、打不打得过、推不推线、一套多少伤害、谁没闪。",
+        live_client_unavailable: "现在看不到对局的数据，等一下再问我。",
     } as Partial<Record<string, string>>,
     hears: "正在听…",
     reads: "正在识别…",
@@ -30,8 +32,10 @@ const zh = {
 const en: typeof zh = {
     again: "Ask again in a moment.",
     questions: {
-        service_unavailable: "Questions need the service, which doesn't answer. You can still say \"enemy mid no flash\".",
-        question_invalid: "I can't answer that.",
+        not_question: "I can't tell that. Ask me for timers, fights, pushes, combos, Flashes.",
+        service_unavailable: "I didn't get that, and the service doesn't answer. Ask me for timers, fights, pushes, Flashes.",
+        question_invalid: "I can't tell that. Ask me for timers, fights, pushes, combos, Flashes.",
+        live_client_unavailable: "I can't see the match right now. Ask me again in a moment.",
     },
     hears: "Listening…",
     reads: "Understanding…",

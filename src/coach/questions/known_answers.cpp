@@ -1,0 +1,160 @@
+#include "coach/questions/known_answers.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/champion_identity.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "base/game/player_flash.hpp"
+#include "base/game/roles.hpp"
+#include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/ganks/gank_sightings.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+const Json nobody;
+
+// One sentence says it all.
+LiveAnswer plainly(std::string_view kind, std::string_view stance, std::string conclusion, std::string_view locale) {
+    conclusion = begin_sentence(conclusion, locale);
+    std::string spoken = native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
+    return {.kind = kind,
+            .copy_id = "live_question.known",
+            .stance = stance,
+            .locale = locale,
+            .conclusion = std::move(conclusion),
+            .situation = {},
+            .spoken = std::move(spoken)};
+}
+
+const Json& player_named(const Json& facts, std::string_view id) {
+    const auto players = facts["players"].items();
+    const auto found = std::ranges::find(players, id, [](const Json& player) { return text_of(player["id"]); });
+    return found == players.end() ? nobody : *found;
+}
+
+const Json& enemy_jungler(const Json& facts) {
+    const auto players = facts["players"].items();
+    const auto found = std::ranges::find_if(
+        players, [](const Json& player) { return player["side"].as_text() == "enemy" && plays_jungle(player); });
+    return found == players.end() ? nobody : *found;
+}
+
+std::string name_of(const Json& player, std::string_view locale) {
+    if (auto champion = champion_in(player, locale)) return *std::move(champion);
+    const std::string_view role = match_role_label(match_role_named(text_of(player["role"])));
+    return native_text(locale, "known.their", fmt::arg("role", role_words(role, locale)));
+}
+
+// Seconds until his Flash is back, as the player has reported it; none while nobody has seen him use it
+std::optional<double> flash_down_for(const CoachLiveContext& context, const Json& player, std::uint64_t now_ms) {
+    const auto champion = champion_id_by_name(text_of(player["token"]));
+    for (const Json& timer : context.flash_timers["timers"].items()) {
+        const auto of = champion_id_by_name(text_of(timer["champion"]));
+        const bool is_his = of && champion
+                                ? of == champion
+                                : match_role_named(text_of(timer["role"])) == match_role_named(text_of(player["role"]));
+        const std::uint64_t left_ms = ms_since(now_ms, timer["expiresAtMs"].as_u64().value_or(0));
+        const auto at = timer["expiresAtGameTime"].as_f64();
+        const double left = at ? *at - context.game_time : static_cast<double>(left_ms) / 1000;
+        if (is_his && left > 0) return left;
+    }
+    return {};
+}
+
+// As the game lists him: facts name only what he took, not which spell is Flash in every language.
+std::optional<bool> took_flash(const CoachLiveContext& context, std::string_view id) {
+    const auto index = id.starts_with('p') ? parse_u64(id.substr(1)) : std::nullopt;
+    const auto players = snapshot_all_players(context.snapshot);
+    return index && *index < players.size() ? player_has_flash(players[*index]) : std::nullopt;
+}
+
+LiveAnswer tell_all_flashes(const CoachLiveContext& context, const Json& facts, std::string_view locale,
+                            std::uint64_t now_ms) {
+    std::vector<std::string> down;
+    for (const Json& player : facts["players"].items())
+        if (const auto left =
+                player["side"].as_text() == "enemy" ? flash_down_for(context, player, now_ms) : std::nullopt)
+            down.push_back(native_text(locale, "known.flash.entry", fmt::arg("name", name_of(player, locale)),
+                                       fmt::arg("time", timing_phrase(*left, locale))));
+    if (down.empty())
+        return plainly("flash_state", "unknown", std::string(native_text(locale, "known.flash.none")), locale);
+    const std::string list = join(down, native_text(locale, "known.flash.between"));
+    return plainly("flash_state", "down", native_text(locale, "known.flash.list", fmt::arg("list", list)), locale);
+}
+
+}
+
+LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std::string_view target,
+                        std::string_view locale, std::uint64_t now_ms) {
+    const Json& player = player_named(facts, target);
+    if (player.is_null()) return tell_all_flashes(context, facts, locale, now_ms);
+    const std::string name = name_of(player, locale);
+    const auto say = [&](std::string_view stance, std::string_view key) {
+        return plainly("flash_state", stance, native_text(locale, key, fmt::arg("name", name)), locale);
+    };
+    if (took_flash(context, target) == false) return say("none", "known.flash.not_taken");
+    const auto left = flash_down_for(context, player, now_ms);
+    if (!left) return say("unknown", "known.flash.unseen");
+    return plainly(
+        "flash_state", "down",
+        native_text(locale, "known.flash.down", fmt::arg("name", name), fmt::arg("time", timing_phrase(*left, locale))),
+        locale);
+}
+
+LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::string_view locale) {
+    const Json& player = target.empty() ? enemy_jungler(facts) : player_named(facts, target);
+    if (player.is_null())
+        return plainly("whereabouts", "unknown", std::string(native_text(locale, "known.place.nobody")), locale);
+    const std::string name = name_of(player, locale);
+    const auto say = [&](std::string_view stance, std::string_view key, double seconds = 0,
+                         std::string_view region = {}) {
+        return plainly(
+            "whereabouts", stance,
+            native_text(locale, key, fmt::arg("name", name), fmt::arg("time", timing_phrase(seconds, locale)),
+                        fmt::arg("region", region_in(region, locale))),
+            locale);
+    };
+    if (player["dead"].as_bool() == true) {
+        const auto respawn = player["respawnSec"].as_f64();
+        return respawn && *respawn >= 1 ? say("dead", "known.place.dead_for", *respawn)
+                                        : say("dead", "known.place.dead");
+    }
+    const Json& seen = latest_sighting(player);
+    if (seen.is_null()) return say("unseen", "known.place.unseen");
+    const std::string_view region = text_of(seen["region"]);
+    const double age = seen["ageSec"].as_f64().value_or(0);
+    return player["observed"].is_object() ? say("seen", "known.place.now", 0, region)
+                                          : say("seen", "known.place.last", age, region);
+}
+
+LiveAnswer answer_next_item(const Json& purchase, std::string_view locale) {
+    constexpr std::string_view kind = "next_item";
+    const Json& item = purchase["target"];
+    const std::string_view name = trim(text_of(item["name"]));
+    if (purchase.is_object() && item.is_null())
+        return plainly(kind, "complete", std::string(native_text(locale, "known.item.complete")), locale);
+    if (name.empty()) return plainly(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
+    if (purchase["canComplete"].as_bool() == true)
+        return plainly(kind, "buy", native_text(locale, "known.item.now", fmt::arg("item", name)), locale);
+    const auto cost = item["remainingCost"].as_f64(), gold = purchase["currentGold"].as_f64();
+    const std::int64_t missing = cost && gold ? rounded_i64(std::max(*cost - *gold, 0.0)) : 0;
+    return plainly(kind, "save",
+                   missing > 0
+                       ? native_text(locale, "known.item.missing", fmt::arg("item", name), fmt::arg("gold", missing))
+                       : native_text(locale, "known.item.next", fmt::arg("item", name)),
+                   locale);
+}
+
+std::optional<LiveAnswer> answer_next_task(const Json& quest_state, std::string_view locale) {
+    const Json& task = quest_state["tasksById"][text_of(quest_state["selectedTaskId"])];
+    const std::string_view name = trim(text_of(task["name"]));
+    if (name.empty()) return {};
+    LiveAnswer answer = plainly("team_plan", "task", native_text(locale, "known.task", fmt::arg("task", name)), locale);
+    answer.situation = trim(text_of(task["generatedReason"][0]));
+    return answer;
+}
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string_view>
+#include "coach/facts/coach_live_context.hpp"
+#include "coach/questions/live_answer.hpp"
+
+// Answers that need no judgement: what the coach has noted, for who would rather ask than look. A target is the id of a
+// player of the match's facts; empty for none.
+namespace tarnivel::coach {
+
+// Whether an enemy has Flash, or since none was named, whose Flash is down
+LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std::string_view target,
+                        std::string_view locale, std::uint64_t now_ms);
+
+// Where an enemy is or was seen last; their jungler, unless another one is named
+LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::string_view locale);
+
+// What to buy next, by the match's item plan: see draft::build_purchase_context_for
+LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);
+
+// What to do next, by the player's tasks ("quest_runtime_state_v1"); none without a task
+std::optional<LiveAnswer> answer_next_task(const Json& quest_state, std::string_view locale);
+
+}

@@ -1,0 +1,75 @@
+#include "coach/questions/known_answers.hpp"
+#include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_match.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+constexpr std::uint64_t now_ms = 700'000;
+
+// Syndra (p7) has used her Flash, as the player has reported it; Lee Sin (p6) was seen a while ago.
+struct KnownAnswers : testing::Test, QuestionMatch {
+    KnownAnswers() {
+        context.flash_timers = parsed(R"({"gameId": "7", "timers": [{"role": "MID", "champion": "Syndra",
+            "source": "user_reported", "expiresAtMs": 830000, "expiresAtGameTime": 830.0}]})");
+        context.sightings.enemies["leesin"] = {665, {6000, 10000}, "upper"};
+        set(8, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Ghost"},
+                                      "summonerSpellTwo": {"displayName": "Heal"}}})");
+    }
+    Json ask(const char* plan_text, std::string_view locale = "en-US") {
+        const Json plan = parsed(plan_text), told = build_live_match_facts(context, now_ms, now_ms);
+        return answer_question({context, plan, told, "7:1", {}, locale, 2, now_ms, tasks, purchase}).value();
+    }
+    std::string line(const char* plan, std::string_view locale = "en-US") {
+        return std::string(text_of(ask(plan, locale)["voiceLine"]));
+    }
+
+    Json tasks, purchase;
+};
+
+TEST_F(KnownAnswers, TellWhetherAnEnemyHasFlash) {
+    EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})"), "Syndra has no Flash for another 2 min 10s.");
+    EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})", "zh-CN"), "辛德拉没闪，还要2分10秒。");
+    EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p5"})"),
+              "I haven't heard of Darius using Flash, so expect it.");
+    EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p8"})"), "Caitlyn didn't take Flash.");
+    EXPECT_EQ(line(R"({"family": "flash_state"})", "zh-CN"), "没闪的：辛德拉（2分10秒）。");
+    context.flash_timers = {};
+    EXPECT_EQ(line(R"({"family": "flash_state"})"), "No enemy Flash is known to be down.");
+}
+
+TEST_F(KnownAnswers, TellWhereAnEnemyWasSeen) {
+    EXPECT_EQ(line(R"({"family": "whereabouts"})"), "Lee Sin was last seen in Baron's pit, 35s ago.");
+    EXPECT_EQ(line(R"({"family": "whereabouts", "targetRef": "p5"})", "zh-CN"), "诺手还没露过头，当他在附近。");
+    set(6, R"({"isDead": true, "respawnTimer": 12.0})");
+    EXPECT_EQ(line(R"({"family": "whereabouts"})"), "Lee Sin is dead, back in 12s.");
+}
+
+TEST_F(KnownAnswers, TellWhatToBuy) {
+    constexpr const char* plan = R"({"family": "next_item"})";
+    EXPECT_EQ(line(plan), "There's no item plan for this match yet, so I can't say.");
+    purchase = parsed(R"({"target": {"itemId": 3071, "name": "Black Cleaver", "remainingCost": 1300},
+                          "canComplete": false, "currentGold": 900.0})");
+    EXPECT_EQ(line(plan), "Black Cleaver next, 400 gold to go.");
+    purchase.set("canComplete", true);
+    EXPECT_EQ(line(plan), "Go buy Black Cleaver: you have the gold.");
+    purchase.set("target", nullptr);
+    EXPECT_EQ(line(plan, "zh-CN"), "装备已经齐了。");
+}
+
+TEST_F(KnownAnswers, TellWhatToDo) {
+    constexpr const char* plan = R"({"family": "team_plan"})";
+    waves(0.5, 0.5, 0.5);
+    EXPECT_NE(ask(plan)["conclusion"], Json()) << "what the moment calls for";
+    tasks = parsed(R"({"selectedTaskId": "farm", "tasksById": {"farm": {"name": "Farm to six",
+                       "generatedReason": ["You are stronger from six on"]}}})");
+    const Json task = ask(plan);
+    EXPECT_EQ(task["conclusion"], Json("Farm to six: that's your task right now."));
+    EXPECT_EQ(task["situation"], Json("You are stronger from six on"));
+}
+
+}
+}
