@@ -94,7 +94,11 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
     std::optional<Reading> best;
     int most = least_signs - 1;
     const auto consider = [&](const Halves& halves) {
-        if (halves.signs <= most) return;
+        // "30 secs | to drake" is one moment, of which not all was understood.
+        const Part when = condition_part(halves.when), action = action_part(halves.action);
+        const bool is_cut = when.size() == 1 && when.front().as("time") && !action.empty() &&
+                            !action.front().as("do") && action.front().as("objective");
+        if (is_cut || halves.signs <= most) return;
         auto reading = read_halves(halves);
         if (reading && (halves.signs > 0 || !reading->conditions.needs_sign)) {
             best = std::move(reading);
@@ -147,7 +151,9 @@ std::optional<Reading> read_sentence(Part words) {
         }
     if (words.size() < 2 || std::ranges::any_of(words, [](const Word& word) { return word.as("question"); })) return {};
     auto reading = split_plain(words, 1);
-    const auto is_command = [&] { return !reading->action.empty() && reading->action.front().as("do"); };
+    const auto is_command = [&] {
+        return !reading->action.empty() && means_any(reading->action.front(), {"do", "back"});
+    };
     return reading && is_command() && reading->conditions.refusal.empty() ? std::move(reading) : std::nullopt;
 }
 

@@ -82,8 +82,8 @@ private:
         return {{{std::string(group), fmt::format("{:.0f}", value)}}, pieces};
     }
 
-    static Measure moment(double seconds) {
-        Measure time = measure("time", seconds, 1);
+    static Measure moment(double seconds, std::size_t pieces) {
+        Measure time = measure("time", seconds, pieces);
         time.meanings.push_back({"moment", time.meanings[0].value});
         return time;
     }
@@ -92,8 +92,11 @@ private:
         std::size_t end = 0;
         // "level 6", "百分之三十"
         if (const Meaning* before = unit_at(0, end, true))
-            if (const auto amount = read_amount(rest(end)))
-                return measure(before->value, amount->value, end + amount->pieces);
+            if (const auto amount = read_amount(rest(end))) {
+                const std::size_t all = end + amount->pieces;
+                return before->value == "minute" ? moment(amount->value * minute, all)
+                                                 : measure(before->value, amount->value, all);
+            }
         if (auto clock = read_clock()) return clock;
 
         auto amount = read_amount(rest());
@@ -101,6 +104,7 @@ private:
         const bool is_minute = !amount && (pieces_[at_].text == "minute" || begins_with({"分", "钟"}));
         if (is_article || is_minute) amount = Amount{1, is_article ? 1u : 0u};
         if (!amount) return {};
+        if (begins_with({"+"}, amount->pieces)) ++amount->pieces;
         const Meaning* unit = unit_at(amount->pieces, end);
         if (unit && unit->group == "time") {
             Measure time = read_time(amount->value, *parse_f64(unit->value), end);
@@ -128,7 +132,7 @@ private:
         const std::size_t colon = text.find(':');
         const auto minutes = parse_f64(text.substr(0, colon));
         const auto seconds = colon == text.npos ? std::nullopt : parse_f64(text.substr(colon + 1));
-        return minutes && seconds ? std::optional(moment(*minutes * minute + *seconds)) : std::nullopt;
+        return minutes && seconds ? std::optional(moment(*minutes * minute + *seconds, 1)) : std::nullopt;
     }
 
     // "两分半", "a minute and a half", "1分30秒"

@@ -190,6 +190,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"对面中单等级比我高能打吗", "fight_assessment p7"},
         {"1打1我有胜算吗", "fight_assessment p7"},
         {"诺手我能换血不", "fight_assessment p5"},
+        {"EQ两下能死吗", "combat_budget p7"},
         {"大招伤害够杀她吗", "combat_budget p7"},
         {"要打几套才能杀诺手", "combat_budget p5"},
         {"我法力还够几次连招", "mana_budget"},
