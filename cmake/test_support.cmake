@@ -102,3 +102,9 @@ file(GLOB sources CONFIGURE_DEPENDS ${support}/played_match/*.cpp)
 list(FILTER sources EXCLUDE REGEX /main.cpp$)
 tn_add_support(tn_played_match_support ${sources} LINKS tn_net_test_support tn_coach_runtime)
 set(support_from_coach_runtime tn_played_match_support)
+
+# For people: the program beside a match that only seems to be there.
+add_executable(watch_match ${support}/watch_match/main.cpp ${support}/watch_match/drawn_game.cpp)
+target_precompile_headers(watch_match REUSE_FROM tn_headers)
+target_link_libraries(watch_match PRIVATE tn_evening_support tn_played_match_support tn_services_recording
+  ${pangocairo} ${x11})

@@ -56,11 +56,7 @@ add_dependencies(gallery_tests tn_gallery)
 tn_add_tests(program ${shared_support} tn_program_test_support)
 add_dependencies(program_tests tarnivel_service)
 
-# For people: the program beside a match that only seems to be there.
-add_executable(watch_match ${CMAKE_SOURCE_DIR}/tests/support/watch_match/main.cpp)
-target_precompile_headers(watch_match REUSE_FROM tn_headers)
-target_link_libraries(watch_match PRIVATE tn_evening_support tn_services_recording)
-# And what the coach tells the players of a finished one.
+# For people: what the coach tells the players of a finished match.
 add_executable(hear_coach ${CMAKE_SOURCE_DIR}/tests/support/played_match/main.cpp)
 target_precompile_headers(hear_coach REUSE_FROM tn_headers)
 target_link_libraries(hear_coach PRIVATE tn_played_match_support)

@@ -120,6 +120,8 @@ Json ranks(int place) {
 
 }
 
+std::string_view story_name(int place) { return names[place]; }
+
 void tell_of_players(ScriptedLeagueClient& client) {
     for (int place = 0; place < 10; ++place) {
         const std::string puuid = story_puuid(place);
@@ -136,6 +138,12 @@ void tell_of_players(ScriptedLeagueClient& client) {
 void tell_of_finished_matches(ScriptedLeagueClient& client, std::int64_t last) {
     Json::Items matches = past_matches(own_place);
     for (std::int64_t id = story_id; id <= last; ++id) matches.insert(matches.begin(), past_match(id, own_place, 0));
+    tell_of_matches(client, own_place, matches);
+}
+
+void tell_of_finished_match(ScriptedLeagueClient& client, const Json& detail) {
+    Json::Items matches = past_matches(own_place);
+    matches.insert(matches.begin(), detail);
     tell_of_matches(client, own_place, matches);
 }
 

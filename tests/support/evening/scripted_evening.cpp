@@ -52,6 +52,8 @@ void coach_match(ScriptedBackend& backend, std::string_view locale) {
     backend.answer("POST /api/coach/quest-plan", tasks);
 }
 
+Json usual_frame() { return parsed(R"({"camera_lane": "mid", "heroes": [], "minions": []})"); }
+
 // The client takes what is written into it, and tells it from then on.
 void keep_builds(ScriptedLeagueClient& client) {
     client.answer("/lol-perks/v1/inventory", Json::object({{"canAddCustomPage", true}}));
@@ -67,7 +69,7 @@ ScriptedEvening::ScriptedEvening(std::string_view locale, std::string display) :
     recommend_build(backend_);
     advise_draft(backend_);
     coach_match(backend_, locale);
-    sidecar_.show(parsed(R"({"camera_lane": "mid", "heroes": [], "minions": []})"));
+    sidecar_.show(usual_frame());
     tell_of_players(client_);
     keep_builds(client_);
 }
@@ -83,11 +85,10 @@ void ScriptedEvening::show_draft(int steps) {
     client_.update(resource::champ_select_session, story_draft(steps));
 }
 
-void ScriptedEvening::begin_match() {
+void ScriptedEvening::begin_match(Json session, Json told_by_game) {
     game_ = std::make_unique<ScriptedGame>();
-    play_to(0);
+    tell(std::move(told_by_game));
     match_ = match_ ? match_ + 1 : story_id;
-    Json session = story_session();
     session.member("gameData").set("gameId", match_);
     client_.update(resource::gameflow_session, std::move(session));
     client_.remove(resource::champ_select_session);
@@ -95,9 +96,22 @@ void ScriptedEvening::begin_match() {
     window_ = std::make_unique<ScriptedGameWindow>(usual_window, display_);
 }
 
+void ScriptedEvening::see_on_minimap(Json champions) {
+    Json frame = usual_frame();
+    frame.set("minimap_champions", std::move(champions));
+    sidecar_.show(std::move(frame));
+}
+
 void ScriptedEvening::tell_result() {
     game_.reset();
     tell_of_finished_matches(client_, match_);
+    client_.update(resource::gameflow_phase, "EndOfGame");
+}
+
+void ScriptedEvening::tell_result(const Json& detail, const Json& timeline) {
+    game_.reset();
+    tell_of_finished_match(client_, detail);
+    client_.answer(fmt::format("/lol-match-history/v1/game-timelines/{}", match_), timeline);
     client_.update(resource::gameflow_phase, "EndOfGame");
 }
 

@@ -23,11 +23,16 @@ public:
     std::vector<std::pair<std::string, std::string>> environment() const;
 
     void show_draft(int steps = draft_length);  // how champion select stands after so many of them
-    void begin_match();
-    void play_to(double game_time) { game_->show(story_at(game_time)); }  // until story_length
+    void begin_match() { begin_match(story_session(), story_at(0)); }
+    void begin_match(Json session, Json told_by_game);             // another one than the usual story
+    void play_to(double game_time) { tell(story_at(game_time)); }  // until story_length
+    void tell(Json by_game) { game_->show(std::move(by_game)); }
+    void see_on_minimap(Json champions);
+    ScriptedGameWindow& window() { return *window_; }
     void fill_screen(bool on);  // the game's window; else it leaves room around itself
     void close_game() { window_.reset(); }
     void tell_result();
+    void tell_result(const Json& detail, const Json& timeline);  // of another match than the usual
     void return_to_lobby();
 
 private:

@@ -67,6 +67,7 @@ const Champion champions[] = {
     {"Syndra", {4, 12}, "QWEQQRQWQWRWWEERE", {1056, 3020, 6655, 4645, 3157, 3089}},
     {"Caitlyn", {21, 4}, "QWEQQRQWQWRWWEERE", {1055, 3006, 3142, 3031, 3036, 3072}},
     {"Nautilus", {4, 14}, "QEWEEREQEQRQQWWRW", {3865, 3111, 3190, 3109, 3050}},
+    {"Garen", {4, 14}, "QEWQQRQEQEREEWWRW", {1054, 3047, 6631, 3053, 3742}},
     {"Camille", {12, 4}, "QEWQQRQEQEREEWWRW", {1055, 3047, 3078, 3153, 3053}},
     {"Elise", {11, 4}, "QWEQQRQWQWRWWEERE", {1102, 3020, 4645, 3157, 3089}},
     {"Yasuo", {4, 14}, "QEWQQRQEQEREEWWRW", {1055, 3006, 3153, 3031, 3036}},
@@ -314,7 +315,7 @@ private:
             if (static_cast<std::size_t>(player.level) > player.champion->abilities.size()) continue;
             const std::size_t slot =
                 std::string_view("QWER").find(player.champion->abilities[static_cast<std::size_t>(player.level - 1)]);
-            self.add_event(second, "SKILL_LEVEL_UP",
+            self.add_event(std::max(second, 12), "SKILL_LEVEL_UP",
                            {{"participantId", player.id}, {"skillSlot", slot + 1}, {"levelUpType", "NORMAL"}});
         }
     }
@@ -494,8 +495,10 @@ private:
 MadeUpMatch made_up_match(std::string_view name) {
     const auto* story = std::ranges::find(match_stories, name, &MatchStory::name);
     if (story == std::end(match_stories)) throw std::runtime_error(fmt::format("no match is called {}", name));
-    return MatchMaker(*story).make();
+    return made_up_match(*story);
 }
+
+MadeUpMatch made_up_match(const MatchStory& story) { return MatchMaker(story).make(); }
 
 std::span<const std::string_view> made_up_match_names() {
     static constexpr std::string_view names[] = {match_stories[0].name, match_stories[1].name};

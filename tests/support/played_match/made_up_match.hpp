@@ -10,6 +10,8 @@ namespace tarnivel::test {
 struct MadeUpMatch {
     Json detail, timeline;
 };
+struct MatchStory;
+MadeUpMatch made_up_match(const MatchStory& story);
 MadeUpMatch made_up_match(std::string_view name);  // throws when its story can't have happened
 std::span<const std::string_view> made_up_match_names();
 

@@ -151,4 +151,34 @@ inline constexpr MatchStory match_stories[] = {
 )"},
 };
 
+// A short one for who watches the program at work: the red team gives up. The player is M1.
+inline constexpr MatchStory watched_story{
+    "watched",
+    7001,
+    {"Garen", "Vi", "Ahri", "Jinx", "Thresh", "Darius", "LeeSin", "Syndra", "Caitlyn", "Nautilus"},
+    true,
+    R"(
+2:48 at J2 @top_blue
+2:55 kill J2 T1 +T2 @top_blue
+3:44 kill M1 M2 +J1 @mid_red
+4:40 at J2 @mid_river
+5:34 dragon J2 +S2 fire
+6:28 kill J2 M1 +M2 @mid_blue
+7:36 kill A1 A2 +S1 @bot_lane
+8:14 grubs J1 +T1
+8:20 grubs J1 +T1
+8:26 grubs J1 +T1
+9:18 kill J1 J2 +M1 @red_raptors
+9:52 at M2 @bot_river
+10:41 dragon J1 +M1 +S1 water
+11:22 kill M1 M2 @mid_red
+11:58 tower M1 red mid outer
+12:46 kill T2 T1 +J2 @top_inner_blue
+13:22 kill M1 J2 +J1 @mid_river
+13:50 kill A1 S2 +S1 @bot_red
+13:56 kill M1 A2 +A1 @bot_red
+14:30 tower A1 red bot outer
+15:04 end
+)"};
+
 }

@@ -1,3 +1,4 @@
+#include <X11/Xlib.h>
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
@@ -6,15 +7,21 @@
 #include "platform/system/runtime_env.hpp"
 #include "services/recording/setup/recording_directories.hpp"
 #include "services/recording/setup/recording_preferences.hpp"
+#include "support/evening/player_stories.hpp"
 #include "support/evening/scripted_evening.hpp"
 #include "support/own_machine.hpp"
 #include "support/parsed.hpp"
+#include "support/played_match/made_up_match.hpp"
+#include "support/played_match/match_stories.hpp"
+#include "support/watch_match/drawn_game.hpp"
 
 // Starts Tarnivel beside a League client, a game, a sidecar and a backend that only seem to be there, so that anybody
 // can watch it at work: from the lobby through a draft and a match to its end, in about five minutes. Ends with
 // Tarnivel.
 namespace tarnivel::test {
 namespace {
+
+constexpr std::int64_t own_player = 3;  // of the ten, in the middle lane
 
 // As if the player had switched on videos of his matches, without sound
 recording::RecordingPreferences recordings_in(const fs::path& parent) {
@@ -54,31 +61,77 @@ Program tarnivel_in(const fs::path& home, const std::string& program, const Play
     return tarnivel;
 }
 
-// The game's seconds in one: four, but while a great monster is announced, whose moment would else be missed.
-double speed_at(double time) {
-    constexpr double announcements[] = {265, 445, 590, 865};
-    return std::ranges::any_of(announcements, [&](double at) { return time >= at - 4 && time < at + 6; }) ? 1 : 4;
+// A match with names that the League client knows, as it has just been played
+MadeUpMatch watched_match() {
+    MadeUpMatch match = made_up_match(watched_story);
+    match.detail.set("gameCreation", system_clock().unix_ms());
+    int place = 0;
+    for (Json& identity : match.detail.member("participantIdentities").items()) {
+        identity.member("player").set("gameName", story_name(place));
+        identity.member("player").set("puuid", story_puuid(place));
+        ++place;
+    }
+    return match;
 }
 
-void play(const Scope& scope, ScriptedEvening& evening) {
+// The game's seconds in one: four, but while a great monster is announced or something happens to the player.
+double speed_at(double time) {
+    constexpr double moments[] = {168, 224, 268, 388, 445, 580, 682, 802};
+    return std::ranges::any_of(moments, [&](double at) { return time >= at - 6 && time < at + 6; }) ? 1 : 4;
+}
+
+// What a player would have before his eyes
+class Screen {
+public:
+    explicit Screen(ScriptedEvening& evening) : evening_(evening) {}
+
+    void fill(bool on) {
+        fills_ = on;
+        evening_.fill_screen(on);
+    }
+    void show(const Seat& seat, double time) {
+        const auto [width, height] = fills_ ? whole_ : std::pair(1600, 900);
+        evening_.window().show(width, height, draw_game(seat, time, width, height).pixels);
+    }
+
+private:
+    static std::pair<int, int> size_of_screen() {
+        Display* const display = XOpenDisplay(nullptr);
+        const std::pair size(XDisplayWidth(display, 0), XDisplayHeight(display, 0));
+        XCloseDisplay(display);
+        return size;
+    }
+
+    ScriptedEvening& evening_;
+    const std::pair<int, int> whole_ = size_of_screen();
+    bool fills_ = false;
+};
+
+void play(const Scope& scope, ScriptedEvening& evening, std::string_view locale) {
     auto wait = [&](Duration duration) { return scope.sleep(duration).has_value(); };
     if (!wait(15s)) return;
     for (int steps = 0; steps <= draft_length; ++steps) {
         evening.show_draft(steps);
         if (!wait(steps < draft_length ? 4s : 15s)) return;
     }
-    evening.begin_match();
+    const auto [detail, timeline] = watched_match();
+    const OfficialMatch match(detail, timeline);
+    const Seat seat{match, own_player, locale};
+    evening.begin_match(told_by_client(seat), told_by_game(seat, 0));
+    Screen screen(evening);
     // For half a minute it fills the screen: the companion steps aside.
     constexpr int fills_screen_at = 40, leaves_room_at = 100;
     int step = 0;
-    for (double time = 0; time < story_length; time += speed_at(time) / 2, ++step) {
-        if (step == fills_screen_at || step == leaves_room_at) evening.fill_screen(step == fills_screen_at);
-        evening.play_to(time);
-        if (!wait(500ms)) return;
+    for (double time = 0; time < match.length(); time += speed_at(time) / 2, ++step) {
+        if (step == fills_screen_at || step == leaves_room_at) screen.fill(step == fills_screen_at);
+        evening.tell(told_by_game(seat, time));
+        evening.see_on_minimap(seen_on_minimap(seat, time));
+        screen.show(seat, time);
+        if (!wait(400ms)) return;
     }
     evening.close_game();
-    evening.tell_result();
-    if (wait(10s)) evening.return_to_lobby();
+    evening.tell_result(detail, timeline);
+    if (wait(25s)) evening.return_to_lobby();
 }
 
 int watch(const std::string& program, const Player& player) {
@@ -86,7 +139,7 @@ int watch(const std::string& program, const Player& player) {
     ScriptedEvening evening(player.locale);
     TaskPool tasks;
     auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, player, evening)).value();
-    tasks.start("match", [&](const Scope& scope) { play(scope, evening); });
+    tasks.start("match", [&](const Scope& scope) { play(scope, evening, player.locale); });
     std::signal(SIGINT, SIG_IGN);  // from the terminal it reaches Tarnivel too, which ends in good order
     tasks.start("output", [&](const Scope& scope) {
         for (auto text = tarnivel.read_errors(scope); text && !text->empty(); text = tarnivel.read_errors(scope))
