@@ -33,22 +33,44 @@ void advise_draft(ScriptedBackend& backend) {
         "match_forecast": {"matchups": {"TOP": {"wr": 0.48}, "MID": {"wr": 0.53}, "ADC": {"wr": 0.5}}}}}})"));
 }
 
-// The plan for the match, a lesson about the lane, and the player's tasks
+// The plan for the match, another one when it turns, a lesson about the lane, and the player's tasks
 void coach_match(ScriptedBackend& backend, std::string_view locale) {
-    backend.answer("POST /api/coach/mainline",
-                   parsed(R"({"opening_brief": {"title": "Farm to six", "summary": "Then look for a fight."}})"));
-    backend.answer("POST /api/coach/mainline/teaching", parsed(R"({"source": "reviewed_lane", "available": true,
-        "teachingQueue": {"cardId": "c1", "revision": "r1", "paragraphs": [
-            {"id": "p1", "kind": "level", "levels": [1, 2, 3], "text": "Stay behind your minions",
-             "voiceText": "Stay behind your minions"},
-            {"id": "p2", "kind": "topic", "text": "Push before you go home", "voiceText": "Push before you go home"}]}})"));
+    const auto say = [is_english = locale == "en-US"](const char* zh, const char* en) { return is_english ? en : zh; };
+    const auto plan = [](const char* title, const char* summary) {
+        return Json::object({{"opening_brief", Json::object({{"title", title}, {"summary", summary}})}});
+    };
+    backend.answer_with(
+        "POST /api/coach/mainline",
+        [first = plan(say("先发育到六级", "Farm to six"), say("六级后再找机会打架。", "Then look for a fight.")),
+         next = plan(say("围着小龙打", "Play around dragon"),
+                     say("先推中线，再和打野一起过去。", "Push mid first, then move with your jungler.")),
+         times = 0](const Json&) mutable { return times++ ? next : first; });
+
+    const auto paragraph = [](const char* id, const char* text) {
+        return Json::object({{"id", id}, {"kind", "topic"}, {"text", text}, {"voiceText", text}});
+    };
+    Json behind = paragraph("p1", say("站在小兵后面", "Stay behind your minions"));
+    behind.set("kind", "level");
+    behind.set("levels", Json::array({1, 2, 3}));
+    const Json queue = Json::object(
+        {{"cardId", "c1"},
+         {"revision", "r1"},
+         {"paragraphs",
+          Json::array({std::move(behind), paragraph("p2", say("推完线再回家", "Push before you go home"))})}});
+    backend.answer("POST /api/coach/mainline/teaching",
+                   Json::object({{"source", "reviewed_lane"}, {"available", true}, {"teachingQueue", queue}}));
+
     Json tasks = parsed(R"({
         "schemaVersion": "quest_plan_v1", "planId": "p1", "role": "MID",
         "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["farm"]}],
-        "tasksById": {"farm": {"taskId": "farm", "name": "Farm", "generatedReason": ["You are stronger from six on"]}},
-        "openingTaskBrief": {"schemaVersion": "quest_opening_task_brief_v1", "text": "Farm to six",
-                             "primaryTaskIds": ["farm"]}})");
+        "openingTaskBrief": {"schemaVersion": "quest_opening_task_brief_v1", "primaryTaskIds": ["farm"]}})");
     tasks.set("locale", locale);
+    tasks.member("openingTaskBrief").set("text", say("先发育到六级", "Farm to six"));
+    const char* reason = say("你六级后更强", "You are stronger from six on");
+    tasks.member("tasksById")
+        .set("farm",
+             Json::object(
+                 {{"taskId", "farm"}, {"name", say("补刀", "Farm")}, {"generatedReason", Json::array({reason})}}));
     backend.answer("POST /api/coach/quest-plan", tasks);
 }
 
