@@ -67,8 +67,9 @@ TEST(LaneOpponent, IsShownOnceTheMatchHasBegun) {
     EXPECT_EQ(reference["ownSkillHud"]["hudScale"], Json(0.5));
     EXPECT_EQ(reference["ownSkillHud"]["clientRect"][2], Json(1280.0));
 
+    // The point is told of once it has been left for a while.
     const Json panel =
-        program.wait_until("overlay-main", "document.querySelector('[data-surface=starter-reference]')?.innerText");
+        program.wait_until("overlay-main", "document.querySelector('.points')?.closest('.opponent').innerText");
     EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("Against Syndra"));
     EXPECT_THAT(std::string(*panel.as_text()), testing::HasSubstr("1 skill point left"));
 

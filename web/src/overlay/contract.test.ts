@@ -36,15 +36,27 @@ test("what is read has its place in the order, and an end", () => {
 });
 
 test("a status stays until its time is over or it is taken away", () => {
-    const go: StatusLight = { tone: "go", label: "上路有抓人机会", short: "抓上路 · 继续刷野", until: 3100 };
-    const { until: _, ...bubble } = go;
+    const go: StatusLight = { tone: "go", label: "上路有抓人机会", short: "抓上路 · 继续刷野", since: 0, until: 3100 };
+    const { since: _, until: __, ...bubble } = go;
     const cases: [Guidance, StatusLight | null][] = [
         [{ statusBubble: bubble, displayDurationMs: 3000 }, go],
-        [{ statusBubble: { tone: "danger" }, displayDurationMs: 2000 }, { tone: "danger", until: 2100 }],
+        [{ statusBubble: { tone: "danger" }, displayDurationMs: 2000 }, { tone: "danger", since: 100, until: 2100 }],
         [{ primaryTip: "Ward.", statusBubble: null }, { ...go, until: 1000 }],
         [{ show: false, clearReminderId: "r" }, { ...go, until: 1000 }],
         [{ show: false, displayMode: "status_only" }, null],
         [{ show: false, statusBubble: null }, null],
     ];
     for (const [shown, after] of cases) expect(statusAfter({ ...go, until: 1000 }, shown, 100)).toEqual(after);
+});
+
+test("a status can be read before it changes", () => {
+    const ready: StatusLight = { tone: "prepare", label: "附近入口有威胁", since: 1000, until: 4000 };
+    const other = { statusBubble: { tone: "prepare", label: "附近我方人数少" }, displayDurationMs: 3000 } as const;
+    const end = { show: false, displayMode: "status_only" };
+    expect(statusAfter(ready, other, 2000)).toEqual(ready);
+    expect(statusAfter(ready, other, 4000)).toMatchObject({ label: "附近我方人数少", since: 4000 });
+    expect(statusAfter(ready, end, 2000)).toEqual(ready);
+    expect(statusAfter(ready, end, 4000)).toBeNull();
+    expect(statusAfter({ ...ready, tone: "go" }, end, 2000)).toBeNull();
+    expect(statusAfter(ready, { statusBubble: { tone: "danger" } }, 2000)?.tone).toBe("danger");
 });

@@ -59,6 +59,7 @@ export interface StatusBubble {
 
 export interface StatusLight extends StatusBubble {
     tone: Tone;
+    since: number;
     until: number;
 }
 
@@ -113,11 +114,22 @@ const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }:
 /** The end of a status alone; whatever there is to read stays. */
 export const endsStatusOnly = ({ show, displayMode }: Guidance) => show === false && displayMode === "status_only";
 
-/** The status that is on after this card. Most cards are about something else and leave it alone. */
+const leastStatusMs = 3000;
+
+/** The status that is on after this card. Most cards are about something else and leave it alone. One that has just come
+ * can be read before another takes its place; danger doesn't wait for that, and a call to act never outlives its chance. */
 export const statusAfter = (light: StatusLight | null, card: Guidance, now: number): StatusLight | null => {
     const { show, statusBubble: bubble, displayDurationMs: showMs = usualDurationMs } = card;
-    if (show === false) return endsStatusOnly(card) || bubble === null ? null : light;
-    return bubble?.tone ? { tone: bubble.tone, label: bubble.label, short: bubble.short, until: now + showMs } : light;
+    const readUntil = light && light.tone !== "go" ? light.since + leastStatusMs : now;
+    if (show === false) {
+        if (!endsStatusOnly(card) && bubble !== null) return light;
+        return light && endsStatusOnly(card) && now < readUntil ? { ...light, until: readUntil } : null;
+    }
+    if (!bubble?.tone) return light;
+    const { tone, label, short } = bubble;
+    const isSame = light?.tone === tone && light.label === label;
+    if (light && !isSame && tone !== "danger" && now < readUntil) return { ...light, until: Math.max(light.until, readUntil) };
+    return { tone, label, short, since: isSame ? light.since : now, until: now + showMs };
 };
 
 /** The reminder that a card is about; nothing for what else the coach has to say. */

@@ -1,4 +1,4 @@
-import { useState } from "preact/hooks";
+import { useLayoutEffect, useState } from "preact/hooks";
 import { championNamed } from "../../shared/champion_keys";
 import { withSteadyEnd } from "../../shared/clock";
 import { useEnd, useEvent } from "../../shared/hooks";
@@ -15,11 +15,25 @@ const useReference = () => {
     return reference;
 };
 
+/** Players spend a point as soon as they can. Only who still has it after a while may have overlooked it. */
+const useOverlooked = (opportunity?: string) => {
+    const overlookedMs = 5000;
+    const [overlooked, setOverlooked] = useState<string>();
+    useLayoutEffect(() => {
+        if (!opportunity) return;
+        const timer = setTimeout(() => setOverlooked(opportunity), overlookedMs);
+        return () => clearTimeout(timer);
+    }, [opportunity]);
+    return opportunity !== undefined && opportunity === overlooked;
+};
+
 export const Opponent = () => {
     const t = useTexts(texts);
     const reference = useReference();
+    const isOverlooked = useOverlooked(reference?.ownSkillUpgrade?.opportunityKey);
     if (!reference?.champion) return null;
-    const { champion, championKey = "", ownSkillUpgrade: upgrade } = reference;
+    const { champion, championKey = "" } = reference;
+    const upgrade = isOverlooked && reference.ownSkillUpgrade;
     const cooldowns = cooldownsOf(reference);
     const starter = starterOf(reference);
     if (!cooldowns.length && !starter.length && !upgrade) return null; // a name alone is in the way

@@ -8,7 +8,7 @@ export interface CoachReference {
     skillEstimates?: { entries: SkillEstimate[] } | null;
     /** The usual first items, or only the reason why there are none. */
     starter?: string | { options: { items: { name: string; quantity: number }[] }[] };
-    ownSkillUpgrade?: { unspentPoints: number; recommendedSlot?: string | null } | null;
+    ownSkillUpgrade?: { opportunityKey: string; unspentPoints: number; recommendedSlot?: string | null } | null;
 }
 
 /** How many seconds an ability takes to be ready again, from the shortest to the longest time. */
