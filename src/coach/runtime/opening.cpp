@@ -63,10 +63,8 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
     const auto game_id = positive(bridge::current_game_id(services.bridge));
     const Json context = attach_match_context(bridge::build_lcu_update_payload(services.bridge), {}, game_id);
     if (const auto session = mainline_session_gate(coach, context, "opening", 0)) {
-        const Json no_snapshot;
         const std::string game_key = bridge::current_game_id_text(services.bridge);
-        start_opening_request(coach, {no_snapshot, context, session->role, 0, coach.now_ms(), game_key},
-                              session->number);
+        start_opening_request(coach, {{}, context, session->role, 0, coach.now_ms(), game_key}, session->number);
     }
     if (game_id) tell_line_up(coach, context, *game_id);
     Json loading;

@@ -27,8 +27,9 @@ struct PreparedLesson {
     Json queue;
     std::vector<Json> books;  // empty where they aren't the player's any more, too
     Json matchup;
+    std::string lineup;
     GamePhase phase{};
-    std::string lineup, session_key;
+    std::string session_key;
     TeachingAsker asker;
 };
 
