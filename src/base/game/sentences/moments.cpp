@@ -133,6 +133,7 @@ bool add_condition(Conditions& conditions, std::span<const Word> words) {
     if (!best) return false;
     if (const auto open = best->entry["open"].as_text()) leave_open(conditions, *phrase, *open);
     if (const auto refusal = best->entry["refuse"].as_text()) conditions.refusal = *refusal;
+    conditions.needs_action |= best->entry["needs_action"].as_bool() == true;
     conditions.needs_sign |= best->entry["needs_sign"].as_bool() == true;
     conditions.phrases.push(*phrase);
     return true;

@@ -70,7 +70,7 @@ std::optional<Conditions> read_with_names(Part when, Part action) {
 
 // An action can't begin with what belongs to the moment before it: then not all of that was understood.
 bool begins_action(Part part) {
-    if (part.empty()) return false;
+    if (part.empty() || std::ranges::all_of(part, [](const Word& word) { return word.as("question"); })) return false;
     return (part.front().as("do") || !means_any(part.front(), {"before", "after", "in", "left", "low", "spawn",
                                                                "missing", "behind", "ahead", "when", "time"})) &&
            !means_any(part.back(), {"and", "or", "at", "before", "clause", "every"});
@@ -87,7 +87,8 @@ std::optional<Reading> read_halves(const Halves& halves) {
         return Reading{*read_conditions(every_so_often), action};
     }
     auto conditions = read_with_names(when, action);
-    return conditions ? std::optional(Reading{*std::move(conditions), action}) : std::nullopt;
+    if (!conditions || (conditions->needs_action && !action.front().as("do"))) return {};
+    return Reading{*std::move(conditions), action};
 }
 
 std::optional<Reading> split_plain(Part words, int least_signs) {
@@ -124,7 +125,7 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
 std::optional<Reading> read_alone(Part words) {
     const Part when = condition_part(words);
     auto conditions = read_conditions(when);
-    if (!conditions) return {};
+    if (!conditions || conditions->needs_action) return {};
     const bool has_sign = when.data() != words.data() || when.size() != words.size();
     return has_sign || !conditions->needs_sign ? std::optional(Reading{*std::move(conditions), when}) : std::nullopt;
 }
