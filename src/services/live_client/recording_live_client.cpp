@@ -1,7 +1,9 @@
 #include "services/live_client/recording_live_client.hpp"
 #include "base/core/log.hpp"
 #include "base/core/monotonic.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/live_client/event_list.hpp"
 #include "services/live_client/game_certificates.hpp"
 #include "services/settings/account_identity.hpp"
 
@@ -12,10 +14,18 @@ namespace {
 constexpr auto request_limit = 2s;
 constexpr std::string_view identity_changed = "liveclient snapshot identity changed";
 
+// That the game gave, before it went away perhaps
+struct NewestSnapshot {
+    SharedSnapshot snapshot;
+};
+
 std::string failure_text(std::string_view source, std::string_view kind, std::string_view status,
                          std::string_view detail) {
     return fmt::format("source={} kind={} status={} {}", source, kind, status, detail);
 }
+
+// On the loading screen the clock stands at its start, also for who comes back into a match.
+bool has_begun(const Json& document) { return snapshot_game_time(document).value_or(0) > 0; }
 
 std::string_view kind_of(const Error& error) {
     const std::string& cause = error.cause();
@@ -97,11 +107,18 @@ Result<SharedSnapshot> LiveClientPoll::fetch(const Scope& scope, const LiveMatch
         return std::unexpected(std::move(document).error());
     }
     if (!unchanged) return fail(std::string(identity_changed));
+    const SharedSnapshot before = bridge_.area<NewestSnapshot>().lock()->snapshot;
+    if (before && before->identity.game == identity.game && !identity.game.empty()) {
+        const bool was_away = last_ && !last_->result;
+        if (was_away && has_begun(before->document) && !has_begun(snapshot->document)) return fail("game is loading");
+        continue_events(before->document, snapshot->document);
+    }
     const auto game_time = snapshot->document.at_pointer("/gameData/gameTime").as_f64();
     bridge::report_live_client_snapshot(bridge_, game_time.has_value(), game_time.value_or(0),
                                         roster_signature(snapshot->document));
     snapshot->request_finished_at_ms = scope.clock().unix_ms_u64();
     snapshot->request_finished_monotonic_ms = monotonic_ms(scope.clock());
+    bridge_.area<NewestSnapshot>().lock()->snapshot = snapshot;
     return snapshot;
 }
 

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -130,6 +131,64 @@ TEST_F(Poll, ReadsTheAuthorityAgainWhenItHasChanged) {
     EXPECT_EQ(trusted(), "PEM") << "nothing says that it has changed, so it isn't read";
     std::filesystem::last_write_time(file, written_at + 1s);
     EXPECT_EQ(trusted(), "another");
+}
+
+struct Reconnect : Poll {
+    static Json event(int id, const char* name, double time, const char* killer = "") {
+        return Json::object({{"EventID", id}, {"EventName", name}, {"EventTime", time}, {"KillerName", killer}});
+    }
+    std::string events_at(double game_time, Json events) {
+        http.answer(data, Json::object({{"gameData", Json::object({{"gameTime", game_time}})},
+                                        {"events", Json::object({{"Events", std::move(events)}})}}));
+        clock.advance(2s);
+        const auto snapshot = read();
+        if (!snapshot) return snapshot.error().text();
+        std::string told;
+        for (const Json& each : (*snapshot)->document["events"]["Events"].items())
+            told += fmt::format("{} {}, ", each["EventID"].to_text(), text_of(each["EventName"]));
+        return told;
+    }
+    void leave() {
+        http.fail(data, http_failure::connect);
+        clock.advance(2s);
+        EXPECT_FALSE(read());
+    }
+    const Json start = event(0, "GameStart", 0.1), dragon = event(1, "DragonKill", 400.2, "Ann"),
+               tower = event(2, "TurretKilled", 500, "Ann");
+};
+
+TEST_F(Reconnect, WhatHasHappenedStaysKnown) {
+    const struct {
+        const char* name;
+        Json told;
+        const char* expected;
+    } cases[] = {
+        {"a list that begins anew", Json::array({event(0, "GameStart", 600.5), event(1, "HeraldKill", 610)}),
+         "0 GameStart, 1 DragonKill, 2 TurretKilled, 3 HeraldKill, "},
+        {"an empty one", Json::array(), "0 GameStart, 1 DragonKill, 2 TurretKilled, "},
+        {"all of it told again",
+         Json::array({start, event(1, "DragonKill", 400.9, "Ann"), event(2, "TurretKilled", 500, "Ann")}),
+         "0 GameStart, 1 DragonKill, 2 TurretKilled, "},
+        {"a part of it", Json::array({event(0, "TurretKilled", 500, "Ann"), event(1, "DragonKill", 800, "Ann")}),
+         "0 GameStart, 1 DragonKill, 2 TurretKilled, 3 DragonKill, "},
+    };
+    std::int64_t game = 7;
+    for (const auto& c : cases) {
+        bridge::set_gameflow_session(bridge, Json::object({{"gameId", ++game}}));
+        events_at(599, Json::array({start, dragon, tower}));
+        leave();
+        EXPECT_EQ(events_at(0, Json::array()), "game is loading") << c.name;
+        for (const double time : {820.0, 822.0}) EXPECT_EQ(events_at(time, c.told), c.expected) << c.name;
+    }
+}
+
+TEST_F(Reconnect, AnotherMatchKnowsNothingOfIt) {
+    events_at(600, Json::array({start, dragon}));
+    EXPECT_EQ(events_at(500, Json::array({start})), "0 GameStart, ") << "its clock is another one";
+    events_at(600, Json::array({start, dragon}));
+    leave();
+    bridge::set_gameflow_session(bridge, parse_json(R"({"gameId":8})").value());
+    EXPECT_EQ(events_at(601, Json::array({start})), "0 GameStart, ");
 }
 
 TEST(LiveMatchIdentity, KnowsARosterInAnyOrder) {
