@@ -156,5 +156,29 @@ TEST_F(MatchVideos, WhateverIsKilledTheVideoStays) {
     EXPECT_GE(length(7002), until_program_died);
 }
 
+TEST_F(MatchVideos, AGameThatCrashedIsFilmedOn) {
+    const auto films = [&] {
+        std::vector<std::string> found;
+        std::error_code none;
+        for (fs::recursive_directory_iterator entry(folder.path() / "Tarnivel", none), end; entry != end;
+             entry.increment(none))
+            if (entry->path().filename() == "manifest.json")
+                if (const Json video = read_json(entry->path()).value_or(Json())["playbackVideo"]; video.is_object())
+                    found.emplace_back(video["status"].as_text().value_or(""));
+        std::ranges::sort(found);
+        return found;
+    };
+    using Films = std::vector<std::string>;
+    begin(7001);
+    play_on(200);
+    ASSERT_TRUE(records(7001, 6)) << video_of(7001);
+    window.reset();
+    ASSERT_TRUE(eventually([&] { return films() == Films{"ready"}; }));
+    window.emplace(Bounds{100, 50, 960, 540}, display.name());
+    ASSERT_TRUE(eventually([&] { return films() == Films{"ready", "recording"}; }));
+    end_match();
+    EXPECT_TRUE(eventually([&] { return films() == Films{"ready", "ready"}; }));
+}
+
 }
 }

@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 #include <fstream>
 #include "services/recording/documents/session_documents.hpp"
+#include "services/recording/history/recorded_games.hpp"
 #include "services/recording/lookup/match_artifacts.hpp"
 #include "services/recording/lookup/minimap_perspective.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/running_recorder.hpp"
 #include "support/recording/made_video.hpp"
+#include "support/recording/written_recording.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -28,6 +30,39 @@ struct MatchReview : RunningRecorder {
     }
     static Json artifacts() { return recorded_match_artifacts(match_of_current_player(7001)); }
 };
+
+// After a crash the match was filmed on, in another file.
+TEST_F(MatchReview, EachSceneIsShownByThePartThatHasIt) {
+    std::vector<fs::path> parts;
+    for (const auto& [name, started, film_begins] :
+         {std::tuple("game_7001", 1000, 100), {"game_7001_resume_2000", 2000, 300}}) {
+        test::WrittenRecording part(root(), name, 7001,
+                                    {settings::current_account_key(), settings::current_user_scope_key()},
+                                    static_cast<std::uint64_t>(started));
+        fs::create_directories(part.folder / "scenes");
+        test::make_recorded_video(part.folder / "scenes" / playback_file_name, 50);
+        for (const double kill : {125.0, 325.0})
+            if (kill < film_begins + 50) part.add_scene("kill", kill);
+        part.finish_with_video(film_begins);
+        parts.push_back(part.folder);
+    }
+    const Json scenes = artifacts()["sceneIndex"]["scenes"];
+    ASSERT_EQ(scenes.size(), 2u);
+    for (const Json& scene : scenes.items()) {
+        const fs::path& part = parts[scene["game_time"].as_f64() > 300 ? 1 : 0];
+        EXPECT_THAT(std::string(text_of(scene["video_url"])), testing::HasSubstr("/" + part.filename().string() + "/"));
+        EXPECT_GT(scene["video_seek_time"].as_f64().value_or(0), 0);
+    }
+
+    const Json minutes =
+        read_live_history_window(Scope(), settings::current_account_key(), settings::current_user_scope_key(),
+                                 parsed(R"({"gameId": 7001, "kind": "overview", "startMs": 0, "endMs": 600000})"))
+            .value();
+    const auto shows_from = [](const Json& windows) { return windows.at_pointer("/0/clockSegments/0/startSec"); };
+    EXPECT_EQ(shows_from(minutes["alignedWindows"]), 300.0);
+    ASSERT_EQ(minutes["earlierRecordings"].size(), 1u);
+    EXPECT_EQ(shows_from(minutes["earlierRecordings"][0]["alignedWindows"]), 100.0);
+}
 
 TEST_F(MatchReview, IsGivenTheRecordingThatShowsMost) {
     EXPECT_EQ(artifacts()["segments"], Json::array());

@@ -303,6 +303,48 @@ TEST_F(RecordedMatchTest, AWindowThatClosesBeforeDoes) {
     EXPECT_EQ(video_at_end(), "ready partial_source_interrupted");
 }
 
+TEST_F(RecordedMatchTest, AGameThatWasStartedAnewIsFilmedOn) {
+    ASSERT_TRUE(begins_to_record());
+    const fs::path first = recorder().session()->folder;
+    close_window();
+    play_on(4);
+    EXPECT_EQ(recorder().session()->folder, first) << "nothing is there to film";
+    videos.script.lock()->has_ended = false;
+    show(WindowInfo{.handle = "0x1a", .process_id = 7, .kind = "game"});
+    play_on(8);
+    ASSERT_TRUE(recorder().session());
+    const fs::path second = recorder().session()->folder;
+    EXPECT_NE(second, first);
+    EXPECT_EQ(recorder().session()->video.status, "recording");
+    EXPECT_THAT(calls(), testing::Contains("start").Times(2));
+    EXPECT_EQ(manifest(first)["lifecycleStatus"], Json("finished"));
+    EXPECT_EQ(manifest(first)["playbackVideo"]["status"], Json("ready"));
+    EXPECT_EQ(manifest(first)["truncated"], Json(true));
+    EXPECT_EQ(video_at_end(), "ready ok");
+}
+
+// The recorder died, not the game.
+TEST_F(RecordedMatchTest, ARecorderThatDiedIsReplacedUnlessItDiesAtOnce) {
+    for (const auto& [seconds, parts] : {std::pair(30, 1), {90, 2}}) {
+        begin_match(7001 + seconds);
+        videos.script.lock()->calls.clear();
+        ASSERT_TRUE(begins_to_record());
+        play_on(seconds);
+        {
+            const auto script = videos.script.lock();
+            script->has_ended = true;
+            script->state.reason = "partial_source_interrupted";
+            script->state.finished_at_ms = recorder().now_ms();
+        }
+        play_on(4);
+        videos.script.lock()->has_ended = false;
+        play_on(20);
+        EXPECT_THAT(calls(), testing::Contains("start").Times(parts)) << seconds;
+        end_match();
+        EXPECT_TRUE(tick());
+    }
+}
+
 TEST_F(RecordedMatchTest, AVideoIsNotForgottenWhenItsSampleCannotBeWritten) {
     ASSERT_TRUE(begins_to_record());
     const fs::path samples_file = recorder().session()->file(session_files::samples);

@@ -114,6 +114,18 @@ Json aligned_windows(const RecordedSession& session, const Json& recording) {
     return build_video_clock_segments(session.manifest["researchVisualClock"], *duration);
 }
 
+// The films of a match that was interrupted, but the last one: the oldest first
+Json earlier_recordings(std::span<const RecordedSession> latest_first) {
+    Json films = Json::array();
+    for (const RecordedSession& session : latest_first | std::views::drop(1) | std::views::reverse) {
+        Json film = whole_recording(session);
+        if (film.is_null()) continue;
+        film.set("alignedWindows", aligned_windows(session, film));
+        films.push(std::move(film));
+    }
+    return films;
+}
+
 Result<ResearchRequest> read_window_query(std::string_view account, const Json& query) {
     constexpr std::string_view known[] = {"gameId", "kind", "startMs", "endMs"};
     const auto is_known = [&](const Json::Member& member) {
@@ -197,7 +209,8 @@ Result<Json> read_live_history_window(const Scope& scope, std::string_view accou
                          {"unknowns", std::move(result.member("unknowns"))},
                          {"videoReady", latest.manifest["playbackVideo"]["ready"].as_bool() == true},
                          {"wholeRecording", std::move(recording)},
-                         {"alignedWindows", std::move(windows)}});
+                         {"alignedWindows", std::move(windows)},
+                         {"earlierRecordings", earlier_recordings(sessions)}});
 }
 
 }

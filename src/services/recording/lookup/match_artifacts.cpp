@@ -1,4 +1,6 @@
 #include "services/recording/lookup/match_artifacts.hpp"
+#include <algorithm>
+#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_spellings.hpp"
 #include "services/recording/documents/recording_paths.hpp"
@@ -12,6 +14,7 @@ namespace tarnivel::recording {
 namespace {
 
 namespace fs = std::filesystem;
+constexpr int filmed_rank = 3;  // of recorded_session_review_rank
 
 Json nothing_recorded() {
     return Json::object({{"sceneIndexReady", false},
@@ -114,6 +117,32 @@ Json scenes_for_display(const Json& scene_index_path) {
     return index;
 }
 
+bool is_filmed(const Json& scene) { return scene["video_exists"].as_bool() == true; }
+
+bool is_same_moment(const Json& scene, const Json& other) {
+    const auto time = scene["game_time"].as_f64(), other_time = other["game_time"].as_f64();
+    return scene["type"] == other["type"] && time && other_time && std::abs(*time - *other_time) < 1;
+}
+
+// Of a match that was interrupted, each part has a film of its own, but all know every scene until then.
+void take_films_of(const Json& part, Json& index) {
+    const fs::path file = text_of(part["sceneIndexPath"]);
+    const Json other = scenes_for_display(usable_path(part, "sceneIndexPath"));
+    for (Json& scene : index.member("scenes").items()) {
+        const Json& known = scene;
+        const auto filmed = std::ranges::find_if(other["scenes"].items(), [&](const Json& each) {
+            return !is_filmed(known) && is_filmed(each) && is_same_moment(known, each);
+        });
+        if (filmed == other["scenes"].items().end()) continue;
+        Json taken = *filmed;
+        for (const char* key : {"scene_id", "title", "sort_order", "recommended_rank", "retention_state"})
+            taken.set(key, known[key]);
+        if (const auto video = resolve_recording_path(file.parent_path(), text_of((*filmed)["video_path"])))
+            taken.set("video_path", video->string());
+        scene = std::move(taken);
+    }
+}
+
 bool is_video_ready(const Json& index) {
     const auto of_summary = index["summary"]["video_ready"].as_bool();
     return of_summary ? *of_summary : index["playback_video"]["ready"].as_bool().value_or(false);
@@ -129,6 +158,8 @@ Json recorded_match_artifacts(const RecordedMatch& match) {
     const Json index_path = usable_path(best, "sceneIndexPath"), notes = usable_path(best, "coachNotesPath"),
                events = usable_path(best, "runtimeDecisionEventsPath");
     Json index = scenes_for_display(index_path);
+    for (const Json& record : records)
+        if (&record != &best && recorded_session_review_rank(record) == filmed_rank) take_films_of(record, index);
     const bool has_scenes = !index.is_null() && index["sessionMode"].as_text() != "telemetry_only";
     const std::size_t scenes = std::as_const(index)["scenes"].items().size();
     const bool video = is_video_ready(index);

@@ -107,7 +107,7 @@ void InterruptedSession::judge_video() {
     if (is_usable_file(video.path)) {
         if (video.status == "ready") return;  // only what came after it was cut off
         video.status = "ready";
-        video.reason = "partial_source_interrupted";
+        video.reason = video_end::cut_off;
         video.frame_count = std::max<std::uint64_t>(video.frame_count, 1);
     } else if (!is_video_status_terminal(video.status)) {
         video.status = "unavailable";

@@ -53,6 +53,7 @@ struct Recorder : settings::IdentityChangeGuard {
     Guarded<RulePacker> rule_packer;
     std::atomic<bool> ending = false;
     std::string newest_session;                        // the last that this run of the program began
+    std::vector<RecordingSession> earlier_parts;       // of the match that is being filmed
     bool idle_maintenance_started = false;             // once in a run of the program
     std::atomic<std::uint64_t> next_repair_at_ms = 0;  // when interrupted recordings are looked for again
     Task repair;                                       // of those
@@ -98,9 +99,12 @@ struct PassOutcome {
 // These only change the recording that is given.
 void control_session_video(Recorder& recorder, const Scope& scope, RecordingSession& session,
                            const live_client::LiveClientSnapshot& snapshot);
+// The video was lost in the middle of the match, and the game can be seen again: another recording goes on with it.
+bool can_film_on(const Recorder& recorder, const RecordingSession& session);
 void capture_scene_frame(Recorder& recorder, RecordingSession& session, const Json& snapshot, std::uint64_t now_ms);
 PassOutcome run_session_pass(Recorder& recorder, const Scope& scope, live_client::SharedSnapshot snapshot);
 
+inline constexpr std::string_view film_goes_on = "video_goes_on_in_another_part";
 Result<> finalize_session(Recorder& recorder, std::string_view stop_reason);
 std::optional<std::string_view> session_stop_reason(const Recorder& recorder);  // when the settings end it
 

@@ -108,6 +108,13 @@ struct DecisionEvents {
     std::map<std::string, std::string, std::less<>> signatures;  // the last one of each channel
 };
 
+// Of the game that a video shows. One that was started anew may get the old handle again.
+struct FilmedWindow {
+    std::string handle;
+    std::uint32_t process_id = 0;
+    bool operator==(const FilmedWindow&) const = default;
+};
+
 struct RecordingSession {
     std::string id;
     std::filesystem::path folder;
@@ -137,6 +144,7 @@ struct RecordingSession {
     LifeState life;
 
     PlaybackVideoState video;
+    FilmedWindow filmed;
     std::optional<std::uint64_t> next_video_attempt_at_ms;
     std::uint32_t video_attempts = 0;
     bool game_left = false;  // while the match went on: its window wasn't closed by the end

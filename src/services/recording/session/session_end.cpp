@@ -39,7 +39,7 @@ void end_video(Recorder& recorder, RecordingSession& session, std::string_view r
         set_video_unavailable(session.video, "capture_not_started", recorder.now_ms());
     if (reason == match_ended && !session.game_left) settle_after_exit(session.video);
     if (reason == "smooth_mode" && !session.telemetry_only() && playback_video_ready(session.video))
-        session.video.reason = "partial_source_interrupted";
+        session.video.reason = video_end::cut_off;
 }
 
 Result<> write_last_documents(Recorder& recorder, const RecordingSession& session, std::string_view reason) {
@@ -60,6 +60,20 @@ Result<> write_last_documents(Recorder& recorder, const RecordingSession& sessio
              "recording: final source index write failed", "source_index");
     if (failures.empty()) return {};
     return fail(fmt::format("recording finalize persistence failed: {}", join(failures, "; ")));
+}
+
+// What comes after a match, for each of its parts
+void follow_up(Recorder& recorder, std::span<const RecordingSession> parts) {
+    const std::optional<std::int64_t> game_id = parts.back().identity.game_id;
+    for (const RecordingSession& part : parts) {
+        if (part.identity.game_id != game_id) continue;
+        if (game_id)
+            recorder.official.schedule_official_archive_fetch(
+                part.folder, {*game_id, part.identity.account, part.identity.user_scope});
+        if (!playback_video_ready(part.video)) continue;
+        start_moments_job(recorder, part);
+        raise_notice(recorder.context, settings::RecordingNotice::first_recording);
+    }
 }
 
 void maintain_storage_after(Recorder& recorder, const std::string& session_id) {
@@ -101,17 +115,11 @@ Result<> finalize_session(Recorder& recorder, std::string_view reason) {
         return written;
     }
 
-    if (reason == match_ended) {
-        const SessionIdentity& whose = session->identity;
-        if (whose.game_id)
-            recorder.official.schedule_official_archive_fetch(session->folder,
-                                                              {*whose.game_id, whose.account, whose.user_scope});
-        if (playback_video_ready(session->video)) {
-            start_moments_job(recorder, *session);
-            raise_notice(recorder.context, settings::RecordingNotice::first_recording);
-        }
-    }
-    maintain_storage_after(recorder, session->id);
+    const std::string id = session->id;
+    if (reason == match_ended || reason == film_goes_on) recorder.earlier_parts.push_back(*std::move(session));
+    if (reason == film_goes_on) return {};  // all else can wait for the end of the match
+    if (reason == match_ended) follow_up(recorder, std::exchange(recorder.earlier_parts, {}));
+    maintain_storage_after(recorder, id);
     return {};
 }
 

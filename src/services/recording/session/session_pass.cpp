@@ -74,6 +74,7 @@ Result<> SessionPass::run() {
     note_phase_conflict();
     if (!session_.telemetry_only() && !follow_video()) return {};
     if (recorder_.ending) return {};
+    if (can_film_on(recorder_, session_)) return finalize_session(recorder_, film_goes_on);
     if (session_.telemetry_only() && snapshot_map_id(document()) != summoners_rift)
         return finalize_session(recorder_, "unsupported_telemetry_map");
     next_ = session_;

@@ -155,6 +155,7 @@ void SessionVideo::start() {
     }
     if (started) {
         session_.next_video_attempt_at_ms.reset();
+        session_.filmed = {window->handle, window->process_id};
         video_ = recorder_.video.install(session_.id, std::move(*started));
         return;
     }
@@ -214,6 +215,20 @@ std::string obstacle_to_capture(const std::optional<WindowInfo>& window) {
     if (window->is_minimized) return "target_window_minimized";
     if (window->kind == "game" || ascii_equal(trim(window->process_name), "League of Legends.exe")) return "";
     return "target_not_game_window:" + window->kind;
+}
+
+bool can_film_on(const Recorder& recorder, const RecordingSession& session) {
+    // Whatever ends a recorder so soon would end the next one too. Meanwhile a window that has closed is known to have.
+    constexpr std::uint64_t shortest_film_ms = 60'000, tracked_within_ms = 10'000;
+    const PlaybackVideoState& video = session.video;
+    const bool is_lost = video.reason == video_end::cut_off || video.reason == video_end::window_closed;
+    if (!is_video_status_terminal(video.status) || !is_lost) return false;
+    const auto window = bridge::tracked_window(recorder.context.bridge);
+    if (!obstacle_to_capture(window).empty()) return false;
+    if (session.filmed != FilmedWindow{window->handle, window->process_id}) return true;
+    return !video.ended_with_window && video.started_at_ms && video.finished_at_ms &&
+           *video.finished_at_ms >= *video.started_at_ms + shortest_film_ms &&
+           recorder.now_ms() >= *video.finished_at_ms + tracked_within_ms;
 }
 
 void control_session_video(Recorder& recorder, const Scope& scope, RecordingSession& session,

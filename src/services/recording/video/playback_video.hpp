@@ -108,6 +108,11 @@ struct PlaybackVideoState {
     VideoClock clock;
 };
 
+// Why a video ended before its match
+namespace video_end {
+inline constexpr std::string_view cut_off = "partial_source_interrupted", window_closed = "capture_closed_unexpectedly";
+}
+
 inline constexpr std::string_view playback_file_name = "full_match_playback.mp4";  // in the folder "scenes"
 inline constexpr std::string_view partial_playback_file_name = "full_match_playback.partial.mp4";
 

@@ -10,7 +10,7 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr log::Target target{"tarnivel_app_lib::recording"};
-constexpr std::string_view cut_off = "partial_source_interrupted", window_closed = "capture_closed_unexpectedly";
+using video_end::cut_off, video_end::window_closed;
 
 void clamp_coverage_to_duration(PlaybackVideoState& video, double duration) {
     if (!(duration > 0) || !std::isfinite(duration)) return;

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 vi.stubGlobal("window", { tarnivel: {} });
 const { fightsOf } = await import("./minute_strip");
 const { linesOf } = await import("./minute_lines");
-const { matchTimeOf, videoTimeOf } = await import("./video_clock");
+const { matchTimeOf, placeIn, videoTimeOf } = await import("./video_clock");
 const { en } = await import("./minute_texts");
 const { speakIn } = await import("../../shared/texts");
 speakIn("en-US");
@@ -79,4 +79,14 @@ test("the video is found by the game's clock, and the game's clock by the video"
     const stretches = [{ clockSegments: [piece(10, 20, 5), piece(20, 30, 15)] }, { clockSegments: [piece(60, 90, 25)] }];
     expect([12, 25, 40, 61, 90].map((second) => videoTimeOf(stretches, second))).toEqual([7, 20, 25, 26, undefined]);
     expect([7, 20, 26, 4, 55].map((second) => matchTimeOf(stretches, second))).toEqual([12, 25, 61, undefined, undefined]);
+});
+
+test("a match that was filmed on after a crash is found in each of its films", () => {
+    const film = (url: string, startSec: number, endSec: number) => ({
+        url, durationSec: endSec - startSec,
+        alignedWindows: [{ clockSegments: [{ startSec, endSec, mediaStartSec: 0, mediaEndSec: endSec - startSec }] }],
+    });
+    const films = [film("first", 100, 600), film("second", 700, 900)];
+    const found = [50, 599, 650, 720, 900].map((second) => placeIn(films, second)).map((place) => place && `${place.film.url} ${place.second}`);
+    expect(found).toEqual(["first 0", "first 499", "second 0", "second 20", undefined]);
 });

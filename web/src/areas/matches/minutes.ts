@@ -44,11 +44,22 @@ interface Answer<T> {
     /** Codes of what the recordings can't tell. */
     unknowns: string[];
 }
-export interface RecordedMatchVideo {
-    /** Null where none was recorded, and after it was cleaned up. */
-    wholeRecording: { url: string; durationSec: number } | null;
+export interface Film {
+    url: string;
+    durationSec: number;
     alignedWindows: ShownStretch[];
 }
+export interface RecordedMatchVideo {
+    /** Null where none was recorded, and after it was cleaned up. */
+    wholeRecording: Omit<Film, "alignedWindows"> | null;
+    alignedWindows: ShownStretch[];
+    /** Of a match that was filmed on after a crash. */
+    earlierRecordings?: Film[];
+}
+
+/** What was filmed of a match, in its order. */
+export const filmsOf = ({ earlierRecordings = [], wholeRecording, alignedWindows }: RecordedMatchVideo): Film[] =>
+    wholeRecording ? [...earlierRecordings, { ...wholeRecording, alignedWindows }] : earlierRecordings;
 
 const question = (id: string, kind: string, { start_ms: startMs, end_ms: endMs }: Interval) => ({
     payload: { gameId: Number(id), kind, startMs, endMs },

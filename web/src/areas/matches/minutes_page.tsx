@@ -9,10 +9,10 @@ import { usePlayers } from "./matches";
 import { linesOf } from "./minute_lines";
 import { MinuteStrip } from "./minute_strip";
 import * as texts from "./minute_texts";
-import { type KnownMinute, type MatchState, type Minute, minuteOf, recordedMatch } from "./minutes";
+import { type Film, filmsOf, type KnownMinute, type MatchState, type Minute, minuteOf, recordedMatch } from "./minutes";
 import { NoRecordings } from "./recorded";
 import { useRecordedMatches } from "./recordings";
-import { matchTimeOf, videoTimeOf } from "./video_clock";
+import { matchTimeOf, placeIn } from "./video_clock";
 
 /** What a code of the program means to the player; most say nothing to him. */
 const unknownOf = (code: string): keyof typeof texts.zh.unknowns | undefined => {
@@ -64,26 +64,28 @@ type Recorded = NonNullable<ReturnType<typeof recordedMatch>["known"]["value"]>;
 const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined; title: string; match: Recorded }) => {
     const t = useTexts(texts);
     const minutes = match.evidence.map(({ data }) => data);
-    const { wholeRecording: video, alignedWindows } = match;
+    const films = filmsOf(match);
     const placeOf = (second: number, play = false) => {
-        const place = videoTimeOf(alignedWindows, second);
-        return place === undefined ? undefined : { second: place, play };
+        const place = placeIn(films, second);
+        return place && { film: place.film, at: { second: place.second, play } };
     };
-    const [place, setPlace] = useState(() => (at === undefined ? undefined : placeOf(at)));
+    const [place, setPlace] = useState<{ film: Film | undefined; at?: { second: number; play: boolean } }>(
+        () => (at === undefined ? undefined : placeOf(at)) ?? { film: films[0] },
+    );
     const [shown, show] = useState(Math.floor((at ?? (minutes[0]?.start_ms ?? 0) / 1000) / 60));
     const choose = (minute: number) => {
         show(minute);
-        setPlace(placeOf(minute * 60, true));
+        setPlace(({ film }) => placeOf(minute * 60, true) ?? { film });
     };
     const follow = (videoTime: number) => {
-        const second = matchTimeOf(alignedWindows, videoTime);
+        const second = matchTimeOf(place.film?.alignedWindows ?? [], videoTime);
         if (second !== undefined) show(Math.floor(second / 60));
     };
     const index = minutes.findIndex(({ start_ms }) => Math.floor(start_ms / 60_000) === shown);
     return (
         <Page title={title} settings="recording" layout="side">
             <>
-                {video ? <Video url={video.url} at={place} playing={follow} /> : <p class="list-note">{t.noVideo}</p>}
+                {place.film ? <Video url={place.film.url} at={place.at} playing={follow} /> : <p class="list-note">{t.noVideo}</p>}
                 {minutes.length > 0 && <MinuteStrip minutes={minutes} shown={shown} open={choose} />}
                 <Unknowns codes={match.unknowns} />
             </>

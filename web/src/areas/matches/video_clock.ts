@@ -1,4 +1,4 @@
-import type { ShownStretch } from "./minutes";
+import type { Film, ShownStretch } from "./minutes";
 
 const piecesOf = (stretches: readonly ShownStretch[]) => stretches.flatMap(({ clockSegments }) => clockSegments);
 
@@ -8,6 +8,15 @@ export const videoTimeOf = (stretches: readonly ShownStretch[], second: number) 
     if (!piece) return undefined;
     const { startSec, endSec, mediaStartSec, mediaEndSec } = piece;
     return mediaStartSec + ((mediaEndSec - mediaStartSec) * Math.max(0, second - startSec)) / (endSec - startSec);
+};
+
+/** The film that shows a second of the match, and where; or what comes next. */
+export const placeIn = (films: readonly Film[], second: number) => {
+    for (const film of films) {
+        const place = videoTimeOf(film.alignedWindows, second);
+        if (place !== undefined) return { film, second: place };
+    }
+    return undefined;
 };
 
 /** Which second of the match the video shows there; undefined if nobody knows. */
