@@ -1,4 +1,5 @@
 #include "support/display.hpp"
+#include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
 #include <fcntl.h>
@@ -38,6 +39,18 @@ std::pair<int, std::string> start(const std::vector<std::string>& command) {
 }
 
 ::Display* x11(void* connection) { return static_cast<::Display*>(connection); }
+
+// The windows that the window manager looks after
+unsigned long managed_windows(::Display* display) {
+    Atom type = None;
+    int format = 0;
+    unsigned long count = 0, more = 0;
+    unsigned char* list = nullptr;
+    XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_CLIENT_LIST", False), 0, 100,
+                       False, XA_WINDOW, &type, &format, &count, &more, &list);
+    if (list) XFree(list);
+    return count;
+}
 }
 
 Display::Display(int width, int height) {
@@ -48,6 +61,7 @@ Display::Display(int width, int height) {
     auto [manager, ready] = start({"env", "DISPLAY=" + name_, "openbox", "--startup", "echo ready"});
     processes_.push_back(manager);
     connection_ = XOpenDisplay(name_.c_str());
+    wait_for_window_manager();
 }
 
 Display::~Display() {
@@ -129,6 +143,26 @@ void Display::stop_compositor() {
     waitpid(compositor_, nullptr, 0);
     compositor_ = 0;
     wait_for_compositor(false);
+}
+
+// It says that it is ready a little early. What it reads of a new window until then it only looks at with the next
+// event, which may never come.
+void Display::wait_for_window_manager() {
+    ::Display* display = x11(connection_);
+    const Window trial = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
+    XMapWindow(display, trial);
+    const auto manages = [&](unsigned long windows) {
+        for (int tries = 0; tries < 10'000; ++tries) {
+            if (managed_windows(display) == windows) return;
+            if (windows) XMoveWindow(display, trial, tries % 2, 0);
+            XSync(display, False);
+            usleep(1000);
+        }
+        throw std::runtime_error("no window manager");
+    };
+    manages(1);
+    XDestroyWindow(display, trial);
+    manages(0);
 }
 
 void Display::wait_for_compositor(bool there) {

@@ -36,6 +36,7 @@ public:
     void stop_compositor();
 
 private:
+    void wait_for_window_manager();
     void wait_for_compositor(bool there);
 
     std::string name_;

@@ -8,6 +8,7 @@
 #include "services/bridge/bridge_state.hpp"
 #include "services/bridge/service_context.hpp"
 #include "services/settings/settings.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::test {
@@ -25,16 +26,17 @@ protected:
     // What the page gets: the value as text, or the error's text.
     std::string call(std::string command, std::string_view arguments = "{}", const std::string& window = "main") {
         if (!application.window(window)) application.create_window({.label = window}).value();
-        Latest<std::string> answer;
-        auto answered = answer.reader();
+        // It may still come when nobody waits any more.
+        const auto answer = std::make_shared<Latest<std::string>>();
+        auto answered = answer->reader();
         Invocation invocation(std::move(command), parse_json(arguments).value(), {.window = window, .own_page = true},
-                              *application.window(window), [&](const Result<Json>& result) {
-                                  answer.send(result ? result->to_text() : result.error().text());
+                              *application.window(window), [answer](const Result<Json>& result) {
+                                  answer->send(result ? result->to_text() : result.error().text());
                               });
         const auto asked = std::chrono::steady_clock::now();
         if (!registry.handle(application, invocation)) return "no such command";
         windows_waited = std::chrono::steady_clock::now() - asked;
-        return answered.next(Scope().within(10s)).value_or("no answer");
+        return answered.next(Scope().within(patience)).value_or("no answer");
     }
     std::vector<std::string> take_events() { return std::exchange(*events_.lock(), {}); }
 
