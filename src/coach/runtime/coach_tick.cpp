@@ -28,6 +28,7 @@
 #include "coach/voice/voice_tick.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/lost_match.hpp"
 #include "services/bridge/ws_messages.hpp"
 #include "services/draft/draft_runtimes.hpp"
 #include "services/draft/selected_player.hpp"
@@ -64,6 +65,7 @@ public:
         const Session session = bridge::current_live_game_session(bridge_);
         observe_session_generation(session);
         if (session.state == Session::State::pending) return confirm_match();
+        if (bridge::is_lost(session)) return;  // all that is known of the match waits with it
         if (session.state == Session::State::ended && phase != GamePhase::game_start) {
             if (!is_playing(phase)) handle_reminder_phase_change(services_, coach_.live, phase);
             return;

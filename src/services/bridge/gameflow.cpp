@@ -19,8 +19,12 @@ constexpr log::Target target{"tarnivel_app_lib::ws_server"};
 constexpr std::string_view last_server_key = "mayhemLastConnectedServer";
 
 LiveGameSessionView observe(BridgeInner& inner, std::uint64_t now) {
-    return observe_live_game_session(inner.live_game_session, game_phase_named(inner.raw_gameflow_phase),
-                                     extract_game_id(inner.gameflow_session), now);
+    const GamePhase phase = game_phase_named(inner.raw_gameflow_phase);
+    auto view = observe_live_game_session(inner.live_game_session, phase, extract_game_id(inner.gameflow_session), now);
+    // A client that was started anew may have shown its lobby first.
+    const bool goes_on = inner.live_game_session.active && is_playing(phase);
+    if (goes_on && inner.finished_game_id == inner.live_game_session.game_id) inner.finished_game_id.reset();
+    return view;
 }
 
 void refresh_authoritative_game(BridgeInner& inner) {
@@ -63,6 +67,13 @@ void remember_platform(settings::Settings& settings, bool is_riot) {
     if (auto stored = settings.commit_setting_value(last_server_key, server); !stored)
         log::warn(target, "mayhem: last connected server could not be persisted",
                   {{"error", stored.error().text()}, {"reason", "persist_failed"}});
+}
+
+// A client that was started in the middle of a match doesn't name the game at once.
+std::optional<std::int64_t> named_game_id(const BridgeInner& inner, const Json& session) {
+    const LiveGameSessionTracker& running = inner.live_game_session;
+    const auto id = extract_game_id(session);
+    return id || !running.active ? id : running.game_id;
 }
 
 void finish_game(BridgeInner& inner) {
@@ -198,7 +209,11 @@ void set_gameflow_session(BridgeState& state, Json session) {
     const auto id = extract_game_id(session);
     // No recording may mix two games.
     settings::IdentityChange change;
-    if (id != current_game_id(state)) change.announce();
+    const bool is_another = [&] {
+        const auto inner = state.inner.lock();
+        return named_game_id(*inner, session) != named_game_id(*inner, inner->gameflow_session);
+    }();
+    if (is_another) change.announce();
 
     auto inner = state.inner.lock();
     const bool left_already = id && inner->finished_game_id == id;
@@ -232,7 +247,8 @@ std::string current_game_id_text(const BridgeState& state) {
 }
 
 std::optional<std::int64_t> current_game_id(const BridgeState& state) {
-    return extract_game_id(state.inner.lock()->gameflow_session);
+    const auto inner = state.inner.lock();
+    return named_game_id(*inner, inner->gameflow_session);
 }
 
 std::optional<AuthoritativeGameRecord> authoritative_game_record(BridgeState& state) {

@@ -1,11 +1,13 @@
 #include "coach/runtime/coach_tick.hpp"
 #include <gmock/gmock.h>
 #include "coach/facts/item_prices.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/runtime/ticking_coach.hpp"
 #include "coach/runtime/tip_requests.hpp"
 #include "platform/system/child_process.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/game_window.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/draft/build_plan/plan_runtime.hpp"
 #include "support/versioned_program.hpp"
 
@@ -61,6 +63,39 @@ TEST_F(CoachTickTest, AfterTheMatchItsMemoryIsGone) {
     EXPECT_FALSE(state->tick.in_game_session_active);
     EXPECT_EQ(state->tick.mainline.phase, "");
     EXPECT_EQ(state->support_pilot.enabled_until_ms, 900'000u) << "the backend's word holds for the next match too";
+}
+
+// Both the game and the League client have crashed, and the player comes back.
+TEST_F(CoachTickTest, AMatchThatGoesOnIsStillKnown) {
+    sign_in();
+    const auto play = [&](double game_time) {
+        show_match(game_time);
+        tick();
+        const auto state = coach.live.lock();
+        return state->reminders->last_fire_ms.contains("told") && state->tick.mainline.phase == "mid";
+    };
+    play(900);
+    coach.live.lock()->reminders->last_fire_ms["told"] = 1;
+    ASSERT_TRUE(play(902));
+    const Json session = bridge::current_gameflow_session(bridge);
+    http.fail(match_data, http_failure::connect);
+    tick();
+    bridge::set_gameflow_phase(bridge, "None", "http");
+    bridge::set_gameflow_session(bridge, parsed(R"({"phase": "None", "gameData": {"gameId": 0}})"));
+    for (int i = 0; i < 60; ++i) tick();
+    bridge::set_gameflow_phase(bridge, "Reconnect", "ws");
+    tick();
+    bridge::set_gameflow_session(bridge, session);
+    tick();
+    bridge::set_gameflow_phase(bridge, "InProgress", "ws");
+    EXPECT_TRUE(play(1100));
+
+    bridge::set_gameflow_phase(bridge, "None", "http");
+    http.fail(match_data, http_failure::connect);
+    for (int i = 0; i < 3; ++i) tick();
+    bridge::set_gameflow_phase(bridge, "ReadyCheck", "ws");
+    tick();
+    EXPECT_FALSE(coach.live.lock()->tick.in_game_session_active) << "he plays another match";
 }
 
 // As a Windows program it runs in another one, whose name isn't its own.

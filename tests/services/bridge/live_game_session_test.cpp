@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <functional>
 #include "base/core/text.hpp"
+#include "services/bridge/lost_match.hpp"
 
 namespace tarnivel::bridge {
 namespace {
@@ -135,6 +136,40 @@ TEST(LiveGameSession, FollowsTheWitnesses) {
         ASSERT_EQ(game.phase("InProgress", 7), "active");
         EXPECT_EQ(c.play(game), c.expected) << c.name;
     }
+}
+
+// Game and client are both down: nobody tells whether the match goes on.
+TEST(LiveGameSession, AMatchThatWasLostInSilenceGoesOn) {
+    const struct {
+        const char* name;
+        std::function<void(Game&)> meanwhile;
+        const char* expected;
+        std::uint64_t ends;
+    } cases[] = {
+        {"the client is back", [](Game&) {}, "active", 0},
+        {"after a long time", [](Game& g) { g.after(601'000).phase("None", 0); }, "active", 1},
+        {"it was over", [](Game& g) { g.phase("WaitingForStats", 7); }, "ended authoritative_phase", 1},
+        {"he plays on elsewhere", [](Game& g) { g.phase("Matchmaking", 0); }, "ended authoritative_phase", 1},
+    };
+    for (const auto& c : cases) {
+        Game game;
+        game.phase("InProgress", 7);
+        game.live(300);
+        game.phase("None", 0);
+        game.failure();
+        ASSERT_EQ(game.failure(), "ended live_client_failed_twice");
+        EXPECT_TRUE(is_lost(observe_live_game_session(game.tracker, GamePhase::none, 0, game.now)));
+        EXPECT_EQ(game.phase("Reconnect", 0), "ended live_client_failed_twice") << "no game is named yet";
+        c.meanwhile(game);
+        EXPECT_EQ(game.phase("Reconnect", 7), c.expected) << c.name;
+        EXPECT_EQ(game.tracker.ended_count, c.ends) << c.name;
+    }
+    Game game;
+    game.phase("InProgress", 7);
+    game.phase("None", 0);
+    game.after(20'000).phase("None", 0);
+    EXPECT_EQ(game.phase("InProgress", 8), "active");
+    EXPECT_EQ(game.tracker.ended_count, 1u) << "another match ends the one that was lost";
 }
 
 TEST(LiveGameSession, StartsWithoutAnIdOnlyAfterADraft) {
