@@ -288,7 +288,8 @@ ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std
         objective_spawn_window(condition, *spawn, player_.game_time, is_first ? Json() : previous->second, is_alone);
     if (window.matches == Truth::unknown) return outcome;
     outcome.first_pass = is_first && is_single_ && window.matches == Truth::yes;
-    const bool leads = joins_all_ && std::as_const(window.state)["passed"].as_bool() == true &&
+    const Json& state = window.state;
+    const bool leads = joins_all_ && state["passed"].as_bool() == true && state["missed"].as_bool() != true &&
                        spawn->at > player_.game_time &&
                        spawn_lead_meets_min_value(condition, spawn->at, player_.game_time);
     if (leads || window.matches == Truth::yes) {

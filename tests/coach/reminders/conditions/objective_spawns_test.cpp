@@ -26,6 +26,10 @@ TEST(ObjectiveSpawns, TheirWindowBeginsOnce) {
     window = objective_spawn_window(condition, dragon, 241, window.state, false);
     EXPECT_EQ(window.matches, Truth::yes);
     EXPECT_EQ(objective_spawn_window(condition, dragon, 242, window.state, false).matches, Truth::no);
+    const ObjectiveSpawn next{700, "dragon"};
+    window = objective_spawn_window(condition, next, 400, window.state, false);
+    EXPECT_EQ(objective_spawn_window(condition, next, 641, window.state, false).matches, Truth::yes)
+        << "the next dragon is announced like the first";
     EXPECT_EQ(objective_spawn_window(condition, dragon, 243, {}, true).matches, Truth::yes) << "seen as it begins";
     EXPECT_EQ(objective_spawn_window(condition, dragon, 244, {}, true).matches, Truth::no);
     EXPECT_EQ(objective_spawn_window(Json::object(), dragon, 250, {}, true).matches, Truth::unknown);

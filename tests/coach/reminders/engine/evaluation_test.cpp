@@ -252,6 +252,20 @@ TEST_F(Reminders, ComeBeforeAGreatMonster) {
     EXPECT_EQ(see_dragon(241), 0u);
 }
 
+// Joined with another condition it waits for that one, but not for the player.
+TEST_F(Reminders, WhoJoinsLateIsNotToldToPrepare) {
+    const Json conditions = parsed(R"([
+        {"kind": "objective_spawn", "objective": "dragon", "value": 60, "team": "my", "position": "self", "compare": "gte"},
+        {"kind": "stat", "metric": "level", "value": 1, "team": "my", "position": "self", "compare": "gte"}])");
+    for (const auto& [first_look, second_look, expected] :
+         {std::tuple(292, 293, 0), {200, 292, 0}, {241, 242, 1}, {200, 241, 1}}) {
+        state = {};
+        rule.set("conditions", conditions);
+        const std::size_t told = see_dragon(first_look) + see_dragon(second_look);
+        EXPECT_EQ(told, static_cast<std::size_t>(expected)) << first_look << " " << second_look;
+    }
+}
+
 TEST_F(Reminders, WhatAnotherHasSaidIsNotTriedAgain) {
     rule.set("_packDeckId", "a");
     rule.set("conditions", parsed(R"([
