@@ -31,6 +31,7 @@ void translate_session(Json& session) {
     for (Json& draft : session.member("failedDrafts").items())
         if (const auto reason = authoring_message(text_of(std::as_const(draft)["reason"])))
             draft.set("reason", *reason);
+    if (session.contains("lastMatch")) translate_session(session.member("lastMatch"));
     if (!session.contains("teachingCards")) return;
     for (Json& card : session.member("teachingCards").items()) {
         translate(card, "matchFallback");

@@ -93,14 +93,22 @@ Json entries_json(const ReminderSession& session) {
     return all;
 }
 
+// Back in the lobby, the player wants to see what became of his reminders.
+Json match_to_show(ReminderSession& session, std::string_view scope) {
+    if (session.scope != scope) return {};
+    return session.game_started ? reminder_session_snapshot(session) : std::move(session.last_match);
+}
+
 }
 
 void sync_reminder_session(ReminderSession& session, const SessionMoment& now) {
     if (begins_anew(session, now)) {
+        Json last_match = match_to_show(session, now.scope);
         session = {.scope = std::string(now.scope),
                    .game_id = std::string(now.game_id),
                    .phase = session.phase,
-                   .number = session.number + 1};
+                   .number = session.number + 1,
+                   .last_match = std::move(last_match)};
     }
     if (now.phase != GamePhase::unknown) session.phase = now.phase;
 }
@@ -152,6 +160,7 @@ Json session_rules_for_game(const ReminderSession& session, Json base_rules, Ses
 void mark_session_game_started(ReminderSession& session, std::optional<std::string> deck_id) {
     if (session.game_started || !is_playing(session.phase)) return;
     session.game_started = true;
+    session.last_match = {};
     session.deck_at_start = std::move(deck_id);
 }
 
@@ -206,6 +215,7 @@ Json reminder_session_snapshot(const ReminderSession& session) {
                                   {"counts", counts_json(session.progress)},
                                   {"failedDrafts", session.failed_drafts},
                                   {"entries", entries_json(session)}});
+    if (!session.last_match.is_null()) snapshot.set("lastMatch", session.last_match);
     if (session.teaching_cards.empty()) return snapshot;
     Json cards = Json::array();
     for (const auto& [id, card] : session.teaching_cards) cards.push(card_json(session, id, card));

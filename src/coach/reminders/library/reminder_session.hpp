@@ -41,6 +41,8 @@ struct ReminderSession {
     std::vector<Json> failed_drafts;
     std::uint64_t failed_draft_count = 0;
     SessionReview review;
+
+    Json last_match;  // the snapshot of the one before, until the next has begun; null without
 };
 
 // A new match, another user or the way back to the lobby begin a new session.

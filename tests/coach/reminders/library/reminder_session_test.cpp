@@ -53,6 +53,25 @@ TEST(ReminderSession, BeginsAnewWithAnotherMatchOrUser) {
     }
 }
 
+TEST(ReminderSession, TheLastMatchIsShownUntilTheNextHasBegun) {
+    ReminderSession session = in_game();
+    record_session_fire(session, parsed(R"({"gameId": "7", "ruleId": "r1", "fireId": "f1"})"));
+    const auto shown = [&] { return reminder_session_snapshot(session).at_pointer("/lastMatch/counts/0/rule"); };
+    sync_reminder_session(session, {"user", "7", GamePhase::end_of_game});
+    EXPECT_EQ(shown(), Json()) << "it is the one at hand";
+    for (const GamePhase phase : {GamePhase::lobby, GamePhase::matchmaking, GamePhase::champ_select}) {
+        sync_reminder_session(session, {"user", "", phase});
+        EXPECT_EQ(shown(), "r1") << game_phase_label(phase);
+    }
+    sync_reminder_session(session, {"user", "8", GamePhase::in_progress});
+    EXPECT_EQ(shown(), "r1") << "the client names the next match";
+    mark_session_game_started(session, "A");
+    EXPECT_EQ(shown(), Json());
+    sync_reminder_session(session, {"user", "8", GamePhase::lobby});
+    sync_reminder_session(session, {"other", "", GamePhase::lobby});
+    EXPECT_EQ(shown(), Json()) << "it is nobody else's";
+}
+
 TEST(ReminderSession, BringsItsRulesIntoTheMatch) {
     ReminderSession session = in_game();
     session.rules = {stored_rule("s"), stored_rule("known"), stored_rule("base")};

@@ -1,3 +1,4 @@
+import type { JSX } from "preact";
 import { useState } from "preact/hooks";
 import { Await, Button, Notice, Page, Section, State, Switch } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
@@ -5,7 +6,7 @@ import { withNames } from "./fill_ins";
 import * as texts from "./last_match_texts";
 import { ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
-import { change, library, type Snapshot } from "./reminder_library";
+import { change, library, matchShown, type Snapshot } from "./reminder_library";
 import { HeardAgain, LessonsOfMatch } from "./reviewed";
 import { useReminderTalk } from "./reminder_talk";
 import { Dialogue } from "./say";
@@ -109,9 +110,11 @@ const Failed = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
                             {t.finish}
                         </Button>
                     )}
-                    <button type="button" class="quiet" onClick={() => remove(id)}>
-                        {t.forget}
-                    </button>
+                    {session.postGame && (
+                        <button type="button" class="quiet" onClick={() => remove(id)}>
+                            {t.forget}
+                        </button>
+                    )}
                 </div>
             ))}
             <Dialogue talk={talk} />
@@ -122,22 +125,27 @@ const Failed = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
 /** What became of the reminders in the running match, or in the one that has just ended. */
 export default () => {
     const t = useTexts(texts);
+    const shown = (part: (snapshot: Snapshot) => JSX.Element) => (
+        <Await of={library}>{(snapshot) => part({ ...snapshot, session: matchShown(snapshot.session) })}</Await>
+    );
     return (
         <Page layout="side">
-            <Await of={library}>
-                {(snapshot) => (
-                    <>
-                        <OfTheMatch snapshot={snapshot} />
-                        <LessonsOfMatch snapshot={snapshot} />
-                    </>
-                )}
-            </Await>
+            {shown((snapshot) => (
+                <>
+                    <OfTheMatch snapshot={snapshot} />
+                    <LessonsOfMatch snapshot={snapshot} />
+                </>
+            ))}
             <>
                 <Section title={t.heard}>
-                    <Await of={library}>{(snapshot) => <Heard snapshot={snapshot} />}</Await>
+                    {shown((snapshot) => (
+                        <Heard snapshot={snapshot} />
+                    ))}
                 </Section>
                 <HeardAgain />
-                <Await of={library}>{(snapshot) => <Failed snapshot={snapshot} />}</Await>
+                {shown((snapshot) => (
+                    <Failed snapshot={snapshot} />
+                ))}
             </>
         </Page>
     );

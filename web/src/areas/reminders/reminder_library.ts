@@ -211,7 +211,12 @@ export interface Session {
             reason: string | null;
         }[];
     }[];
+    /** The match before, until the next one has begun. */
+    lastMatch?: Omit<Session, "inGame" | "lastMatch">;
 }
+
+/** The match to look back at. Once the player is back in the lobby, nothing of it can be changed. */
+export const matchShown = ({ lastMatch, ...session }: Session): Session => ({ ...session, ...(lastMatch && { ...lastMatch, postGame: false }) });
 
 export interface Snapshot {
     library: Library;

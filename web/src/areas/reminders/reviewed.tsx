@@ -5,7 +5,7 @@ import { open } from "../../shared/router";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { useNewestMatches } from "../matches/matches";
-import { library, type Snapshot } from "./reminder_library";
+import { library, matchShown, type Snapshot } from "./reminder_library";
 import * as texts from "./reviewed_texts";
 
 // Nothing tells when the last match has been looked at.
@@ -24,8 +24,9 @@ export const HeardAgain = () => {
     const t = useTexts(texts);
     const matches = useNewestMatches().value?.matches ?? [];
     const { reviewSources } = useSource(library).value ?? {};
-    const session = useSource(reviewed).value?.session;
-    if (!session?.postGame || !reviewSources?.length) return null;
+    const snapshot = useSource(reviewed).value;
+    const session = snapshot && matchShown(snapshot.session);
+    if (!(session?.postGame || session?.postgameReview) || !reviewSources?.length) return null;
     const review = session.postgameReview;
     const nameOf = (id: string) => {
         const match = matches.find(({ gameId }) => String(gameId) === id);

@@ -224,5 +224,16 @@ export default {
         address: "/reminders/last-match",
         answers: answers({ ...snapshot({}, { postGame: true, postgameReview: { unavailableReason: "no_recording" } }), reviewSources: [{ rule: "r1", game: "7001" }] }),
     },
+    "the last match, back in the lobby": {
+        address: "/reminders/last-match",
+        answers: answers(
+            snapshot({}, {
+                lastMatch: {
+                    sessionId: "s0", gameId: "7", postGame: true, deckAtStart: null, entries: [entry({ ...six, id: "t1" }), entry({ ...waves, id: "t2" }, true)],
+                    counts: [{ rule: "r2", fireCount: 9, playbackCount: 9 }], failedDrafts: [],
+                },
+            }),
+        ),
+    },
     "after a match without reminders": { address: "/reminders/last-match", answers: answers() },
 } satisfies Samples;
