@@ -6,6 +6,7 @@
 #include "base/game/match_context.hpp"
 #include "commands/postgame/payload/postgame_payload.hpp"
 #include "commands/postgame/popup/debrief_run.hpp"
+#include "commands/postgame/popup/review_card.hpp"
 #include "commands/postgame/request/review_cache.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -206,6 +207,21 @@ TEST_F(ReviewsTest, ComeToTheCardWhenItIsTheirTurn) {
     ASSERT_EQ(failures.size(), 2u);
     EXPECT_EQ(failures[1]["postgameAttemptCount"], 2);
     EXPECT_EQ(failures[1]["durationMs"], 0) << "the time before its turn isn't the service's";
+}
+
+TEST_F(ReviewsTest, WaitForThePlayerWhoseMatchHasJustEnded) {
+    ReviewCard card(context, service, reviews);
+    bridge::set_gameflow_session(state, parsed(R"({"gameData": {"gameId": 7001, "queue": {"id": 420}}})"));
+    bridge::set_gameflow_phase(state, "EndOfGame", "http");
+    lcu::set_current_summoner(state, {});
+    settings::set_current_account_puuid("");
+    card.follow(GamePhase::end_of_game, true, false);
+    EXPECT_FALSE(card.is_active("riot:p-1", 7001));
+    connect("p-1");
+    settings::set_current_account_puuid("p-1");
+    card.follow(GamePhase::end_of_game, true, false);
+    EXPECT_TRUE(card.is_active("riot:p-1", 7001)) << "the client says who plays a moment after the match";
+    tasks.stop_all();
 }
 
 TEST_F(ReviewsTest, BelongToWhoAskedForThem) {

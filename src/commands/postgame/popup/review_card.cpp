@@ -83,6 +83,8 @@ void ReviewCard::follow(GamePhase phase, bool is_allowed, bool is_wanted) {
 }
 
 void ReviewCard::begin(GamePhase phase) {
+    // A client that has just been found tells of the match before it says who has played it.
+    if (review_account(context_) == settings::unbound_account) return;
     const std::int64_t game_id = last_game_id(context_.bridge);
     if (game_id < 1 || !state_.lock()->begun.insert(game_id).second) return;
     if (!can_be_reviewed(context_.bridge)) {
