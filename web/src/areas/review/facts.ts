@@ -79,6 +79,8 @@ export interface Facts {
     settlementOnly?: boolean;
     sceneIndexReady?: boolean;
     videoReady?: boolean;
+    /** The recordings of the match, with or without a video. */
+    segments?: unknown[];
     postgameSceneManifest?: unknown;
     minimapEvents?: LifeEvents;
 }

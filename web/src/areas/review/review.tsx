@@ -161,7 +161,7 @@ const Missing = ({ facts }: { facts: Facts }) => {
     const parts = [
         facts.settlementOnly && t.missingParts.official,
         !facts.settlementOnly && warnings.includes("timeline_unavailable") && t.missingParts.timeline,
-        !facts.sceneIndexReady && !facts.videoReady && t.missingParts.recording,
+        !facts.settlementOnly && !facts.sceneIndexReady && !facts.videoReady && t.missingParts[facts.segments?.length ? "video" : "recording"],
         warnings.includes("focus_role_below_quality_gate") && t.missingParts.role,
     ].filter(Boolean);
     if (!parts.length) return null;

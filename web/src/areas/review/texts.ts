@@ -36,6 +36,7 @@ export const zh = {
     missingParts: {
         timeline: "时间线：客户端和战绩服务都还没有给出",
         recording: "录像：这局没有录制",
+        video: "录像：这局只记录了每分钟的情况，没有录画面",
         role: "位置：不能确定你走哪一路",
         official: "正式战绩：目前只有结算画面的数据",
     },
@@ -143,6 +144,7 @@ export const en: typeof zh = {
     missingParts: {
         timeline: "The timeline: neither the client nor the match service has it yet",
         recording: "The recording: this match wasn't recorded",
+        video: "The video: only what happened each minute was recorded, not the picture",
         role: "Your role: it isn't certain where you played",
         official: "The official result: so far there is only the score screen",
     },
