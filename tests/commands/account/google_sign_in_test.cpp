@@ -144,6 +144,11 @@ TEST_F(GoogleSignIn, EndsWhenTheUserWantsIt) {
     EXPECT_EQ(signed_in.get(), "google_sign_in_cancelled");
     const auto port = static_cast<std::uint16_t>(*Url::parse(asked.at("redirect_uri")).value().port);
     EXPECT_ANY_THROW(test::RawSocket{port});
+
+    auto another = sign_in("r2");
+    while (another.wait_for(1ms) != std::future_status::ready)
+        call("auth_google_cancel_sign_in", R"({"requestId":"r2"})");
+    EXPECT_EQ(another.get(), "google_sign_in_cancelled") << "it isn't kept busy by the one before";
 }
 
 TEST_F(GoogleSignIn, RefusesWhatItCantUse) {
