@@ -38,7 +38,7 @@ const Team = ({ team, title }: { team: readonly MatchPlayer[]; title: string }) 
                         {
                             name: t.player,
                             of: ({ championId, championName: given, name, role, isSelf }) => (
-                                <span class={isSelf ? "self" : ""}>
+                                <span class={isSelf ? "own-player" : ""}>
                                     <Player
                                         champion={{ id: championId, name: championName(championId, given) || words.champion }}
                                         name={name || undefined}

@@ -27,7 +27,7 @@ const Games = ({ games }: { games: readonly RecentGame[] }) => (
 const Line = ({ player, queue }: { player: SeenPlayer; queue: number }) => {
     const { games, record, ...shown } = useSummary(player, queue);
     return (
-        <div class={`seen-player ${player.isSelf ? "self" : ""}`}>
+        <div class={`seen-player ${player.isSelf ? "own-player" : ""}`}>
             <Player small={player.status === "hidden"} {...shown} />
             <small>{record}</small>
             <Games games={games} />

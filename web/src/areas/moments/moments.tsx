@@ -35,7 +35,7 @@ const fightOf = ({ outcome }: Moment, t: typeof texts.zh) =>
 const MomentRow = ({ moment }: { moment: Moment }) => {
     const t = useTexts(texts);
     return (
-        <div class="moment">
+        <div class="kept-moment">
             <b>{nameOf(moment, t)}</b>
             <time>{matchTime(moment.atMs / 1000)}</time>
             <small>{fightOf(moment, t)}</small>

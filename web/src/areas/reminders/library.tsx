@@ -93,7 +93,7 @@ const Plans = ({ snapshot, selected }: { snapshot: Snapshot; selected?: string }
     return (
         <>
             <Section>
-                <ul class="list">
+                <ul class="list plans">
                     {plansInOrder(snapshot).map((deck) => (
                         <PlanRow key={deck.id} snapshot={snapshot} deck={deck} selected={deck.id === selected} />
                     ))}

@@ -80,7 +80,7 @@ const Moments = ({ payload }: { payload: Payload }) => {
         <List
             items={moments}
             row={(event) => (
-                <span key={event.id} class="moment">
+                <span key={event.id} class="review-moment">
                     <time>{matchTime(event.t)}</time>
                     {words(event)}
                 </span>
