@@ -141,6 +141,27 @@ TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBef
         << found.to_text();
 }
 
+TEST_F(MainPage, TheKeyboardGoesOnWhereThePlayerIs) {
+    const Json found = look(R"(
+        const followed = [];
+        const follow = async (address, reaches) => {
+            await until(() => link(address));
+            link(address).focus();
+            link(address).click();
+            await until(() => reaches(document.activeElement));
+            followed.push(address);
+        };
+        await follow("/settings", (active) => active.closest(".page") && !active.closest(".page > header"));
+        await until(() => find(`.page a[href^="#/settings/"]`));
+        const group = find(`.page a[href^="#/settings/"]`);
+        group.focus();
+        await follow("/matches", (active) => active.closest(".page") && !find("[type=search]"));
+        history.back();
+        await until(() => find("[type=search]") && document.activeElement.textContent === group.textContent);
+        finish(followed);)");
+    EXPECT_EQ(found, Json::array({"/settings", "/matches"})) << found.to_text();
+}
+
 TEST_F(MainPage, TheKeyThatChoosesFromAListLeavesItClosed) {
     Json roles = Json::object();
     for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"})

@@ -10,6 +10,7 @@ import { ClosePrompt } from "./close_prompt";
 import { ClientState } from "./connection";
 import { useDraftSummary } from "./draft_summary";
 import { hasPartsFor } from "./home";
+import { useKeptFocus } from "./keep_focus";
 import { useEventsThatLead } from "./led_by_events";
 import { useMoment, useTurnToHome } from "./moment";
 import { usePhaseNotices } from "./phase_notices";
@@ -98,6 +99,7 @@ export const App = ({ first }: { first: Locale }) => {
     useClips(moment);
     useEventsThatLead();
     useKeys();
+    useKeptFocus();
     useReadableNotes();
     return (
         <>

@@ -28,6 +28,7 @@ export const ClosePrompt = () => {
 
     const choose = async (choice: "minimize" | "exit" | "cancel") => {
         await native.invoke("window_close_prompt_resolve", { requestId: request.requestId, choice });
+        dialog.current!.close(); // gives the focus back
         setRequest(null);
     };
     return (

@@ -6,7 +6,8 @@ import { useContext, useLayoutEffect, useRef, useState } from "preact/hooks";
 
 export const addressNow = () => decodeURI(location.hash.slice(1)) || "/";
 
-const entry = (): number => history.state?.entry ?? 0;
+/** Which of the visited pages this is: one that the player goes back to has a lower number. */
+export const entryNow = (): number => history.state?.entry ?? 0;
 const scrolled = new Map<number, number>();
 const listeners = new Set<() => void>();
 const tellAll = () => listeners.forEach((changed) => changed());
@@ -14,14 +15,14 @@ const tellAll = () => listeners.forEach((changed) => changed());
 /** The only way from one page to another. */
 export const open = (address: string) => {
     if (address === addressNow()) return;
-    const next = entry() + 1;
+    const next = entryNow() + 1;
     for (const old of scrolled.keys()) if (old >= next) scrolled.delete(old);
     history.pushState({ entry: next }, "", `#${address}`);
     tellAll();
 };
 
 /** To where the player came from; `otherwise` if this is where he began. */
-export const back = (otherwise = "/") => (entry() > 0 ? history.back() : open(otherwise));
+export const back = (otherwise = "/") => (entryNow() > 0 ? history.back() : open(otherwise));
 
 export const useAddress = () => {
     const [address, setAddress] = useState(addressNow);
@@ -43,7 +44,7 @@ export const useScrollPosition = <E extends HTMLElement>() => {
     useLayoutEffect(() => {
         const { current } = element;
         if (!current) return;
-        const mine = entry();
+        const mine = entryNow();
         const before = scrolled.get(mine);
         if (before) current.scrollTop = before; // has the page laid out at once, which the first picture can't wait for
         const remember = () => scrolled.set(mine, current.scrollTop);

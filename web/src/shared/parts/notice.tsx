@@ -61,6 +61,7 @@ export const Questions = () => {
     }, [question]);
     if (!question) return null;
     const answer = (yes: boolean) => {
+        dialog.current!.close(); // gives the focus back
         settle?.(yes);
         settle = undefined;
         setQuestion(null);
