@@ -18,13 +18,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* no_output = "montage_output_unavailable";
-
 // Each player of each account has his own.
-Result<fs::path> montage_folder(const ReviewAccess& access) {
-    const auto videos = videos_folder();
-    if (!videos) return fail(no_output);
-    return *videos / "Tarnivel" / sha1_hex(access.context.account() + "\n" + access.user_scope);
+fs::path montage_folder(const ReviewAccess& access) {
+    return videos_folder() / "Tarnivel" / sha1_hex(access.context.account() + "\n" + access.user_scope);
 }
 
 recording::RecordedMatch match_of(const ReviewAccess& access) {
@@ -67,8 +63,7 @@ public:
         const std::string id(call.text("jobId"));
         if (!is_job_id(id) || !can_be_chosen(options.scenes)) return fail("montage_invalid_clips");
         const ReviewAccess access = TRY(access_of(call));
-        const fs::path file = TRY(montage_folder(access))
-        / fmt::format("Tarnivel-{}-{}.mp4", access.context.game_id(), id);
+        const fs::path file = montage_folder(access) / fmt::format("Tarnivel-{}-{}.mp4", access.context.game_id(), id);
         const auto work = std::make_shared<Cancellable>(call.scope);
         {
             const auto running = running_.lock();
@@ -93,7 +88,7 @@ public:
 
     Result<Json> show_folder(const CommandCall& call) const {
         const ReviewAccess access = TRY(access_of(call));
-        if (!open_folder(TRY(montage_folder(access)))) return fail(no_output);
+        if (!open_folder(montage_folder(access))) return fail("montage_output_unavailable");
         return Json();
     }
 

@@ -7,9 +7,8 @@ namespace tarnivel {
 
 std::filesystem::path home_folder();
 std::filesystem::path temporary_folder();
-// Nothing where the desktop has none
-std::optional<std::filesystem::path> documents_folder();
-std::optional<std::filesystem::path> videos_folder();
+std::optional<std::filesystem::path> documents_folder();  // nothing where the desktop has none
+std::filesystem::path videos_folder();                    // may have to be made first
 
 // Where the desktop and its programs look for settings.
 std::filesystem::path config_folder();

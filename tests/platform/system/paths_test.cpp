@@ -27,6 +27,13 @@ TEST(Folders, FindTheRoamingFolder) {
     }
 }
 
+// A desktop of a few programs only names no folders at all.
+TEST(Folders, HaveAPlaceForVideosOnEveryDesktop) {
+    const test::TemporaryFolder folder;
+    const Variable home("HOME", folder.path().string()), config("XDG_CONFIG_HOME", {});
+    EXPECT_EQ(videos_folder(), folder.path() / "Videos");
+}
+
 TEST(DrivePaths, NameFilesBothWays) {
     const test::TemporaryFolder folder;
     const fs::path drives = folder.path() / "dosdevices";

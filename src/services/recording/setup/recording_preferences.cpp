@@ -61,7 +61,7 @@ RecordingPreferences unchosen_preferences(const settings::Settings& settings) {
     RecordingPreferences preferences;
     preferences.audio =
         !notices.upgrade_pending && !notices.legacy_silent_audio_default && recorder::can_record_game_sound_alone();
-    if (const auto videos = videos_folder()) preferences.directory = managed_directory_for_parent(*videos).value_or("");
+    preferences.directory = managed_directory_for_parent(videos_folder()).value_or("");
     return preferences;
 }
 
