@@ -108,6 +108,7 @@ AugmentAdvice::Look AugmentAdvice::look(std::string_view hero_key, std::uint64_t
 }
 
 void AugmentAdvice::run_mayhem_ingame_pass(const Json& draft, std::uint64_t generation) {
+    if (asked_in_vain_.exchange(false)) published_.clear();
     const std::string hero_key = hero_key_of(context_.bridge, draft);
     if (hero_key.empty()) return;
     const Look now = look(hero_key, generation);
@@ -162,6 +163,13 @@ void AugmentAdvice::show_waiting(const Look& now) {
     show_hidden(now);
 }
 
+// Until the backend has answered, unless it has said that it can't.
+Json AugmentAdvice::cards_without_grades(const Look& now, const Json& shown) const {
+    return service_.lacks(backend::endpoint::augment_choice)
+               ? unanswered_payload(context_.bridge, now.seen(), backend::not_offered)
+               : ocr_waiting_payload(context_.bridge, now.seen(), shown);
+}
+
 void AugmentAdvice::show_cards_being_read(const Look& now, const OfferSlots& panel_cards) {
     const OfferSlots cards = display_slots(now.panel, now.slots);
     std::string key = "waiting_visible|" + offer_signature(now.hero_key, cards);
@@ -170,8 +178,7 @@ void AugmentAdvice::show_cards_being_read(const Look& now, const OfferSlots& pan
         refresh_ocr_detections(context_, cards, now.panel, places_);
         return;
     }
-    publish_mayhem_overlay(context_,
-                           [&](const Json& shown) { return ocr_waiting_payload(context_.bridge, now.seen(), shown); });
+    publish_mayhem_overlay(context_, [&](const Json& shown) { return cards_without_grades(now, shown); });
     published_ = std::move(key);
     log::debug(target, "mayhem: keeping augment overlay visible while OCR text stabilizes",
                {{"panel_cards", panel_cards.size()}});
@@ -204,8 +211,7 @@ void AugmentAdvice::show_offer(const Look& now, const std::optional<MayhemOfferO
     if (key != in_flight_) {
         offer_ = record_offer(context_.bridge, now.generation, now.platform.data_revision, now.panel, now.slots);
         publish_mayhem_overlay(
-            context_, [&](const Json& shown) { return ocr_waiting_payload(context_.bridge, now.seen(), shown); },
-            offer_);
+            context_, [&](const Json& shown) { return cards_without_grades(now, shown); }, offer_);
         in_flight_ = key;
     }
     choice_.detach();

@@ -34,6 +34,7 @@ private:
     bool keeps_overlay(const Look& now);
     void note_panel(const Look& now) const;
     void show_waiting(const Look& now);
+    Json cards_without_grades(const Look& now, const Json& shown) const;
     void show_cards_being_read(const Look& now, const OfferSlots& panel_cards);
     void show_offer(const Look& now, const std::optional<MayhemOfferObservation>& observation);
     void show_hidden(const Look& now);
@@ -57,7 +58,8 @@ private:
     MayhemChoiceRecorder recorder_;
     MayhemTaskSlot choice_, detail_;
     Guarded<std::map<std::string, Json>> answers_;
-    std::atomic<std::uint64_t> epoch_ = 0;  // of the newest question; older ones have nothing to say
+    std::atomic<std::uint64_t> epoch_ = 0;     // of the newest question; older ones have nothing to say
+    std::atomic<bool> asked_in_vain_ = false;  // its answer came while other cards seemed to lie there
 
     diagnostics::DeliveryContext offer_;  // that is shown, as the timeline of deliveries knows it
     std::string published_, in_flight_;   // keys of what is shown, and of what is being begun

@@ -91,6 +91,7 @@ void AugmentAdvice::deliver(const Question& question, const Answered<Json>& answ
          .without_data = cards.without_data,
          .stale_reason = is_stale ? std::optional(why_stale(question)) : std::nullopt});
     if (is_stale) {
+        asked_in_vain_ = question.epoch == epoch_;
         log::debug(target, "mayhem: discarding stale augment fetch (superseded by newer request)",
                    {{"mayhem_runtime_generation", question.generation}});
     } else if (answer) {

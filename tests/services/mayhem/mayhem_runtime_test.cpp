@@ -173,6 +173,12 @@ TEST_F(MayhemRuntimeTest, SaysSoWhenNobodyAnswers) {
     around.http.answer(choice, parsed(R"({"error": "not_offered"})"), 404);
     see({1004, 1005, 1006});
     EXPECT_TRUE(around.wait_until([&] { return shown()["runtime"]["unavailableReason"] == "not_offered"; }));
+    // Neither other cards nor one that can't be read yet wait for what nobody will say.
+    for (const auto& cards : {std::initializer_list<int>{1007, 1008, 1009}, {1010}}) {
+        see(cards);
+        EXPECT_EQ(shown()["runtime"]["unavailableReason"], "not_offered");
+        EXPECT_EQ(shown()["runtime"]["panelVisible"], true);
+    }
 }
 
 TEST_F(MayhemRuntimeTest, AsksAnOlderBackendInItsOwnWay) {

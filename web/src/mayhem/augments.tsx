@@ -1,4 +1,4 @@
-import { useRef } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { native } from "../shared/native";
 import { useTexts } from "../shared/texts";
@@ -65,6 +65,19 @@ const useChoiceQuestion = (offer: AugmentOffer) => {
     });
 };
 
+const longestWaitMs = 10_000;
+
+/** A grade may stay out for good: nobody could read the card, or nobody answers. */
+const Busy = () => {
+    const t = useTexts(texts);
+    const [isLate, setLate] = useState(false);
+    useEffect(() => {
+        const timer = setTimeout(() => setLate(true), longestWaitMs);
+        return () => clearTimeout(timer);
+    }, []);
+    return isLate ? <small>{t.unavailable}</small> : <small class="busy">{t.busy}</small>;
+};
+
 /** One grade on each card that the game offers. */
 export const Augments = ({ offer }: { offer: AugmentOffer }) => {
     const t = useTexts(texts);
@@ -78,7 +91,7 @@ export const Augments = ({ offer }: { offer: AugmentOffer }) => {
     const said = ({ grade, loading, recognition_missing }: Augment) => {
         if (grade) return <Grade grade={grade} best={grade === best} />;
         if (runtime.choiceUnavailable) return <small>{runtime.unavailableReason === "not_offered" ? t.notOffered : t.unavailable}</small>;
-        return loading || recognition_missing ? <small class="busy">{t.busy}</small> : <small>{t.unrated}</small>;
+        return loading || recognition_missing ? <Busy /> : <small>{t.unrated}</small>;
     };
     return (
         <>

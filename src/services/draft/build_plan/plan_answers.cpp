@@ -101,7 +101,7 @@ void BuildPlanSession::fail(std::string_view code, double now) {
     ++failures_;
     needs_refresh_ = true;
     failure_pause_until_ = now + pause_after(failure_pauses, failures_);
-    if (one_of(code, {"request_rejected", "auth_required", backend::not_offered})) stopped_ = true;
+    if (one_of(code, {"request_rejected", "auth_required", backend::not_offered})) stopped_ = code;
 }
 
 void BuildPlanSession::apply_failure(const Request& request, std::string_view code, double now) {

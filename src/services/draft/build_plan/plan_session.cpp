@@ -62,6 +62,10 @@ void BuildPlanSession::drop_plan(std::string_view status, std::string_view reaso
     set_status(status, std::string(reason));
 }
 
+void BuildPlanSession::await_plan(std::string_view reason) {
+    stopped_ ? drop_plan("unavailable", *stopped_) : drop_plan("waiting", reason);
+}
+
 void BuildPlanSession::hide(std::string_view status, std::string_view reason) {
     if (!identity_ && status_ == status && reason_ == reason) return;
     drop_plan(status, reason);
@@ -76,7 +80,8 @@ void BuildPlanSession::hide(std::string_view status, std::string_view reason) {
     scheduled_refresh_.reset();
     failure_pause_until_ = unavailable_pause_until_ = 0;
     failures_ = unavailable_answers_ = 0;
-    has_live_data_ = needs_refresh_ = stopped_ = false;
+    has_live_data_ = needs_refresh_ = false;
+    stopped_.reset();
 }
 
 void BuildPlanSession::bind_to(const std::string& session_key) {
@@ -89,7 +94,7 @@ void BuildPlanSession::invalidate(std::string_view reason) {
         ++input_revision_;
     }
     live_ = {};
-    drop_plan("waiting", reason);
+    await_plan(reason);
     if (previous_state_.is_object())
         for (const char* name :
              {"pendingTargetItemId", "pendingSinceGameTime", "pendingEvidenceKey", "pendingLastObservedGameTime"})
@@ -105,7 +110,7 @@ void BuildPlanSession::lose_sight(std::string_view reason, bool has_live_data) {
 
 void BuildPlanSession::expire(double now) {
     if (!live_.is_null() && now - live_at_ > picture_lasts) invalidate("snapshot_stale");
-    if (refreshing_since_ && now - *refreshing_since_ >= refresh_lasts) drop_plan("waiting", "refresh_expired");
+    if (refreshing_since_ && now - *refreshing_since_ >= refresh_lasts) await_plan("refresh_expired");
 }
 
 bool BuildPlanSession::is_other_identity(const Json& identity) const {
@@ -161,7 +166,7 @@ std::optional<Json> BuildPlanSession::observe(Json picture, const std::string& s
         if (has_same_items && has_plan() && shows_plan())
             begin_refresh(now);
         else
-            drop_plan("waiting", "plan_pending");
+            await_plan("plan_pending");
         stable_input_ = std::move(stable);
     } else if (crosses_threshold(before["currentGold"], after["currentGold"])) {
         change_input();

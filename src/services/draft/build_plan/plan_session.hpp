@@ -62,6 +62,7 @@ private:
     void set_status(std::string_view status, std::optional<std::string> reason);
     void set_plan(Json plan);
     void drop_plan(std::string_view status, std::string_view reason);
+    void await_plan(std::string_view reason);
     void invalidate(std::string_view reason);
     void change_input();
     void begin_refresh(double now);
@@ -90,7 +91,8 @@ private:
     std::vector<double> gold_thresholds_;
 
     std::optional<Request> in_flight_;
-    bool needs_refresh_ = false, stopped_ = false;
+    bool needs_refresh_ = false;
+    std::optional<std::string> stopped_;  // why nobody will plan for this match
     std::optional<double> refreshing_since_, scheduled_refresh_;
     double failure_pause_until_ = 0, unavailable_pause_until_ = 0;
     std::size_t failures_ = 0, unavailable_answers_ = 0;

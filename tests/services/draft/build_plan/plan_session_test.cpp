@@ -120,6 +120,14 @@ TEST_F(PlannedMatch, FailuresArePacedAndSomeEndIt) {
     }
     session.apply_failure(ask->request, "auth_required", now);
     EXPECT_FALSE(next_request(now + 100));
+
+    // Whatever happens in the match, nobody is planning for it.
+    session.observe(match(100, 900 + now, "[1056,1001]", 10), "k", now);
+    EXPECT_EQ((*session.take_news())["reason"], "auth_required");
+    session.lose_sight("live_data_missing", false);
+    session.observe(match(100, 901 + now, "[1056,1001]", 10), "k", now + 1);
+    EXPECT_EQ(session.payload()["reason"], "auth_required");
+    EXPECT_EQ(status(), "unavailable");
 }
 
 TEST_F(PlannedMatch, TellsOnlyNews) {
