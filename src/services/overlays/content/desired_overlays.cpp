@@ -2,7 +2,9 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "services/backend/endpoints.hpp"
 #include "services/bridge/champ_select.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/tracker_bridge.hpp"
@@ -27,9 +29,15 @@ void want(LabelSet& labels, std::string_view label, bool wanted) {
     if (wanted) labels.emplace(label);
 }
 
-LabelSet wanted_in_draft(const OrchestratorToggles& toggles, const OverlayMoment& moment) {
+// The panel beside the client consists of nothing else.
+bool nobody_advises(const bridge::BridgeState& state) {
+    return std::as_const(state.area<bridge::DraftChoices>().lock()->algo_result)["reason"] == backend::not_offered;
+}
+
+LabelSet wanted_in_draft(const OrchestratorToggles& toggles, const bridge::BridgeState& state,
+                         const OverlayMoment& moment) {
     LabelSet labels;
-    want(labels, "overlay-main", toggles.bp);
+    want(labels, "overlay-main", toggles.bp && (moment.is_mayhem || !nobody_advises(state)));
     if (moment.is_mayhem) {
         want(labels, "overlay-mayhem-draft", toggles.mayhem_draft);
     } else if (moment.rift_draft) {
@@ -95,7 +103,7 @@ LabelSet desired_overlays_for_phase(const settings::Settings& settings, const br
     const bool live = is_playing(moment.phase);
 
     LabelSet labels;
-    if (moment.phase == GamePhase::champ_select) labels = wanted_in_draft(toggles, moment);
+    if (moment.phase == GamePhase::champ_select) labels = wanted_in_draft(toggles, state, moment);
     if (is_loading_or_playing(moment.phase)) want(labels, "overlay-main", toggles.bp);
     want(labels, "overlay-mayhem", live && moment.is_mayhem && toggles.mayhem && moment.mayhem_augment_ready);
     // The build panel of this mode stands in the main overlay.
@@ -114,6 +122,7 @@ void hide_pregame_overlays_when_client_inactive(const bridge::BridgeState& state
                                                 const std::function<bool(std::string_view label)>& is_focused,
                                                 LabelSet& labels) {
     if (moment.phase != GamePhase::champ_select || moment.is_mayhem) return;
+    if (is_focused("main")) labels.erase("overlay-lane");  // Home says the same, and would lie below it
     const PregameLayout layout = state.area<OverlayState>().lock()->pregame_layout;
     const bool docked = layout.mode == PregameLayout::Mode::docked;
     const auto is_panel = [](const std::string& label) { return draft_panel_from_label(label).has_value(); };

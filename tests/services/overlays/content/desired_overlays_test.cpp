@@ -1,6 +1,7 @@
 #include "services/overlays/content/desired_overlays.hpp"
 #include <gmock/gmock.h>
 #include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/draft_choices.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/settings/settings.hpp"
@@ -61,6 +62,19 @@ TEST(DesiredOverlays, FollowPhaseModeAndSwitches) {
     }
 }
 
+TEST(DesiredOverlays, ShowNoAdviceWhereNobodyGivesAny) {
+    bridge::BridgeState state;
+    const auto shown = [&](const OverlayMoment& moment) {
+        return listed(desired_overlays_for_phase(settings_with("{}"), state, moment));
+    };
+    const OverlayMoment draft{.phase = GamePhase::champ_select, .rift_draft = true};
+    state.area<bridge::DraftChoices>().lock()->algo_result = parsed(R"({"error": true, "reason": "not_offered"})");
+    EXPECT_EQ(shown(draft), "lane");
+    EXPECT_EQ(shown({.phase = GamePhase::in_progress}), "main");
+    state.area<bridge::DraftChoices>().lock()->algo_result = parsed(R"({"error": true})");
+    EXPECT_EQ(shown(draft), "lane main") << "the next question may be answered";
+}
+
 TEST(DesiredOverlays, KeepTheMayhemPanelWhateverTheSwitchSays) {
     bridge::BridgeState state;
     state.inner.lock()->raw_gameflow_phase = "InProgress";
@@ -85,6 +99,7 @@ TEST(DesiredOverlays, LeaveWithTheClientsWindow) {
         {"behind, floating", Mode::floating, false, false, "", "lane main"},
         {"behind a panel", Mode::docked, false, false, "overlay-draft-team", "draft-bp lane main"},
         {"minimised", Mode::docked, false, true, "overlay-main", "lane"},
+        {"behind Home", Mode::docked, false, false, "main", ""},
     };
     for (const Case& c : cases) {
         bridge::BridgeState state;
@@ -96,7 +111,7 @@ TEST(DesiredOverlays, LeaveWithTheClientsWindow) {
         };
         state.area<OverlayState>().lock()->pregame_layout.mode = c.mode;
         hide();
-        EXPECT_EQ(labels.size(), 3u) << "without a window";
+        EXPECT_EQ(labels.size(), c.focused == "main" ? 2u : 3u) << "without a window";
         state.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{
             .process_name = "LeagueClientUx.exe", .is_foreground = c.foreground, .is_minimized = c.minimized};
         hide();
