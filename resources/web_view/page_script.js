@@ -68,6 +68,7 @@
             setPosition: operation("set_position"),
             setAlwaysOnTop: (on) => invoke("plugin:window|set_always_on_top", { on }),
             setIgnoreCursorEvents: (on) => invoke("plugin:window|set_ignore_cursor_events", { on }),
+            setVisibleAreas: (areas) => invoke("plugin:window|set_visible_areas", { areas }),
             title: operation("title"),
             isVisible: operation("is_visible"),
             isMinimized: operation("is_minimized"),

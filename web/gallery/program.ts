@@ -33,7 +33,7 @@ const program: Native = {
         return async () => void all.delete(handler);
     },
     emit: async () => null,
-    window: { label: "main", close: async () => null, minimize: async () => null, startDragging: async () => null },
+    window: { label: "main", close: async () => null, minimize: async () => null, startDragging: async () => null, setVisibleAreas: async () => null },
 };
 Object.defineProperty(window, "tarnivel", { value: program });
 

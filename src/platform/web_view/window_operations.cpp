@@ -1,4 +1,6 @@
 #include "platform/web_view/window_operations.hpp"
+#include <algorithm>
+#include <cmath>
 #include "platform/system/monitors.hpp"
 #include "platform/web_view/window_state.hpp"
 
@@ -35,6 +37,21 @@ template <class T>
 Result<Json> known(const Result<T>& result) {
     if (!result) return std::unexpected(result.error());
     return Json(*result);
+}
+
+// Whole pixels that hold an area told by its left, top, right and bottom edge.
+Result<std::vector<Bounds>> areas_of(const Json& list) {
+    std::vector<Bounds> areas;
+    for (const Json& area : list.items()) {
+        const auto left = area[0].as_f64(), top = area[1].as_f64(), right = area[2].as_f64(), bottom = area[3].as_f64();
+        constexpr double largest = 32767;
+        if (!left || !top || !right || !bottom || !(*left <= *right && *top <= *bottom) ||
+            !(std::max({std::abs(*left), std::abs(*top), std::abs(*right), std::abs(*bottom)}) <= largest))
+            return fail("not an area");
+        const int x = static_cast<int>(std::floor(*left)), y = static_cast<int>(std::floor(*top));
+        areas.push_back({x, y, static_cast<int>(std::ceil(*right)) - x, static_cast<int>(std::ceil(*bottom)) - y});
+    }
+    return areas;
 }
 
 Json json(PhysicalPosition position) { return Json::object({{"x", position.x}, {"y", position.y}}); }
@@ -100,6 +117,11 @@ const std::unordered_map<std::string_view, Operation> operations{
      [](const Call& call) -> Result<Json> { return done(call.window.set_always_on_top(TRY(call.on()))); }},
     {"plugin:window|set_ignore_cursor_events",
      [](const Call& call) -> Result<Json> { return done(call.window.set_click_through(TRY(call.on()))); }},
+
+    {"plugin:window|set_visible_areas",
+     [](const Call& call) -> Result<Json> {
+         return done(call.window.set_visible_areas(TRY(areas_of(call.arguments["areas"]))));
+     }},
 
     {"plugin:window|title", [](const Call& call) { return known(call.window.title()); }},
     {"plugin:window|is_visible", [](const Call& call) { return known(call.window.is_visible()); }},

@@ -3,6 +3,7 @@ import { useEffect, useState } from "preact/hooks";
 import { call } from "../shared/call";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
 import type { Locale } from "../shared/texts";
+import { showOnly } from "../shared/visible_areas";
 
 /**
  * Both windows hear of augments and champions alike; each draws its own. What was told before this one listened is asked
@@ -19,4 +20,5 @@ export const showMayhem = async <Offer,>(Show: ComponentType<{ offer: Offer }>, 
         return offer && <Show offer={offer} />;
     };
     render(<Page first={await firstLocale()} />, document.body);
+    showOnly(".augment, .heroes b");
 };

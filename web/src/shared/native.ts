@@ -13,6 +13,8 @@ export interface Native {
         close(): Promise<null>;
         minimize(): Promise<null>;
         startDragging(): Promise<null>;
+        /** Each as its left, top, right and bottom edge. Counts only where no compositor blends windows. */
+        setVisibleAreas(areas: [number, number, number, number][]): Promise<null>;
     };
 }
 
@@ -28,7 +30,7 @@ const program: Native = window.tarnivel ?? {
     invoke: outside,
     listen: outside,
     emit: outside,
-    window: { label: "", close: outside, minimize: outside, startDragging: outside },
+    window: { label: "", close: outside, minimize: outside, startDragging: outside, setVisibleAreas: outside },
 };
 
 export const native: Native = {

@@ -67,6 +67,9 @@ Result<WebWindow> WindowFactory::create_overlay_window(std::string_view label, s
                                     application.create_window(overlay_window_options(label, std::move(url), rect))));
     if (auto* failures = application.managed().find<diagnostics::WebviewFailures>())
         failures->install_process_failure_observer(window);
+    // Grades on the game's own cards: until the page has some to show, nothing of the window may be seen.
+    if (label == "overlay-mayhem" || label == "overlay-mayhem-draft")
+        static_cast<void>(window.set_visible_areas(std::vector<Bounds>()));
     if (label == "overlay-main")
         window.on_event([this](const WebWindow& loading, const WindowEvent& event) {
             // The panels of the page before have gone, however that came.
@@ -143,6 +146,7 @@ void WindowFactory::set_main_overlay_panels(const WebWindow& window, std::vector
 }
 
 void WindowFactory::cut_to_panels(const WebWindow& window) {
+    if (window.label() != main_overlay) return;  // the pages of others cut their windows themselves
     std::optional<std::vector<Bounds>> areas;
     if (lies_on_the_game(window)) areas = main_overlay_panels_.copy();
     static_cast<void>(window.set_visible_areas(std::move(areas)));
@@ -150,7 +154,7 @@ void WindowFactory::cut_to_panels(const WebWindow& window) {
 
 // At other times the main overlay is a panel itself.
 bool WindowFactory::lies_on_the_game(const WebWindow& window) const {
-    return window.label() == "overlay-main" && is_loading_or_playing(bridge::current_gameflow_phase(context_.bridge));
+    return window.label() == main_overlay && is_loading_or_playing(bridge::current_gameflow_phase(context_.bridge));
 }
 
 Result<> WindowFactory::apply_overlay_mouse_policy(const WebWindow& window, bool requested_ignore) {
