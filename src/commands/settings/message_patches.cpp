@@ -15,7 +15,8 @@ constexpr std::string_view visual_members[] = {"coachVoiceEnabled",         "vol
                                                "riftCompanionVoiceEnabled", "mayhemCompanionVoiceEnabled",
                                                "coachBubbleFrequencyMode",  "mayhemOcrEngine",
                                                "mayhemOcrEnabled",          "mayhemOcrUserOptIn"};
-constexpr std::string_view surface_members[] = {"scale", "visible", "x", "y", "viewportWidth", "startHidden"};
+constexpr std::string_view surface_members[] = {"scale",          "visible", "x",      "y",          "viewportWidth",
+                                                "viewportHeight", "width",   "height", "startHidden"};
 
 bool is_one_of(std::span<const std::string_view> names, std::string_view name) {
     return std::ranges::find(names, name) != names.end();

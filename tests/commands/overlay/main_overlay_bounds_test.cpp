@@ -58,9 +58,10 @@ TEST_F(MainOverlayBounds, AResetForgetsAllPlacesOfTheUser) {
     EXPECT_EQ(state.area<overlays::OverlayState>().lock()->pregame_layout,
               (PregameLayout{PregameLayout::Mode::floating, PregameLayout::View::full}));
     const overlays::Monitors monitors = overlays::current_monitors();
+    const overlays::LogicalRect area = overlays::primary_monitor_workspace_rect(monitors);
     EXPECT_EQ(memories.cached_window_memory("overlay-main"),
               overlays::clamp_overlay_main_bounds(monitors, GamePhase::unknown, false,
-                                                  overlays::default_overlay_panel_rect(monitors, "overlay-main")));
+                                                  overlays::default_overlay_panel_rect(area, "overlay-main")));
     EXPECT_NE(memories.cached_window_memory("overlay-main:mayhem:ingame"), (LogicalRect{1, 2, 300, 200}));
     EXPECT_EQ(memories.reference_viewport("overlay-main:mayhem:ingame"), std::nullopt);
 }

@@ -6,6 +6,7 @@ import { useSource } from "../shared/source";
 import { useTexts } from "../shared/texts";
 import { panelVisuals, type PanelVisuals, visuals } from "../shared/visuals";
 import type { PanelMotion } from "./contract";
+import { placeOf } from "./place";
 import { texts } from "./texts";
 
 /** Where the player is moving the panel to. After the release it stays there until the settings say so too. */
@@ -46,15 +47,15 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     const isFolded = useContext(Folded) && !small.has(props.id);
     if (!visible || isFolded) return null;
 
-    const { scale, x, y }: PanelVisuals = motion ?? settled;
+    const put: PanelVisuals = motion ?? settled;
     const place = (panel: HTMLElement | null) => {
         if (!panel) return;
-        panel.style.setProperty("--scale", `${scale ?? 1}`);
-        // The game may have been larger when the player put it there.
-        const inside = (edge: number | null | undefined, size: number, room: string) =>
-            typeof edge === "number" ? `max(0px, min(${edge}px, ${room} - ${size}px))` : "";
-        panel.style.left = inside(x, panel.offsetWidth, "100vw");
-        panel.style.top = inside(y, panel.offsetHeight, "100vh");
+        panel.style.setProperty("--scale", `${put.scale ?? 1}`);
+        const follow = () => void Object.assign(panel.style, placeOf(put, panel));
+        follow();
+        const size = new ResizeObserver(follow);
+        size.observe(panel);
+        return () => size.disconnect();
     };
     const Tag = props.list ? "ul" : "p";
     return (

@@ -8,6 +8,11 @@ export interface PanelVisuals {
     /** Where he has put it. */
     x?: number | null;
     y?: number | null;
+    /** Its own size then, and the game's: places of earlier versions lack them. */
+    width?: number;
+    height?: number;
+    viewportWidth?: number;
+    viewportHeight?: number;
 }
 
 /** Settings of what the player sees and hears during matches. Areas add the members that they need. */
@@ -36,8 +41,8 @@ export const listensByItself = ({ voiceInputMode }: Visuals) => voiceInputMode =
 export const panelScales = { smallest: 0.8, largest: 1.5 };
 
 export const panelVisuals = ({ overlaySurfaceVisuals }: Visuals, panel: string) => {
-    const { visible = true, scale, x, y } = overlaySurfaceVisuals?.[panel] ?? {};
-    return { visible, scale: Math.min(Math.max(scale ?? 1, panelScales.smallest), panelScales.largest), x, y };
+    const { visible = true, scale, ...place } = overlaySurfaceVisuals?.[panel] ?? {};
+    return { ...place, visible, scale: Math.min(Math.max(scale ?? 1, panelScales.smallest), panelScales.largest) };
 };
 
 // The event and the answer to a change bring what is stored, which lacks all that the player has never chosen.

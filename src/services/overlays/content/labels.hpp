@@ -7,7 +7,7 @@
 // What goes by an overlay window's label alone.
 namespace tarnivel::overlays {
 
-inline constexpr std::string_view main_overlay = "overlay-main";
+inline constexpr std::string_view main_overlay = "overlay-main", economy_window = "overlay-economy";
 
 // The panels of the draft that may stand in windows of their own, by their numbers.
 inline constexpr std::array<std::string_view, 4> draft_panel_labels{"overlay-draft-bp", "overlay-draft-summary",

@@ -75,8 +75,9 @@ private:
     void precreate_main_overlay() {
         if (windows_.overlay_visibility_state(main_overlay) != OverlayDesktop::Visibility::missing) return;
         const GamePhase phase = bridge::current_gameflow_phase(context_.bridge);
-        const LogicalRect rect = windows_.initial_overlay_rect(main_overlay, phase)
-                                     .value_or(default_overlay_panel_rect(windows_.monitors(), main_overlay));
+        const LogicalRect area = game_monitor_work_area(context_.bridge, windows_.monitors());
+        const LogicalRect rect =
+            windows_.initial_overlay_rect(main_overlay, phase).value_or(default_overlay_panel_rect(area, main_overlay));
         if (auto made = windows_.create_overlay_window(main_overlay, *overlay_window_url(main_overlay), rect); !made)
             return log::warn(target, "orchestrator: overlay precreate failed",
                              {{"label", main_overlay}, {"e", made.error().text()}});

@@ -318,7 +318,8 @@ void OrchestratorPass::apply_mouse_policy(const Inputs& inputs, const Followed& 
 void OrchestratorPass::prewarm_build_overlay() {
     if (!parts_.build_overlay || parts_.desktop.overlay_visibility_state(build) != OverlayDesktop::Visibility::missing)
         return;
-    const LogicalRect place = default_overlay_panel_rect(parts_.desktop.monitors(), build);
+    const LogicalRect place =
+        default_overlay_panel_rect(game_monitor_work_area(parts_.bridge, parts_.desktop.monitors()), build);
     if (auto made = parts_.desktop.create_overlay_window(build, *overlay_window_url(build), place); !made)
         log::warn(target, "item overlay prewarm failed", {{"error", made.error().text()}});
 }

@@ -17,8 +17,7 @@ double bottom_of(const LogicalRect& rect) { return rect.y + rect.height; }
 
 }
 
-LogicalRect default_overlay_panel_rect(const Monitors& monitors, std::string_view label) {
-    const LogicalRect area = primary_monitor_workspace_rect(monitors);
+LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view label) {
     const double right = right_of(area), bottom = bottom_of(area);
     if (label == "overlay-main") {
         const double width = within(std::round(0.21 * area.width), 430, 560);
@@ -119,7 +118,7 @@ LogicalRect clamp_overlay_main_bounds(const Monitors& monitors, GamePhase phase,
     const auto fitted = [](double size, double least, double most, double room) {
         return std::round(within(std::isfinite(size) ? size : least, least, std::min(most, room - 16)));
     };
-    const LogicalRect usual = default_overlay_panel_rect(monitors, "overlay-main");
+    const LogicalRect usual = default_overlay_panel_rect(area, "overlay-main");
     return at_whole_pixels(
         kept_inside({std::isfinite(wanted.x) ? wanted.x : usual.x, std::isfinite(wanted.y) ? wanted.y : usual.y,
                      fitted(wanted.width, bounds.min_width, bounds.width, area.width),

@@ -8,7 +8,8 @@
 // Size and place of each overlay's window: what it is at first, and what of the user's own making is kept.
 namespace tarnivel::overlays {
 
-LogicalRect default_overlay_panel_rect(const Monitors& monitors, std::string_view label);
+// On the monitor where game or client are: its work area.
+LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view label);
 
 // The main overlay in a match. On Summoner's Rift it covers the whole game, as soon as that is known.
 LogicalRect main_overlay_ingame_panel_rect(const bridge::BridgeState& state, const Monitors& monitors, bool is_mayhem);

@@ -21,6 +21,18 @@ LogicalRect kept_inside(const LogicalRect& rect, const LogicalRect& area) {
             rect.height};
 }
 
+LogicalRect carried_over(const LogicalRect& rect, const LogicalRect& from, const LogicalRect& to) {
+    const double growth = to.height / from.height;
+    const auto place = [growth](double at, double size, double room_then, double room) {
+        const double end = room_then - at - size, aside = (at - end) / 2;
+        const double nearest = std::min({at, end, std::abs(aside)});
+        if (nearest == at) return at * growth;
+        return nearest == end ? room - end * growth - size : (room - size) / 2 + aside * growth;
+    };
+    return {to.x + place(rect.x - from.x, rect.width, from.width, to.width),
+            to.y + place(rect.y - from.y, rect.height, from.height, to.height), rect.width, rect.height};
+}
+
 LogicalRect at_whole_pixels(const LogicalRect& rect) {
     return {std::round(rect.x), std::round(rect.y), rect.width, rect.height};
 }

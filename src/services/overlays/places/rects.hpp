@@ -28,6 +28,9 @@ bool is_finite(const LogicalRect& rect);
 
 // Moved into the area, a little away from its edges; at its top left when it is too large. Keeps its size.
 LogicalRect kept_inside(const LogicalRect& rect, const LogicalRect& area);
+// From one viewport into another: as far as before from the edge that it was nearest to, or from the middle, in parts
+// of the viewport's height. Keeps its size.
+LogicalRect carried_over(const LogicalRect& rect, const LogicalRect& from, const LogicalRect& to);
 LogicalRect at_whole_pixels(const LogicalRect& rect);  // the same size there
 
 // Nothing when the two only touch.

@@ -1,12 +1,13 @@
 #include "services/overlays/places/window_memories.hpp"
 #include "base/core/log.hpp"
+#include "services/overlays/places/monitor_areas.hpp"
 
 namespace tarnivel::overlays {
 
 namespace {
 
 constexpr log::Target log_target{"tarnivel_app_lib::overlays::window_memories"};
-constexpr std::string_view setting = "windowMemories", viewport_key = "referenceViewport";
+constexpr std::string_view setting = "windowMemories", viewport_key = "referenceViewport", scale_key = "scale";
 constexpr auto between_writes = 500ms;
 
 std::optional<LogicalRect> read_rect(const Json& value) {
@@ -16,9 +17,29 @@ std::optional<LogicalRect> read_rect(const Json& value) {
     return LogicalRect{*x, *y, *width, *height};
 }
 
+double present_scale() {
+    const Monitors monitors = current_monitors();
+    return monitors.empty() || !(monitors.front().scale > 0) ? 1 : monitors.front().scale;
+}
+
+// Logical pixels may have become larger or smaller since a place was written, but it is still the same on the screen.
+double growth_since(const Json& memory) {
+    const double then = memory[scale_key].as_f64().value_or(0), now = present_scale();
+    return then > 0 ? then / now : 1;
+}
+
+std::optional<LogicalRect> read_place(const Json& memory) {
+    const auto rect = read_rect(memory);
+    if (!rect) return {};
+    const double growth = growth_since(memory);
+    return LogicalRect{rect->x * growth, rect->y * growth, rect->width, rect->height};
+}
+
 std::optional<LogicalRect> read_viewport(const Json& memory) {
     const auto viewport = read_rect(memory[viewport_key]);
-    return viewport && viewport->width > 1 && viewport->height > 1 ? viewport : std::nullopt;
+    if (!viewport || !(viewport->width > 1) || !(viewport->height > 1)) return {};
+    const double growth = growth_since(memory);
+    return LogicalRect{viewport->x * growth, viewport->y * growth, viewport->width * growth, viewport->height * growth};
 }
 
 }
@@ -36,7 +57,7 @@ WindowMemoryStore::~WindowMemoryStore() {
 
 std::optional<LogicalRect> WindowMemoryStore::load_window_memories(std::string_view key) const {
     const auto memories = settings_.read_setting_value(setting);
-    return read_rect(memories[key]);
+    return read_place(memories[key]);
 }
 
 std::optional<LogicalRect> WindowMemoryStore::cached_window_memory(std::string_view key) const {
@@ -114,11 +135,13 @@ TimePoint WindowMemoryStore::write_due(TimePoint now) {
 // Other windows' memories may change at the same time, by this store or by others: only these keys are touched, while
 // nobody else writes.
 void WindowMemoryStore::write(const Written& rects) {
+    const double scale = present_scale();
     const auto written = settings_.change_settings([&](settings::SettingsDocument& document) -> Result<> {
         Json memories = document[setting];
         if (!memories.is_object()) memories = Json::object();
         for (const auto& [key, rect] : rects) {
             Json memory = rect_json(rect);
+            memory.set(scale_key, scale);
             const auto chosen = memories_.lock()->find(key)->second.viewport;
             if (const auto viewport = chosen ? *chosen : read_viewport(memories[key]))
                 memory.set(viewport_key, rect_json(*viewport));

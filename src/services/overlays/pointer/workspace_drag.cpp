@@ -22,7 +22,7 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr std::string_view economy_window = "overlay-economy", mayhem_build = "mayhem-build", quest_log = "quest-log";
+constexpr std::string_view mayhem_build = "mayhem-build", quest_log = "quest-log";
 constexpr std::array panel_windows{economy_window, main_overlay};
 constexpr std::string_view motion = "overlay-layout-motion";
 constexpr Duration longest_drag = 30s;
@@ -250,16 +250,21 @@ Json WorkspaceDrags::remember(const WorkspaceDrag& drag) const {
         if (memories && drag.surface == mayhem_build)
             remember_mayhem_main_rect(context_.bridge, *memories, rect);
         else if (memories)
-            memories->remember_window_geometry(drag.window, rect);
+            remember_place_on_game(context_.bridge, *memories, drag.window, rect);
         return kept;
     }
 
     LogicalPosition position = drag.position;
+    // By the room around it the panel finds its place again in a game of another size.
+    kept.set("viewportWidth", drag.viewport.width);
     if (drag.surface == mayhem_build && is_mayhem_game_in_progress(context_.bridge)) {
         if (context_.bridge.area<OverlayState>().lock()->overlay_collapsed)
             position = clamp_workspace_panel_position(drag.base.width, drag.scale, position, drag.viewport);
         if (memories) remember_mayhem_build_position(context_.bridge, *memories, position, drag.scale);
-        kept.set("viewportWidth", drag.viewport.width);
+    } else {
+        kept.set("viewportHeight", drag.viewport.height);
+        kept.set("width", drag.base.width * drag.scale);
+        kept.set("height", drag.base.height * drag.scale);
     }
     kept.set("x", position.x);
     kept.set("y", position.y);

@@ -39,7 +39,10 @@ public:
 
     void remember() const {
         if (label_ == main_overlay && is_mayhem_ && is_loading_or_playing(phase_)) return in_mayhem_match();
-        if (const auto kept = fitted())
+        const auto kept = fitted();
+        if (kept && label_ == economy_window)
+            remember_place_on_game(context_.bridge, memories_, label_, *kept);
+        else if (kept)
             memories_.remember_window_geometry(overlay_memory_key(label_, phase_, is_mayhem_), *kept);
     }
 
@@ -91,8 +94,12 @@ void on_overlay_geometry_event(const bridge::ServiceContext& context, const WebW
 }
 
 bool remember_mayhem_main_rect(const bridge::BridgeState& state, WindowMemoryStore& memories, const LogicalRect& rect) {
-    if (state.area<OverlayState>().lock()->overlay_collapsed) return false;
-    const std::string_view key = overlay_memory_key(main_overlay, GamePhase::in_progress, true);
+    return !state.area<OverlayState>().lock()->overlay_collapsed &&
+           remember_place_on_game(state, memories, overlay_memory_key(main_overlay, GamePhase::in_progress, true), rect);
+}
+
+bool remember_place_on_game(const bridge::BridgeState& state, WindowMemoryStore& memories, std::string_view key,
+                            const LogicalRect& rect) {
     const auto game = game_client_bounds(state, current_monitors());
     return game ? memories.remember_window_geometry_with_viewport(key, rect, *game)
                 : memories.remember_window_geometry(key, rect);

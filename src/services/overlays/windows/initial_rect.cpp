@@ -51,7 +51,9 @@ public:
     }
 
 private:
-    LogicalRect usual() const { return default_overlay_panel_rect(monitors_, label_); }
+    LogicalRect usual() const {
+        return default_overlay_panel_rect(game_monitor_work_area(context_.bridge, monitors_), label_);
+    }
 
     // Where the user has left the window; where it is held while he moves it.
     std::optional<LogicalRect> remembered_in_reach() const {
@@ -62,7 +64,14 @@ private:
             if (const auto held = workspace_->workspace_held_rect(label_)) rect = held;
             if (rect) rect = workspace_rect_for_label(*workspace_, context_.settings, label_, *rect);
         }
+        if (rect && label_ == economy_window) rect = on_present_game(*rect);
         return rect ? monitor_rect_overlapping(monitors_, *rect) : std::nullopt;
+    }
+
+    LogicalRect on_present_game(const LogicalRect& rect) const {
+        const auto then = memories_.reference_viewport(key_), now = game_client_bounds(context_.bridge, monitors_);
+        const bool is_held = workspace_ && workspace_->workspace_held_rect(label_);
+        return then && now && !is_held ? carried_over(rect, *then, *now) : rect;
     }
 
     std::optional<LogicalRect> of_main_overlay() const {

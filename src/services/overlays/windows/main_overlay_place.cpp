@@ -38,13 +38,13 @@ Result<LogicalRect> read_window_logical_bounds(const WebWindow& window) {
 
 LogicalRect default_overlay_main_bounds(const bridge::ServiceContext& context, const Monitors& monitors,
                                         const Scene& scene) {
-    const LogicalRect usual = default_overlay_panel_rect(monitors, main_overlay);
+    const LogicalRect area = game_monitor_work_area(context.bridge, monitors);
+    const LogicalRect usual = default_overlay_panel_rect(area, main_overlay);
     if (is_loading_or_playing(scene.phase))
         return main_overlay_ingame_panel_rect(context.bridge, monitors, scene.is_mayhem);
     if (scene.phase != GamePhase::champ_select) return usual;
     if (scene.is_mayhem) return default_mayhem_pregame_rect(monitors, usual);
-    return default_draft_panel_rect(PregameView::expanded, game_monitor_work_area(context.bridge, monitors),
-                                    settings::pregame_visual_scale(context.settings));
+    return default_draft_panel_rect(PregameView::expanded, area, settings::pregame_visual_scale(context.settings));
 }
 
 LogicalRect first_place(const bridge::ServiceContext& context, const Monitors& monitors, const Scene& scene) {

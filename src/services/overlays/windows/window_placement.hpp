@@ -30,8 +30,10 @@ Result<> apply_window_physical_position(const bridge::ServiceContext& context, c
 void install_overlay_memory_listener(const bridge::ServiceContext& context, const WebWindow& window);
 bool label_has_window_memory(std::string_view label);
 
-// The main overlay in a Mayhem match, unless it is folded. Its place is measured against the game's window, which may
-// be another size the next time. True when it is written at once.
+// A place on the game's window, which may be another size the next time. True when it is written at once.
+bool remember_place_on_game(const bridge::BridgeState& state, WindowMemoryStore& memories, std::string_view key,
+                            const LogicalRect& rect);
+// The main overlay in a Mayhem match, unless it is folded
 bool remember_mayhem_main_rect(const bridge::BridgeState& state, WindowMemoryStore& memories, const LogicalRect& rect);
 
 }

@@ -41,11 +41,14 @@ TEST(PanelRects, HaveADefaultForEachWindow) {
         {"overlay-lane-confirm", {800, 430, 320, 180}, {3040, 610, 320, 180}},
         {"unknown", {200, 200, 480, 320}, {200, 200, 480, 320}},
     };
+    const auto rect = [](const Monitors& monitors, const char* label) {
+        return default_overlay_panel_rect(primary_monitor_workspace_rect(monitors), label);
+    };
     for (const Case& c : cases) {
-        EXPECT_EQ(default_overlay_panel_rect(full_hd, c.label), c.expected) << c.label;
-        EXPECT_EQ(default_overlay_panel_rect({}, c.label), c.expected) << c.label << " on an unknown monitor";
-        EXPECT_EQ(default_overlay_panel_rect(second_is_primary, c.label), c.on_second) << c.label;
-        EXPECT_GE(default_overlay_panel_rect(small, c.label).x, 0) << c.label;
+        EXPECT_EQ(rect(full_hd, c.label), c.expected) << c.label;
+        EXPECT_EQ(rect({}, c.label), c.expected) << c.label << " on an unknown monitor";
+        EXPECT_EQ(rect(second_is_primary, c.label), c.on_second) << c.label;
+        EXPECT_GE(rect(small, c.label).x, 0) << c.label;
     }
 }
 

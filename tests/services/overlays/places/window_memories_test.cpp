@@ -1,5 +1,6 @@
 #include "services/overlays/places/window_memories.hpp"
 #include <gtest/gtest.h>
+#include "services/overlays/places/monitor_areas.hpp"
 #include "support/captured.hpp"
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
@@ -61,6 +62,20 @@ TEST_F(WindowMemories, KeepWhatAPlaceWasMeasuredAgainst) {
     store->remember_window_geometry_without_viewport("game", place);
     store.reset();
     EXPECT_TRUE(member("game")["referenceViewport"].is_null());
+}
+
+TEST_F(WindowMemories, KeepTheirPlaceOnTheScreenWhenPagesGrow) {
+    const double scale = current_monitors().empty() ? 1 : current_monitors().front().scale;
+    Json memory = parsed(R"({"x": 300, "y": 150, "width": 320, "height": 400,
+                             "referenceViewport": {"x": 0, "y": 0, "width": 1920, "height": 1080}})");
+    memory.set("scale", 2 * scale);
+    ASSERT_TRUE(settings.commit_setting_value("windowMemories", Json::object({{"a", memory}})));
+    EXPECT_EQ(store->load_window_memories("a"), (LogicalRect{600, 300, 320, 400}));
+    EXPECT_EQ(store->reference_viewport("a"), (LogicalRect{0, 0, 3840, 2160}));
+    store->remember_window_geometry("a", {600, 300, 320, 400});
+    store.reset();
+    EXPECT_EQ(member("a")["scale"].as_f64(), scale);
+    EXPECT_EQ(member("a")["referenceViewport"]["width"].as_f64(), 3840);
 }
 
 TEST_F(WindowMemories, SurviveWhatIsNoMemory) {

@@ -62,7 +62,8 @@ TEST_F(PanelDrag, KeepsWhereAPanelIsLeft) {
     EXPECT_EQ(drag.position, (LogicalPosition{250, 120}));
     EXPECT_TRUE(kept("live-guidance").is_null());
     drags.finish_workspace_drag(drag);
-    EXPECT_EQ(kept("live-guidance"), parsed(R"({"scale": 1.0, "x": 250.0, "y": 120.0})"));
+    EXPECT_EQ(kept("live-guidance"), parsed(R"({"scale": 1.0, "x": 250.0, "y": 120.0, "width": 200.0, "height": 40.0,
+                                                "viewportWidth": 640.0, "viewportHeight": 360.0})"));
     EXPECT_FALSE(drags.is_dragging());
 
     drag = drags.begin_workspace_drag("live-guidance", 600, 100).value();
@@ -210,7 +211,8 @@ TEST_F(HeldPress, FollowsThePointerUntilItsRelease) {
     EXPECT_EQ(pointer.take(), std::nullopt);
     controller.release({press.sequence, 700, 300});
     EXPECT_FALSE(controller.workspace_drag_active());
-    EXPECT_EQ(kept("live-guidance"), parsed(R"({"scale": 1.0, "x": 250.0, "y": 120.0})"));
+    EXPECT_EQ(kept("live-guidance"), parsed(R"({"scale": 1.0, "x": 250.0, "y": 120.0, "width": 200.0, "height": 40.0,
+                                                "viewportWidth": 640.0, "viewportHeight": 360.0})"));
 }
 
 TEST_F(HeldPress, KeepsNothingWhenItIsGivenUp) {

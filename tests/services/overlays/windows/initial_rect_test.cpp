@@ -33,7 +33,7 @@ TEST_F(InitialRect, IsTheGamesOwnDuringAMatch) {
     EXPECT_EQ(place("overlay-main", "InProgress"), std::nullopt) << "its window isn't known yet";
     track("League of Legends.exe");
     EXPECT_EQ(place("overlay-main", "InProgress"), (LogicalRect{100, 50, 1280, 720}));
-    EXPECT_EQ(place("overlay-mayhem", "Lobby"), default_overlay_panel_rect(monitors, "overlay-mayhem"));
+    EXPECT_EQ(place("overlay-mayhem", "Lobby"), default_overlay_panel_rect(area, "overlay-mayhem"));
 }
 
 TEST_F(InitialRect, PutsTheDraftWhereItWasAskedFor) {
