@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/log.hpp"
 #include "platform/system/pointer.hpp"
+#include "platform/web_view/panels.hpp"
 #include "services/diagnostics/viewport.hpp"
 #include "services/overlays/windows/window_drag.hpp"
 
@@ -68,6 +69,10 @@ DisplayScaleInfo compute_display_scale(const std::optional<Monitor>& monitor, Di
                                      smallest_scale, smallest_preset);
     const PhysicalSize size{rounded_down(base_width * factor * fitted), rounded_down(base_height * factor * fitted)};
     return info_for(size, factor, fitted, static_cast<unsigned>(std::lround(100 * fitted)), true);
+}
+
+double panel_scale_for(const std::optional<Monitor>& monitor, DisplayScaleSetting setting) {
+    return std::max(1.0, compute_display_scale(monitor, {setting.percent, true}).scale);
 }
 
 PhysicalPosition clamp_window_origin(const Monitor& monitor, PhysicalPosition origin, PhysicalSize size) {
@@ -197,7 +202,9 @@ Result<> MainWindowScale::set_zoom(const WebWindow& window, double scale) {
 
 Result<DisplayScaleInfo> MainWindowScale::apply_main_viewport_contract(const WebWindow& window) {
     const auto monitor = current_monitor(window);
-    const DisplayScaleInfo info = compute_display_scale(monitor, read_display_scale_setting(settings_));
+    const DisplayScaleSetting setting = read_display_scale_setting(settings_);
+    const DisplayScaleInfo info = compute_display_scale(monitor, setting);
+    scale_panels(application_, panel_scale_for(monitor, setting));
     TRY(apply_size(window, info, monitor.has_value()));
     if (monitor) TRY(clamp_into_work_area(window, *monitor));
     TRY(set_zoom(window, info.scale));

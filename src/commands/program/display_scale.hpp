@@ -26,6 +26,10 @@ inline constexpr unsigned scale_presets[] = {50, 60, 70, 80, 90, 100, 110, 120, 
 bool is_scale_preset(unsigned percent);
 unsigned normalize_scale_percent(unsigned percent);
 
+// What the program's panels over other programs grow by: with the main window, as far as that fits the monitor. They
+// are never smaller than the desktop wants them.
+double panel_scale_for(const std::optional<Monitor>& monitor, DisplayScaleSetting setting);
+
 DisplayScaleInfo compute_display_scale(const std::optional<Monitor>& monitor, DisplayScaleSetting setting);
 PhysicalPosition clamp_window_origin(const Monitor& monitor, PhysicalPosition origin, PhysicalSize size);
 PhysicalPosition centered_window_origin(const Monitor& monitor, PhysicalSize size);

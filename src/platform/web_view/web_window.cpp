@@ -63,7 +63,7 @@ WebWindow::State::State(WindowOptions asked, std::weak_ptr<Application::State> o
     known->always_on_top = options.always_on_top;
     known->click_through = options.click_through;
     known->title = options.title;
-    if (const auto state = application.lock()) known->scale = state->scale;
+    if (const auto state = application.lock()) known->scale = state->scale * enlargement();
     known->inner_size =
         known->outer_size = {physical(options.size.width, known->scale), physical(options.size.height, known->scale)};
     if (options.position)

@@ -2,6 +2,7 @@
 #include <set>
 #include "base/core/async.hpp"
 #include "base/core/observers.hpp"
+#include "platform/system/panel_scale.hpp"
 #include "platform/web_view/application.hpp"
 
 namespace tarnivel {
@@ -43,6 +44,9 @@ struct WebWindow::State : std::enable_shared_from_this<WebWindow::State> {
 
     // Belongs to the user-interface thread: none before the window was made there, and after its end.
     std::shared_ptr<NativeWindow> native;
+
+    // What its page is larger by than the desktop asks for
+    double enlargement() const { return options.overlay ? panel_scale() : 1; }
 
     void tell(WindowEvent& event);
     void tell(WindowEvent::Kind kind) {

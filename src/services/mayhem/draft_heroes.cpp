@@ -3,7 +3,7 @@
 #include <map>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "platform/system/monitors.hpp"
+#include "platform/system/panel_scale.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/draft_session.hpp"
@@ -24,7 +24,7 @@ constexpr int places = 10;
 // How far the champions of the row stand apart
 std::optional<double> slot_gap(const bridge::BridgeState& state) {
     const auto client = bridge::followed_league_client(state);
-    const auto monitors = list_monitors();
+    const auto monitors = list_monitors_for_panels();
     if (!client) return {};
     const auto strip =
         mayhem_hero_slot_strip(client->bounds, monitors ? monitor_for(*monitors, client->bounds).scale : 1);

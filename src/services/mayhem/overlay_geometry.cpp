@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include "platform/system/panel_scale.hpp"
 
 namespace tarnivel::mayhem {
 
@@ -137,7 +138,7 @@ Json build_overlay_geometry(const OfferSlots& slots, const std::vector<Monitor>&
 }
 
 Json build_overlay_geometry(const OfferSlots& slots) {
-    return build_overlay_geometry(slots, list_monitors().value_or(std::vector<Monitor>()));
+    return build_overlay_geometry(slots, list_monitors_for_panels().value_or(std::vector<Monitor>()));
 }
 
 }

@@ -198,6 +198,33 @@ TEST(Monitors, AreScaledAsTheDesktopSays) {
     EXPECT_EQ(list_monitors()->front().scale, 2);
 }
 
+// As "Large text" does, and most desktops for every screen that has many pixels
+TEST(Monitors, AreScaledWithTextsAsFarAsAWholePageHasRoom) {
+    struct Case {
+        int width, height;
+        const char* dpi;
+        const char* pixels;
+        double expected;
+    };
+    const Case cases[] = {{1920, 1080, "96", {}, 1},  {1920, 1080, "120", {}, 1.25}, {1920, 1080, "192", {}, 1.5},
+                          {2560, 1440, "192", {}, 2}, {1280, 720, "144", {}, 1},     {1280, 720, "144", "2", 2},
+                          {1920, 1080, "72", {}, 1}};
+    for (const Case& c : cases) {
+        const test::Display display(c.width, c.height);
+        const test::Variable name("DISPLAY", display.name()),
+            scale("GDK_SCALE", c.pixels ? std::optional<std::string>(c.pixels) : std::nullopt),
+            texts("GDK_DPI_SCALE", std::nullopt);
+        {
+            const XConnection to = XConnection::open().value();
+            const std::string resources = fmt::format("Xft.antialias:\t1\nXft.dpi:\t{}\n", c.dpi);
+            ::xcb_change_property(to.get(), XCB_PROP_MODE_REPLACE, to.root(), XCB_ATOM_RESOURCE_MANAGER,
+                                  XCB_ATOM_STRING, 8, static_cast<std::uint32_t>(resources.size()), resources.data());
+            to.finish();
+        }
+        EXPECT_DOUBLE_EQ(list_monitors()->front().scale, c.expected) << c.width << " at " << c.dpi;
+    }
+}
+
 TEST(Monitors, AreFoundForARectangle) {
     const std::vector<Monitor> monitors{{.name = "left", .bounds = {0, 0, 1000, 800}},
                                         {.name = "right", .bounds = {1000, 0, 1000, 800}}};

@@ -10,11 +10,38 @@ namespace tarnivel {
 
 namespace {
 
-// As the toolkit that draws our windows finds it: in whole steps, the same on all monitors, and whatever the fonts'
-// size is.
-double display_scale(const XConnection& display) {
+// As the toolkit that draws our windows finds it: in whole steps, the same on all monitors.
+double pixel_scale(const XConnection& display) {
     if (const auto chosen = parse_f64(env_or("GDK_SCALE", "")); chosen && *chosen >= 1) return std::floor(*chosen);
     return std::max(1, desktop_setting(display, "Gdk/WindowScalingFactor").value_or(1));
+}
+
+// What "Xft.dpi" says among the display's resources, each on a line of its own.
+std::optional<double> resource_dpi(const XConnection& display) {
+    const Property resources(display, ask_property(display, display.root(), XCB_ATOM_RESOURCE_MANAGER));
+    for (const std::string_view line : split(resources.text(), '\n'))
+        if (line.starts_with("Xft.dpi:")) return parse_f64(trim(line.substr(line.find(':') + 1)));
+    return {};
+}
+
+// How much larger than usual the desktop wants texts. Most desktops say so in place of a scale for everything.
+double text_scale(const XConnection& display) {
+    constexpr double usual_dpi = 96, parts = 1024;
+    auto dpi = desktop_setting(display, "Gdk/UnscaledDPI");
+    if (!dpi) dpi = desktop_setting(display, "Xft/DPI");
+    const double wanted = dpi ? *dpi / parts : resource_dpi(display).value_or(usual_dpi);
+    return wanted / usual_dpi * parse_f64(env_or("GDK_DPI_SCALE", "")).value_or(1);
+}
+
+// Our pages grow with the texts as a whole, and only as far as each monitor still has room for a whole one.
+double page_scale(double pixels, double text, const std::vector<Monitor>& monitors) {
+    constexpr double least_width = 1280, least_height = 720;
+    double scale = std::isfinite(text) ? pixels * text : pixels;
+    for (const Monitor& monitor : monitors) {
+        const double most = std::min(monitor.bounds.width / least_width, monitor.bounds.height / least_height);
+        if (most >= 1) scale = std::min(scale, most);
+    }
+    return std::max(scale, pixels);
 }
 
 // What panels leave of the whole desktop; nothing when no window manager tells.
@@ -112,7 +139,7 @@ Result<std::vector<Monitor>> list_monitors() {
 
     std::ranges::stable_partition(monitors, &Monitor::primary);
     monitors.front().primary = true;
-    const double scale = display_scale(display);
+    const double scale = page_scale(pixel_scale(display), text_scale(display), monitors);
     const auto work_area = desktop_work_area(display);
     for (Monitor& monitor : monitors) {
         monitor.scale = scale;

@@ -8,6 +8,7 @@
 #include "platform/web_view/linux/graphics.hpp"
 #include "platform/web_view/linux/images.hpp"
 #include "platform/web_view/linux/sandbox.hpp"
+#include "platform/web_view/linux/text_scale.hpp"
 
 namespace tarnivel {
 
@@ -37,6 +38,7 @@ Result<std::unique_ptr<MainLoop>> MainLoop::create(const ApplicationOptions& opt
     do_without_long_calculations();
     do_without_lost_accessibility_bus();
     if (!gtk_init_check(nullptr, nullptr)) return fail("no display");
+    follow_text_scale();
     answer_restore_requests();
     outlive_session_bus();
     return std::unique_ptr<MainLoop>(new MainLoop(options));
@@ -51,7 +53,7 @@ MainLoop::~MainLoop() { g_main_loop_unref(loop_); }
 
 double MainLoop::display_scale() const {
     GdkMonitor* monitor = gdk_display_get_monitor(gdk_display_get_default(), 0);
-    return monitor ? gdk_monitor_get_scale_factor(monitor) : 1;
+    return text_scale() * (monitor ? gdk_monitor_get_scale_factor(monitor) : 1);
 }
 
 void MainLoop::quit() {

@@ -45,7 +45,12 @@ void give_keyboard(::Window window) {
     gdk_x11_display_error_trap_pop_ignored(display);
 }
 
-int pixels(double logical) { return std::max(1, int(std::lround(logical))); }
+// All that the area touches
+cairo_rectangle_int_t around(const Bounds& area, double scale) {
+    const int left = int(std::floor(area.x * scale)), top = int(std::floor(area.y * scale));
+    return {left, top, int(std::ceil((area.x + area.width) * scale)) - left,
+            int(std::ceil((area.y + area.height) * scale)) - top};
+}
 }
 
 NativeWindow::NativeWindow(WebWindow::State& state)
@@ -64,6 +69,7 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     connect<&NativeWindow::on_motion>(window_, "motion-notify-event", this);
     connect<&NativeWindow::on_release>(window_, "button-release-event", this);
     connect<&NativeWindow::on_scale>(window_, "notify::scale-factor", this);
+    connect<&NativeWindow::on_text_scale>(gtk_window_get_screen(window_), "notify::resolution", this);
     connect<&NativeWindow::on_compositor>(gtk_window_get_screen(window_), "composited-changed", this);
 
     add_page();
@@ -77,7 +83,8 @@ NativeWindow::NativeWindow(WebWindow::State& state)
         auto facts = state_.facts.lock();
         facts->handle = gdk_x11_window_get_xid(surface());
         facts->scale = scale();
-        facts->inner_size = facts->outer_size = {pixels(size_.width) * scale(), pixels(size_.height) * scale()};
+        facts->inner_size =
+            facts->outer_size = {pixels(size_.width) * toolkit_scale(), pixels(size_.height) * toolkit_scale()};
     }
     if (options.centred) centre();
     if (options.position) move({physical(options.position->x), physical(options.position->y)});
@@ -170,7 +177,7 @@ void NativeWindow::move(PhysicalPosition position) {
         auto facts = state_.facts.lock();
         facts->outer_position = facts->inner_position = position;
     }
-    gtk_window_move(window_, position.x / scale(), position.y / scale());
+    gtk_window_move(window_, position.x / toolkit_scale(), position.y / toolkit_scale());
 }
 
 void NativeWindow::resize(PhysicalSize size) {
@@ -193,7 +200,7 @@ void NativeWindow::centre() {
     gdk_monitor_get_workarea(monitor, &area);
     int x = area.x + (area.width - pixels(size_.width)) / 2;
     int y = area.y + (area.height - pixels(size_.height)) / 2;
-    move({std::max(area.x, x) * scale(), std::max(area.y, y) * scale()});
+    move({std::max(area.x, x) * toolkit_scale(), std::max(area.y, y) * toolkit_scale()});
 }
 
 void NativeWindow::set_minimum_size(std::optional<LogicalSize> size) {
@@ -241,7 +248,7 @@ void NativeWindow::set_click_through(bool on) {
 void NativeWindow::set_clickable_areas(const std::vector<Bounds>& areas) {
     cairo_region_t* region = cairo_region_create();
     for (const Bounds& area : areas) {
-        cairo_rectangle_int_t rectangle{area.x, area.y, area.width, area.height};
+        const cairo_rectangle_int_t rectangle = around(area, page_scale());
         cairo_region_union_rectangle(region, &rectangle);
     }
     set_input_region(region);
@@ -265,10 +272,11 @@ void NativeWindow::cut_to_visible_areas() {
         XShapeCombineMask(display, window, ShapeBounding, 0, 0, None, ShapeSet);
     } else {
         std::vector<XRectangle> areas;
-        for (const Bounds& area : *visible)
-            areas.push_back({static_cast<short>(area.x * scale()), static_cast<short>(area.y * scale()),
-                             static_cast<unsigned short>(area.width * scale()),
-                             static_cast<unsigned short>(area.height * scale())});
+        for (const Bounds& area : *visible) {
+            const auto [x, y, width, height] = around(area, scale());
+            areas.push_back({static_cast<short>(x), static_cast<short>(y), static_cast<unsigned short>(width),
+                             static_cast<unsigned short>(height)});
+        }
         XShapeCombineRectangles(display, window, ShapeBounding, 0, 0, areas.data(), static_cast<int>(areas.size()),
                                 ShapeSet, Unsorted);
         // What wasn't part of the window has no picture yet. The page sends only what changes in its own, and parts of
@@ -286,7 +294,7 @@ void NativeWindow::set_input_region(cairo_region_t* region) {
 }
 
 void NativeWindow::note_geometry() {
-    int by = scale();
+    const int by = toolkit_scale();
     GdkRectangle inner{}, outer{};
     gdk_window_get_origin(surface(), &inner.x, &inner.y);
     inner.width = gdk_window_get_width(surface());
@@ -294,7 +302,7 @@ void NativeWindow::note_geometry() {
     outer = inner;
     if (state_.options.decorated && !state_.options.overlay) gdk_window_get_frame_extents(surface(), &outer);
     auto facts = state_.facts.lock();
-    facts->scale = by;
+    facts->scale = scale();
     facts->inner_position = {inner.x * by, inner.y * by};
     facts->inner_size = {inner.width * by, inner.height * by};
     facts->outer_position = {outer.x * by, outer.y * by};
@@ -334,8 +342,17 @@ gboolean NativeWindow::on_focus(GdkEventFocus* event) {
 }
 
 void NativeWindow::on_scale(GParamSpec*) {
-    if (auto application = state_.application.lock()) application->scale = scale();
+    if (auto application = state_.application.lock()) application->scale = toolkit_scale() * text_scale();
     note_geometry();
+    state_.tell(WindowEvent::Kind::scale_changed);
+}
+
+void NativeWindow::follow_page_scale() {
+    page_.set_zoom(state_.facts.lock()->zoom);
+    resize({physical(size_.width), physical(size_.height)});
+    state_.facts.lock()->scale = scale();
+    if (auto application = state_.application.lock()) application->scale = toolkit_scale() * text_scale();
+    cut_to_visible_areas();
     state_.tell(WindowEvent::Kind::scale_changed);
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 #include "platform/web_view/linux/page_view.hpp"
+#include "platform/web_view/linux/text_scale.hpp"
 
 namespace tarnivel {
 
@@ -38,6 +39,7 @@ public:
     void set_clickable_areas(const std::vector<Bounds>& areas);
     void cut_to_visible_areas();
     void start_dragging();
+    void follow_page_scale();  // a page keeps its room: its window grows with it
 
 private:
     unsigned long owner_of_keyboard() const;
@@ -50,8 +52,12 @@ private:
     void note_geometry();
     void follow_pointer(double x, double y);
     void finish_dragging();
-    int scale() const { return gtk_widget_get_scale_factor(GTK_WIDGET(window_.get())); }
+    // The toolkit counts in pixels of its own: several of the screen, and several for one of a page.
+    int toolkit_scale() const { return gtk_widget_get_scale_factor(GTK_WIDGET(window_.get())); }
+    double page_scale() const { return text_scale() * state_.enlargement(); }
+    double scale() const { return toolkit_scale() * page_scale(); }
     int physical(double logical) const { return int(std::lround(logical * scale())); }
+    int pixels(double logical) const { return std::max(1, int(std::lround(logical * page_scale()))); }
     GdkWindow* surface() const { return gtk_widget_get_window(GTK_WIDGET(window_.get())); }
 
     void on_compositor();
@@ -63,6 +69,7 @@ private:
     gboolean on_motion(GdkEventMotion* event);
     gboolean on_release(GdkEventButton* event);
     void on_scale(GParamSpec*);
+    void on_text_scale(GParamSpec*) { follow_page_scale(); }
 
     WebWindow::State& state_;
     Ref<GtkWindow> window_;

@@ -9,6 +9,7 @@
 #include "platform/web_view/linux/graphics.hpp"
 #include "platform/web_view/linux/native_window.hpp"
 #include "platform/web_view/linux/page_context.hpp"
+#include "platform/web_view/linux/text_scale.hpp"
 #include "platform/web_view/window_operations.hpp"
 
 namespace tarnivel {
@@ -102,6 +103,7 @@ void PageView::create_view() {
     connect<&PageView::on_responsiveness>(view_, "notify::is-web-process-responsive", this);
     connect<&PageView::on_policy>(view_, "decide-policy", this);
     connect<&PageView::on_permission>(view_, "permission-request", this);
+    set_zoom(window_.facts.lock()->zoom);
     gtk_drag_dest_unset(widget());  // a link that is dropped would take the page's place
     if (!options.transparent) return;
     const GdkRGBA nothing{0, 0, 0, 0};
@@ -134,7 +136,6 @@ bool PageView::follow_compositor() {
     forget_view(before);
     gtk_widget_destroy(GTK_WIDGET(before.get()));
     forget_listeners();
-    set_zoom(window_.facts.lock()->zoom);
     load(application_.is_own_page(committed_url_) ? committed_url_ : window_.options.page);
     return true;
 }
@@ -229,7 +230,8 @@ void PageView::take_picture(std::optional<PageArea> part, Answered<std::string> 
             const Surface picture(webkit_web_view_get_snapshot_finish(view, result, error), cairo_surface_destroy);
             if (!picture) return fail("no picture");
             if (!asked->part) return png_of(picture.get());
-            const double scale = webkit_web_view_get_zoom_level(view) * cairo_image_surface_get_width(picture.get()) /
+            const double scale = text_scale() * webkit_web_view_get_zoom_level(view) *
+                                 cairo_image_surface_get_width(picture.get()) /
                                  gtk_widget_get_allocated_width(GTK_WIDGET(view));
             return png_of(part_of(picture.get(), *asked->part, scale).get());
         });

@@ -20,7 +20,7 @@ public:
     void show_document(const std::string& html);
     void reload() { webkit_web_view_reload(view_); }
     void renew_process() { webkit_web_view_terminate_web_process(view_); }
-    void set_zoom(double factor) { webkit_web_view_set_zoom_level(view_, factor); }
+    void set_zoom(double factor) { webkit_web_view_set_zoom_level(view_, factor * window_.enlargement()); }
     bool follow_compositor();  // one that has come; true when the page has another widget now
     void deliver(const std::string& event, const std::string& payload);
     void evaluate(const std::string& script, std::function<void(Result<Json>)> answered);

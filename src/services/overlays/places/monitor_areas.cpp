@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include "platform/system/panel_scale.hpp"
 #include "services/bridge/game_window.hpp"
 
 namespace tarnivel::overlays {
@@ -43,7 +44,7 @@ Monitors current_monitors() {
         const auto reading = last.lock();
         if (now < reading->ends) return reading->monitors;
     }
-    Monitors monitors = list_monitors().value_or(Monitors());
+    Monitors monitors = list_monitors_for_panels().value_or(Monitors());
     *last.lock() = {monitors, now + fresh_for};
     return monitors;
 }
