@@ -114,6 +114,27 @@ TEST_F(CompanionLooks, APictureIsDrawnBeforeItsLookIsAdded) {
     program->evaluate("main", "location.hash = '#/settings/companion', true");
     choose_file(packed_owl("1.0.0", "<svg xmlns=\"http://www.w3.org/2000/svg\" class=\"idle\"><g></svg>"));
     wait_for_text(".failed", "This ZIP file is damaged.");
+    choose_file(packed_owl("1.0.0", R"(<svg xmlns="http://www.w3.org/2000/svg" class="idle"><image width="9" height="9"
+        href="data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAANrAAADawCAYAAAA="/></svg>)"));
+    wait_for_text(".failed", "too large");
+}
+
+// It rests until it has been accepted, and then takes all that the machine has.
+TEST_F(CompanionLooks, ADrawingThatNeverRestsIsWornAsAPicture) {
+    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1"}});
+    program->evaluate("main", "location.hash = '#/settings/companion', true");
+    choose_file(packed_owl("1.0.0", R"svg(<svg xmlns="http://www.w3.org/2000/svg" class="idle" width="64" height="64">
+        <filter id="f" x="0" y="0" width="1" height="1"><feTurbulence baseFrequency="0.01" numOctaves="9">
+            <animate attributeName="numOctaves" begin="1s" dur="9s" from="4000" to="9000" repeatCount="indefinite"/>
+        </feTurbulence></filter>
+        <rect width="64" height="64" fill="#ffffff"/><rect x="60" width="4" height="4" filter="url(#f)"/></svg>)svg"));
+    click("dialog .main");
+    click(".long-choice > div:nth-child(2) > [role=radio]");
+    EXPECT_TRUE(eventually([&] { return display.colour_at(1838 + 32, 958 + 34) == 0xffffff; }));
+    const Json worn = invoke("companion_get_active_pet_package");
+    for (const Json& asset : worn["assets"].items())
+        EXPECT_TRUE(read_file(std::string(*asset["localPath"].as_text())).value().starts_with("\x89PNG"));
+    EXPECT_EQ(worn["assets"].size(), 14u) << "each posture, small and large";
 }
 
 // Of what the list says, and of what lies on the disk

@@ -6,6 +6,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "commands/companion/pets/package_names.hpp"
+#include "commands/companion/pets/picture_size.hpp"
 
 namespace tarnivel::pets {
 
@@ -17,6 +18,7 @@ constexpr std::uint64_t largest_file = 16 << 20, largest_package = 64 << 20;
 // Each list of looks has all that their manifests say in it, several times over.
 constexpr std::uint64_t largest_manifest = 1 << 20;
 constexpr std::size_t most_assets = most_files;
+constexpr std::uint64_t most_points = 1 << 24;  // of a picture: they take 64 MB as soon as it is shown
 constexpr std::size_t sha256_digits = 64;
 constexpr std::string_view manifest_name = "manifest.json";
 
@@ -129,6 +131,7 @@ private:
 
         auto content = from_base64(trim(file.base64));
         if (!content) return refuse("file_{}_base64_invalid", path);
+        if (picture_points(*content).value_or(0) > most_points) refuse("file_{}_too_large", path);
         if (content->size() != file.size) refuse("file_{}_size_mismatch", path);
         std::string sha256 = sha256_hex(*content);
         if (sha256 != expected) refuse("file_{}_sha256_mismatch", path);

@@ -121,6 +121,18 @@ TEST(PackageCheck, AManifestIsNoLongerThanItNeedsToBe) {
     EXPECT_EQ(errors_of(long_one.payload()), codes("file_manifest.json_too_large"));
 }
 
+// A few bytes may unfold to a gigabyte as soon as the look is shown.
+TEST(PackageCheck, APictureHasNoMorePointsThanItNeeds) {
+    const auto errors_with = [](std::string_view sides) {
+        MadeLook made;
+        made.files["wide.png"] =
+            std::string("\x89PNG\r\n\x1a\n\0\0\0\rIHDR", 16) + std::string(sides) + std::string("\x08\6\0\0\0", 5);
+        return errors_of(made.payload());
+    };
+    EXPECT_EQ(errors_with({"\0\0\x10\0\0\0\x10\0", 8}), "");
+    EXPECT_EQ(errors_with({"\0\0\x36\xb0\0\0\x36\xb0", 8}), codes("file_wide.png_too_large"));
+}
+
 TEST(PackageCheck, WhoeverAsksMustMeanThisPackage) {
     const auto with = [](const char* key, const char* value) {
         Json payload = MadeLook().payload();

@@ -1,4 +1,6 @@
 import { Failure } from "../../shared/call";
+import { largeOf } from "../../shared/companion_look";
+import { drawerOf } from "./still_pictures";
 import { DamagedZip, readZip, type ZipEntry } from "./zip";
 
 /** A look as the program takes it. */
@@ -35,28 +37,6 @@ const base64Of = (data: Uint8Array<ArrayBuffer>) =>
 const sha256Of = async (data: Uint8Array<ArrayBuffer>) =>
     Array.from(new Uint8Array(await crypto.subtle.digest("SHA-256", data)), (byte) => byte.toString(16).padStart(2, "0")).join("");
 
-const pictureTypes: Partial<Record<string, string>> = { svg: "svg+xml", png: "png", jpg: "jpeg", jpeg: "jpeg", gif: "gif", webp: "webp" };
-
-/**
- * Draws a picture before any of the look is kept. A small one may take for ever, or more memory than there is; installed, it
- * would stop this page whenever it is opened.
- */
-const tryPicture = async (type: string, base64: string) => {
-    const picture = new Image();
-    const isWhole = await new Promise<boolean>((done) => {
-        picture.onload = () => done(true);
-        picture.onerror = () => done(false);
-        picture.src = `data:image/${type};base64,${base64}`;
-    });
-    if (!isWhole) refuse("look_damaged");
-    const side = 256;
-    const context = Object.assign(document.createElement("canvas"), { width: side, height: side }).getContext("2d")!;
-    context.drawImage(picture, 0, 0, side, side);
-    try {
-        context.getImageData(0, 0, 1, 1); // so that it is drawn now
-    } catch {} // some may be drawn, but not read
-};
-
 const manifestName = "manifest.json";
 
 /** Whoever packs a folder may have it in the ZIP as well. */
@@ -69,13 +49,58 @@ const filesOfLook = (entries: ZipEntry[]) => {
     return entries.filter(({ path }) => path.startsWith(folder)).map((entry) => ({ ...entry, path: entry.path.slice(folder.length) }));
 };
 
+type Asset = Record<string, unknown>;
+type Manifest = Record<string, unknown> & { assets: Asset[] };
+
 const readManifest = async (files: ZipEntry[]) => {
     const data = await files.find(({ path }) => path === manifestName)!.read();
     try {
         const manifest = JSON.parse(new TextDecoder().decode(data));
-        if (manifest && typeof manifest === "object" && Array.isArray(manifest.assets)) return manifest;
+        if (manifest && typeof manifest === "object" && Array.isArray(manifest.assets)) return manifest as Manifest;
     } catch {}
     return refuse("not_a_look");
+};
+
+/** As the program compares them */
+const plainPath = (path: unknown) => manifestText(path, 320).replaceAll("\\", "/").replace(/^(\.\/)+/, "");
+
+interface KeptFile {
+    path: string;
+    data: Uint8Array<ArrayBuffer>;
+}
+
+/** Its pictures stand in the look as they were drawn here, and nothing else of it is ever shown. */
+const drawPictures = async (manifest: Manifest, files: ZipEntry[]) => {
+    const kept: KeptFile[] = [];
+    const keep = (data: KeptFile["data"]) => {
+        const path = `pictures/${kept.length}.png`;
+        kept.push({ path, data });
+        return path;
+    };
+    const drawn = new Map<ZipEntry, { usual: string; large?: string; sha256: string }>();
+    const draw = async (file: ZipEntry, drawer: NonNullable<ReturnType<typeof drawerOf>>) => {
+        const data = await file.read(); // one after the other: together they may be large
+        const { usual, large } = await drawer(data);
+        return { usual: keep(usual), large: large && keep(large), sha256: await sha256Of(data) };
+    };
+    const own: Asset[] = [];
+    const larger: Asset[] = [];
+    for (const asset of manifest.assets) {
+        const file = files.find(({ path }) => plainPath(path) === plainPath(asset?.path));
+        if (!file) return refuse("not_a_look");
+        const drawer = drawerOf(file.path);
+        if (!drawer) continue;
+        const pictures = drawn.get(file) ?? (await draw(file, drawer));
+        drawn.set(file, pictures);
+        const { sha256, sha_256, hash_sha256, hash, ...said } = asset;
+        const expected = manifestText(sha256 ?? sha_256 ?? hash_sha256 ?? hash, 96).toLowerCase();
+        if (expected && expected !== pictures.sha256) refuse("look_damaged");
+        own.push({ ...said, path: pictures.usual });
+        if (pictures.large) larger.push({ ...said, id: largeOf(manifestText(asset.id, 90)), path: pictures.large });
+    }
+    for (const file of files)
+        if (!drawerOf(file.path) && file.path !== manifestName) kept.push({ path: file.path, data: await file.read() });
+    return { manifest: { ...manifest, assets: [...own, ...larger] }, kept };
 };
 
 /** Reads a ZIP that the player has chosen. Fails with "look_too_large", "look_damaged" or "not_a_look". */
@@ -84,17 +109,15 @@ export const readLook = async (file: Blob): Promise<LookFile> => {
         const files = filesOfLook(await readZip(file));
         const total = files.reduce((sum, { size }) => sum + size, 0);
         if (files.length > mostFiles || total > largestLook || files.some(({ size }) => size > largestFile)) refuse("look_too_large");
-        const manifest = await readManifest(files);
-        const [id, name, version] = [manifestText(manifest.id, 96), manifestText(manifest.name, 160), manifestText(manifest.version, 80)];
+        const told = await readManifest(files);
+        const [id, name, version] = [manifestText(told.id, 96), manifestText(told.name, 160), manifestText(told.version, 80)];
         if (!id || !name || !version) refuse("not_a_look");
+        const { manifest, kept } = await drawPictures(told, files);
         const payloads: object[] = [];
-        for (const { path, size, read } of files) {
-            const data = await read(); // one after the other: together they may be large
+        for (const { path, data } of [{ path: manifestName, data: new TextEncoder().encode(JSON.stringify(manifest)) }, ...kept]) {
             const isManifest = path === manifestName;
-            const base64 = await base64Of(data);
-            const type = pictureTypes[path.split(".").at(-1)!.toLowerCase()];
-            if (type) await tryPicture(type, base64);
-            payloads.push({ sourcePath: path, sizeBytes: size, sha256: await sha256Of(data), base64, manifest: isManifest, asset: !isManifest });
+            const [sha256, base64] = [await sha256Of(data), await base64Of(data)];
+            payloads.push({ sourcePath: path, sizeBytes: data.length, sha256, base64, manifest: isManifest, asset: !isManifest });
         }
         const payload = (confirmationPhrase: string) => ({
             schemaVersion: "tarnivel_pet_package_native_install_payload_v1",
