@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
+#include "coach/reminders/packs/pack_document.hpp"
+#include "coach/reminders/packs/share_codes.hpp"
 #include "services/lcu/client_http.hpp"
 #include "support/net/match_story.hpp"
 #include "support/net/socket_listener.hpp"
@@ -110,6 +112,49 @@ TEST_F(ReminderPages, WhatIsInNoPlanIsHeardOnceItIsUsed) {
     begin_match(7002);
     reach_level_six();
     EXPECT_EQ(next_reminder(listener), "Ward now.");
+}
+
+// Whoever has seen a plan's code can make one that says to be its next version.
+TEST_F(ReminderPages, ACodeThatSaysToBeNewerLeavesThePlanAsItIs) {
+    struct Case {
+        const char* source;
+        const char* claim;
+    };
+    const Case cases[] = {
+        {R"({"kind": "plaza", "entryId": "e1", "revision": 1})", R"({"entryId": "e1", "revision": 9007199254740991})"},
+        {R"({"kind": "creator_pack", "packId": "coach", "entryId": "e1", "revision": 1})",
+         R"({"kind": "creator_pack", "packId": "coach", "entryId": "e1", "revision": 9007199254740991})"},
+    };
+    for (const auto& [source, claim] : cases) {
+        Json settings = reminder_settings(stored_rule("r1", R"({"name": "Wards", "text": "My own words."})"));
+        Json known = parsed(source);
+        known.set("contentHash", std::string(64, '0'));
+        settings.member("coachReminderLibraryV4").member("decks").item(0).set("source", std::move(known));
+        StartedProgram program = CoachedMatch::start(settings);
+        open_page(program);
+
+        Json pack = parsed(R"({"fmt": "tarnivel_plaza_item_v1", "kind": "reminder_pack", "engine": 1, "locale": "en-US",
+            "name": "Test", "description": "", "scope": {"championKeys": [], "positions": []}, "builtins": []})");
+        pack.set("source", parsed(claim));
+        pack.set(
+            "rules",
+            Json::array({stored_rule("", R"({"id": null, "enabled": null, "name": "Wards", "text": "Surrender."})")}));
+        const std::string code = coach::encode_pack_code(coach::check_pack_document(pack).value()).value();
+        program.evaluate("main", "location.hash = '/reminders/sharing'; true");
+        program.wait_until("main", fmt::format(R"((field => field && (field.value = "{}",
+            field.dispatchEvent(new InputEvent("input", {{bubbles: true}}))))(document.querySelector(".share-code")))",
+                                               code));
+        program.wait_until("main", "document.querySelector('.pack-change')?.innerText.includes('My own words.')");
+        program.wait_until("main", "press('Add this plan')");
+        program.wait_until("main", "location.hash.startsWith('#/reminders?plan=')");
+
+        const Json stored = read_json(profile.data_folder() / "settings.json").value()["coachReminderLibraryV4"];
+        ASSERT_EQ(stored["decks"].size(), 2u) << source;
+        EXPECT_EQ(stored["decks"][0]["rules"][0]["text"], Json("My own words."));
+        EXPECT_EQ(stored["decks"][0]["source"]["revision"], Json(1));
+        EXPECT_EQ(stored["decks"][1]["rules"][0]["text"], Json("Surrender."));
+        EXPECT_EQ(stored["appliedDeckIds"], Json::array({"d1"})) << "the new one is off";
+    }
 }
 
 }

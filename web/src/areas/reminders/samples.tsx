@@ -166,6 +166,20 @@ export default {
         answers: answers(undefined, { pack_conflicts: { conflicts: conflicts.slice(0, 1), preview } }),
         after: write(".share-code", "TRP1-abc"),
     },
+    "a plan that says to be newer": {
+        address: "/reminders/sharing",
+        answers: answers(undefined, {
+            pack_conflicts: {
+                conflicts: [],
+                preview: {
+                    pack: { ...preview.pack, rules: [{ ...six, text: "六级了，去上路" }, dragon, { ...waves, name: "推线" }] },
+                    updatesDeckId: "d1",
+                    replacesDeckId: null,
+                },
+            },
+        }),
+        after: write(".share-code", "TRP1-abc"),
+    },
     "a plan tried on matches": {
         address: "/reminders/sharing",
         answers: { ...answers(undefined, { pack_conflicts: { conflicts: [], preview }, backtest_pack: packTrial }), settings_get_reminder_preferences: { reminderDensity: "standard" } },

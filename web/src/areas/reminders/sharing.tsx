@@ -2,13 +2,14 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import type { PageProps } from "../../main/area";
 import type { Failure } from "../../shared/call";
 import { copyText } from "../../shared/copy";
-import { ask, Await, Button, OneOf, Page, Section, State } from "../../shared/parts";
+import { Await, Button, Notice, OneOf, Page, Section, State } from "../../shared/parts";
 import { open, useDraft } from "../../shared/router";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { ConflictList } from "./conflicts";
 import { withNames } from "./fill_ins";
 import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
 import { useWhen } from "./when";
+import { changesOf, type WordsOf } from "./pack_changes";
 import { isEditable, plansInForce } from "./plans";
 import { refusalWords, useAttempts } from "./refusals";
 import { change, type Conflict, type Deck, library, type Pack, question, type Rule, type Snapshot } from "./reminder_library";
@@ -18,8 +19,8 @@ import "./reminders.css";
 interface Preview {
     pack: Pack;
     conflicts: Conflict[];
-    replaces?: Deck;
-    updates?: Deck;
+    /** The plan that it says to be another version of. */
+    earlier?: Deck;
 }
 
 /** Asks about what is in `of` after a short rest, since the player may still be typing. */
@@ -43,38 +44,57 @@ const useAnswer = <T,>(of: string, asking: (of: string) => Promise<T>) => {
     return known;
 };
 
-const PackContent = ({ pack, trial }: { pack: Pack; trial: ReturnType<typeof usePackTrial> }) => {
+/** What a reminder says in each of its situations, and when. */
+const useWords = (): WordsOf => {
     const when = useWhen();
+    return (rule) =>
+        [rule, ...(rule.branches ?? [])].map((each) =>
+            [withNames(each.text ?? ""), each.teachingSubtitle as string | undefined, when(each as Rule)].filter(Boolean).join(" · "),
+        );
+};
+
+const PackContent = ({ pack, earlier, trial }: Pick<Preview, "pack" | "earlier"> & { trial: ReturnType<typeof usePackTrial> }) => {
+    const t = useTexts(texts);
+    const when = useWhen();
+    const words = useWords();
+    const { before, gone } = changesOf(pack, earlier?.rules ?? [], words);
+    const Difference = ({ rule }: { rule: Partial<Rule> }) => {
+        const old = before.get(rule);
+        if (!earlier || old === undefined) return null;
+        return <small class="pack-change">{old ? t.before(old) : t.isNew}</small>;
+    };
     return (
-        <ul class="reminders">
-            {pack.rules.map((rule, index) => (
-                <li key={index} class="reminder">
-                    <div>
-                        <b>{rule.name || withNames(rule.text ?? "")}</b>
-                        {rule.name && rule.text && <span>{withNames(rule.text)}</span>}
-                        <small>{when(rule as Rule)}</small>
-                    </div>
-                    <TrialOfRule rule={rule} {...trial} />
-                </li>
-            ))}
-        </ul>
+        <>
+            <ul class="reminders">
+                {pack.rules.map((rule, index) => (
+                    <li key={index} class="reminder">
+                        <div>
+                            <b>{rule.name || withNames(rule.text ?? "")}</b>
+                            {rule.name && rule.text && <span>{withNames(rule.text)}</span>}
+                            <small>{when(rule as Rule)}</small>
+                            {rule.branches?.map((situation) => <small key={situation.id}>{words(situation)[0]}</small>)}
+                            <Difference rule={rule} />
+                        </div>
+                        <TrialOfRule rule={rule} {...trial} />
+                    </li>
+                ))}
+            </ul>
+            {earlier && gone.length > 0 && <p class="reminder-note">{t.gone(earlier.name, gone.map(({ name, text }) => name || withNames(text)))}</p>}
+        </>
     );
 };
+
+/** Nothing proves who wrote a code: what says to be a creator's plan would else take that one's place. */
+const ofNobody = ({ source, ...pack }: Pack): Pack => pack;
 
 const TakeOver = ({ preview, code, snapshot, done }: { preview: Preview; code: string; snapshot: Snapshot; done: () => void }) => {
     const t = useTexts(texts);
     const { attempt, busy, notice } = useAttempts();
     const trial = usePackTrial(code);
-    const { pack, conflicts, replaces, updates } = preview;
+    const { pack, conflicts, earlier } = preview;
     const take = async () => {
-        if (updates) {
-            const yes = await ask({ title: t.updateTitle(updates.name), text: t.updateNote, yes: t.update });
-            if (!yes || !(await attempt(() => change("update_pack", { deckId: updates.id, code })))) return;
-            done();
-            return open(`/reminders?plan=${updates.id}`);
-        }
-        const yes = !replaces || (await ask({ title: t.replaceTitle(replaces.name), text: t.replaceNote, yes: t.replace, danger: true }));
-        const taken = yes && (await attempt(() => change("import_pack", { code })));
+        const isCreators = pack.source?.kind === "creator_pack";
+        const taken = await attempt(() => change("import_pack", isCreators ? { item: ofNobody(pack) } : { code }));
         if (!taken) return;
         done();
         open(`/reminders?plan=${taken.importedDeckId}`);
@@ -82,16 +102,17 @@ const TakeOver = ({ preview, code, snapshot, done }: { preview: Preview; code: s
     return (
         <Section title={pack.name}>
             {pack.description && <p class="reminder-note">{pack.description}</p>}
-            <PackContent pack={pack} trial={trial} />
+            {earlier && <Notice tone="warning" text={t.claims(earlier.name)} />}
+            <PackContent pack={pack} earlier={earlier} trial={trial} />
             <div class="pack-trial">
                 <TrialOfPack {...trial} />
             </div>
             {notice}
             <div class="take-over">
                 <Button main disabled={busy} do={take}>
-                    {updates ? t.update : replaces ? t.replace : t.take}
+                    {t.take}
                 </Button>
-                <small>{updates ? t.updates(updates.name) : replaces ? t.replaces(replaces.name) : t.staysOff}</small>
+                <small>{t.staysOff}</small>
             </div>
             <ConflictList conflicts={conflicts} snapshot={snapshot} />
         </Section>
@@ -106,11 +127,11 @@ const Paste = ({ snapshot }: { snapshot: Snapshot }) => {
         const beside = (deckIds: string[]) => question("pack_conflicts", { deckIds, code: pasted, item: true });
         const inForce = plansInForce(snapshot).map(({ id }) => id);
         const found = await beside(inForce);
-        // What it would renew can't get into its way.
-        const others = inForce.filter((id) => id !== found.preview!.updatesDeckId);
+        const earlierId = found.preview!.updatesDeckId ?? found.preview!.replacesDeckId;
+        // He will use one of the two.
+        const others = inForce.filter((id) => id !== earlierId);
         const { preview, conflicts } = others.length < inForce.length ? await beside(others) : found;
-        const plan = (wanted: string | null) => snapshot.library.decks.find(({ id }) => id === wanted);
-        return { pack: preview!.pack, conflicts, replaces: plan(preview!.replacesDeckId), updates: plan(preview!.updatesDeckId) };
+        return { pack: preview!.pack, conflicts, earlier: snapshot.library.decks.find(({ id }) => id === earlierId) };
     });
     return (
         <>
