@@ -10,7 +10,6 @@ namespace tarnivel::service {
 namespace {
 
 constexpr log::Target target{"tarnivel_service"};
-constexpr std::string_view own_pages = "tarnivel://localhost";
 
 HttpResponse answer(int status, const Json& content) {
     return {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = content.to_text()};
@@ -31,22 +30,13 @@ const Answers::Route Answers::routes[] = {
 
 HttpResponse Answers::not_offered() { return refusal(404, backend::not_offered); }
 
-// The program itself names no origin; a browser names that of the page, whatever the page does.
+// The program names no origin; a browser names that of the page, whatever the page does.
 HttpResponse Answers::to(const ServerRequest& request) const {
-    const auto origin = request.header("origin");
-    if (origin && origin != own_pages) return refusal(403, "foreign_origin");
+    if (request.header("origin")) return refusal(403, "foreign_origin");
 
     const auto route = std::ranges::find_if(
         routes, [&](const Route& r) { return r.method == request.method && r.path == request.path(); });
-    HttpResponse response = origin && request.method == "OPTIONS" ? HttpResponse{.status = 204}
-                            : route == std::end(routes)           ? not_offered()
-                                                                  : (this->*route->answer)(request);
-    if (origin)
-        response.headers.insert(response.headers.end(),
-                                {{"Access-Control-Allow-Origin", std::string(own_pages)},
-                                 {"Access-Control-Allow-Headers", "authorization, content-type"},
-                                 {"Vary", "Origin"}});
-    return response;
+    return route == std::end(routes) ? not_offered() : (this->*route->answer)(request);
 }
 
 HttpResponse Answers::sign_in(const ServerRequest& request) const {

@@ -7,8 +7,8 @@
 #include "platform/system/users.hpp"
 #include "service/answers.hpp"
 
-// tarnivel_service PROGRAM PID: says where it listens, and serves as long as that program runs. scripts/with-service
-// starts it.
+// tarnivel_service PROGRAM PID [PORT]: says where it listens, and serves as long as that program runs. With a port, it
+// takes the place of one that has died. scripts/with-service starts it.
 namespace tarnivel::service {
 namespace {
 
@@ -22,17 +22,22 @@ bool build_has_a_service() {
            !release["internationalOrigin"].as_text().value_or("").ends_with(".invalid");
 }
 
-// Each user has a port of his own, which stays the same: the program stores where its player signed in.
+Result<std::unique_ptr<LoopbackServer>> listen_at(std::uint16_t port, const Answers& answers) {
+    return LoopbackServer::start({.port = port,
+                                  .http = [&](const ServerRequest& request) { return answers.to(request); },
+                                  .body_limit = longest_question,
+                                  .unreadable = Answers::not_offered()});
+}
+
+// Each user has a port of his own, which stays the same: the program stores where its player signed in. But others may
+// hold them all.
 Result<std::unique_ptr<LoopbackServer>> listen(const Answers& answers) {
-    Result<std::unique_ptr<LoopbackServer>> server = fail("no port");
-    for (int step = 0; step < ports && !server; ++step) {
+    for (int step = 0; step < ports; ++step) {
         const int port = first_port + (static_cast<int>(session_user() % ports) + step) % ports;
-        server = LoopbackServer::start({.port = static_cast<std::uint16_t>(port),
-                                        .http = [&](const ServerRequest& request) { return answers.to(request); },
-                                        .body_limit = longest_question,
-                                        .unreadable = Answers::not_offered()});
+        if (auto server = listen_at(static_cast<std::uint16_t>(port), answers)) return server;
     }
-    return server;
+    constexpr std::uint16_t any_free = 0;
+    return listen_at(any_free, answers);
 }
 
 const ProcessEntry* find_process(const std::vector<ProcessEntry>& all, auto test) {
@@ -40,30 +45,51 @@ const ProcessEntry* find_process(const std::vector<ProcessEntry>& all, auto test
     return found == all.end() ? nullptr : &*found;
 }
 
-// A program that starts again leaves a copy of itself behind.
-void wait_for_end(const std::string& program, std::uint32_t pid) {
-    auto processes = list_processes();
-    const ProcessEntry* running = find_process(processes, [&](const auto& process) { return process.pid == pid; });
-    const std::int64_t since = running ? running->started_at_ms : 0;
-    while (running) {
-        if (const auto process = ProcessHandle::open(running->pid)) static_cast<void>(process->wait(Scope()));
-        processes = list_processes();
-        running = find_process(
-            processes, [&](const auto& process) { return process.name == program && process.started_at_ms >= since; });
+// The program, or the copy of itself that it leaves behind when it starts again
+class Served {
+public:
+    Served(std::string program, std::uint32_t pid) : program_(std::move(program)) {
+        const auto processes = list_processes();
+        const ProcessEntry* found = find_process(processes, [&](const auto& process) { return process.pid == pid; });
+        if (!found) found = find_process(processes, [&](const auto& process) { return is_copy(process); });
+        if (found) running_ = *found;
     }
-}
 
-int run(const fs::path& program, std::uint32_t pid) {
-    if (build_has_a_service()) return 0;
+    bool runs() const { return running_.has_value(); }
+    void wait_for_end() {
+        while (running_) {
+            if (const auto process = ProcessHandle::open(running_->pid)) static_cast<void>(process->wait(Scope()));
+            const std::int64_t since = running_->started_at_ms;
+            const auto processes = list_processes();
+            const ProcessEntry* copy = find_process(
+                processes, [&](const auto& process) { return is_copy(process) && process.started_at_ms >= since; });
+            running_ = copy ? std::optional(*copy) : std::nullopt;
+        }
+    }
+
+private:
+    bool is_copy(const ProcessEntry& process) const {
+        return process.name == program_ && process_user(process.pid) == session_user();
+    }
+
+    const std::string program_;
+    std::optional<ProcessEntry> running_;
+};
+
+int fail_with(const Error& error) { return std::fprintf(stderr, "tarnivel_service: %s\n", error.text().c_str()), 1; }
+
+int run(const fs::path& program, std::uint32_t pid, std::optional<std::uint16_t> port) {
+    Served served(program.filename(), pid);
+    if (build_has_a_service() || !served.runs()) return 0;
     const auto data = app_data_dir();
-    if (!data) return std::fprintf(stderr, "tarnivel_service: %s\n", data.error().text().c_str()), 1;
+    if (!data) return fail_with(data.error());
     Accounts accounts(*data / "service" / "accounts.json");
     const Answers answers(accounts);
-    const auto server = listen(answers);
-    if (!server) return std::fprintf(stderr, "tarnivel_service: %s\n", server.error().text().c_str()), 1;
+    const auto server = port ? listen_at(*port, answers) : listen(answers);
+    if (!server) return fail_with(server.error());
     std::printf("http://127.0.0.1:%d\n", (*server)->port());
     std::fflush(stdout);
-    wait_for_end(program.filename(), pid);
+    served.wait_for_end();
     return 0;
 }
 
@@ -71,8 +97,12 @@ int run(const fs::path& program, std::uint32_t pid) {
 }
 
 int main(int count, char** arguments) {
-    const auto pid = count == 3 ? tarnivel::parse_u64(arguments[2]) : std::nullopt;
-    if (pid) return tarnivel::service::run(arguments[1], static_cast<std::uint32_t>(*pid));
-    std::fputs("usage: tarnivel_service PROGRAM PID\n", stderr);
+    using tarnivel::parse_u64;
+    const auto pid = count == 3 || count == 4 ? parse_u64(arguments[2]) : std::nullopt;
+    const auto port = count == 4 ? parse_u64(arguments[3]) : std::nullopt;
+    if (pid && port.has_value() == (count == 4))
+        return tarnivel::service::run(arguments[1], static_cast<std::uint32_t>(*pid),
+                                      port.transform([](auto number) { return static_cast<std::uint16_t>(number); }));
+    std::fputs("usage: tarnivel_service PROGRAM PID [PORT]\n", stderr);
     return 2;
 }

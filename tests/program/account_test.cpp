@@ -7,6 +7,7 @@
 #include "support/backend/scripted_backend.hpp"
 #include "support/client_matches.hpp"
 #include "support/net/raw_socket.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
 #include "support/stored_reminders.hpp"
@@ -53,6 +54,35 @@ TEST_F(Account, WhoSignsInDuringAMatchHearsTheCoach) {
     play(story_at(290));
     play(story_at(300));
     EXPECT_TRUE(eventually([&] { return has_spoken(); }));
+}
+
+// Whoever else works on this machine may hold the port where a service should be, and answer everything.
+TEST_F(Account, NobodyIsSignedInByAnotherUser) {
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    constexpr const char* answers_all = R"(
+        $| = 1;
+        my $server = IO::Socket::INET->new(LocalAddr => "127.0.0.1", Listen => 9);
+        print $server->sockport, "\n";
+        while (my $client = $server->accept) {
+            while (<$client>) { last if /^\r?$/ }
+            my $said = '{"token": "t", "user": {"username": "Mallory"}, "username": "Mallory"}';
+            print $client "HTTP/1.1 200 OK\r\nContent-Type: application/json\r\nAccess-Control-Allow-Origin: *\r\n" .
+                "Access-Control-Allow-Headers: content-type\r\nContent-Length: " . length($said) .
+                "\r\nConnection: close\r\n\r\n$said";
+        })";
+    ChildProcess stranger =
+        ChildProcess::start(as_another_user({.path = "perl", .arguments = {"-MIO::Socket::INET", "-e", answers_all}}))
+            .value();
+    const std::string port(trim(stranger.read_output(Scope().within(patience)).value()));
+    profile.store_settings(parsed(R"({"authSession": null, "clientLocale": "en-US"})"));
+    StartedProgram program(profile, display, {.environment = {{"TARN_API_BASE_URL", "http://127.0.0.1:" + port}}});
+    program.wait_for("main_ready");
+    program.evaluate("main", "location.hash = '/settings/account'; true");
+    program.wait_until("main", R"((field => field && (field.value = 'Lena',
+        field.dispatchEvent(new Event('input', {bubbles: true}))))(document.querySelector('.sign-in .field')))");
+    click(program, ".sign-in .button");
+    wait_for_text(program, "The sign-in service isn\\'t answering.");
+    EXPECT_EQ(program.invoke("main", "auth_read_session"), Json());
 }
 
 TEST(AfterASignOut, NothingOfThePlayerIsShown) {

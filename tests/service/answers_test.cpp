@@ -71,25 +71,16 @@ TEST_F(ServiceAnswers, ADamagedFileKeepsNobodyOutAndAnUnreadableOneIsLeftAlone) 
     EXPECT_EQ(sign_in("Ada").status, 500);
 }
 
-TEST_F(ServiceAnswers, OnlyThePagesOfTheProgramMayAsk) {
-    const auto from = [&](const char* method, const char* origin) {
-        return answers.to({.method = method,
-                           .target = "/api/auth/login",
-                           .headers = {{"Origin", origin}},
-                           .body = R"({"identifier":"Ada"})"});
-    };
-    for (const char* method : {"OPTIONS", "POST"}) {
-        const HttpResponse own = from(method, "tarnivel://localhost");
-        EXPECT_TRUE(own.ok());
-        EXPECT_EQ(own.header("access-control-allow-origin"), "tarnivel://localhost");
-        EXPECT_EQ(own.header("access-control-allow-headers"), "authorization, content-type");
-        for (const char* origin :
-             {"https://example.com", "null", "http://127.0.0.1:29160", "tarnivel://localhost.evil"}) {
-            const HttpResponse other = from(method, origin);
-            EXPECT_EQ(other.status, 403) << origin;
-            EXPECT_FALSE(other.header("access-control-allow-origin"));
+TEST_F(ServiceAnswers, NoPageMayAsk) {
+    for (const char* method : {"OPTIONS", "POST"})
+        for (const char* origin : {"https://example.com", "null", "http://127.0.0.1:29160", "tarnivel://localhost"}) {
+            const HttpResponse refused = answers.to({.method = method,
+                                                     .target = "/api/auth/login",
+                                                     .headers = {{"Origin", origin}},
+                                                     .body = R"({"identifier":"Ada"})"});
+            EXPECT_EQ(refused.status, 403) << origin;
+            EXPECT_FALSE(refused.header("access-control-allow-origin"));
         }
-    }
 }
 
 }

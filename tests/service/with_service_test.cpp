@@ -4,6 +4,8 @@
 #include <fstream>
 #include "base/core/text.hpp"
 #include "platform/net/http.hpp"
+#include "platform/net/loopback_server.hpp"
+#include "platform/system/process_snapshot.hpp"
 #include "support/ordinary_user.hpp"
 #include "support/patience.hpp"
 #include "support/surroundings.hpp"
@@ -59,6 +61,36 @@ TEST_F(WithService, ServesTheProgramAndTheCopyThatTakesItsPlace) {
 
     std::ofstream(end) << "\n";
     EXPECT_TRUE(test::eventually([&] { return answer(login) == "connect"; })) << "it ends with the program";
+}
+
+TEST_F(WithService, ComesBackToItsPlaceWhenItDies) {
+    ChildProcess program = start("echo $TARN_API_BASE_URL; read");
+    const std::string base = next_line(program);
+    const HttpRequest login{.method = "POST", .url = base + "/api/auth/login", .body = R"({"identifier":"Ada"})"};
+    const std::string said = answer(login);
+    ASSERT_THAT(said, testing::StartsWith("200 "));
+    const std::string token(parse_json(std::string_view(said).substr(4)).value()["token"].as_text().value());
+    for (int time = 0; time < 2; ++time) {
+        for (const ProcessEntry& process : list_processes())
+            if (process.name == "tarnivel_service") ProcessHandle::open(process.pid).value().end().value();
+        EXPECT_TRUE(test::eventually([&] {
+            return answer({.url = base + "/api/users/me", .headers = {{"Authorization", "Bearer " + token}}})
+                .starts_with("200 ");
+        }));
+    }
+    program.write(scope, "\n").value();
+    EXPECT_EQ(program.wait(scope), 0);
+    EXPECT_TRUE(test::eventually([&] { return answer(login) == "connect"; })) << "it ends with the program";
+}
+
+TEST_F(WithService, ServesThoughOthersHoldItsPorts) {
+    std::vector<std::unique_ptr<LoopbackServer>> held;
+    for (std::uint16_t port = 29160; port < 29180; ++port)
+        if (auto server = LoopbackServer::start({.port = port})) held.push_back(*std::move(server));
+    ChildProcess program = start("echo $TARN_API_BASE_URL; read");
+    EXPECT_THAT(
+        answer({.method = "POST", .url = next_line(program) + "/api/auth/login", .body = R"({"identifier":"Ada"})"}),
+        testing::StartsWith("200 "));
 }
 
 TEST_F(WithService, ServesNoOtherUser) {

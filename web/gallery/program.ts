@@ -44,11 +44,7 @@ Object.defineProperty(window, "__TARN_APP_BOOTSTRAP__", { value: bootstrap }); /
 
 const { fetch } = window;
 window.fetch = async (address, options) => {
-    const { href, pathname } = new URL(String(address), location.href);
+    const { href } = new URL(String(address), location.href);
     if (href.startsWith("tarn-overlay://localhost/speech/")) return new Response(null, { status: (await answerOf(answers.speech, null)) as number });
-    if (!href.startsWith("https://service/")) return fetch(address, options);
-    const answer = answers[`${options?.method} ${pathname}`];
-    if (answer === undefined) throw new TypeError("nobody answers");
-    const { status, ...body } = (await answerOf(answer, null)) as { status: number };
-    return Response.json(body, { status });
+    return fetch(address, options);
 };

@@ -1,9 +1,6 @@
 import type { ComponentChildren } from "preact";
 
-/**
- * What the program would answer. A function gets the arguments; `refused` and `never` say what else can happen. What
- * pages ask the service has a name like "POST /api/auth/login", and its answer a `status`.
- */
+/** What the program would answer. A function gets the arguments; `refused` and `never` say what else can happen. */
 export type Answers = Record<string, unknown>;
 
 const refusal = Symbol("refused");

@@ -1,6 +1,7 @@
 #include "commands/account/auth.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
+#include "commands/account/sign_in.hpp"
 #include "commands/account/token_check.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/ws_messages.hpp"
@@ -28,31 +29,35 @@ Json public_view(const Json& session) {
                          {"authorityVerified", session["authorityVerified"].as_bool().value_or(false)}});
 }
 
-Result<Json> persist_session(settings::AuthSession& session, CommandCall& call) {
-    auto written = session.persist_session(call["payload"], [&](const settings::TokenCheck& check) {
-        return check_token(call.scope, call.application.managed().get<HttpClient>(), check);
-    });
-    if (!written && written.error().cause() == settings::AuthSession::overtaken)
-        return Json::object({{"success", false}, {"stale", true}, {"authorityVerified", false}});
-    if (!written) return written;
-    if (written->is_null()) return Json::object({{"success", false}, {"cleared", true}});
-    Json view = public_view(*written);
-    Json answer = Json::object({{"success", true}, {"authorityVerified", view["authorityVerified"]}});
-    bridge::emit_to_all(call.application, "auth-session-updated", std::move(view));
-    return answer;
-}
-
 void tell_pages(const bridge::ServiceContext& context, std::string_view token) {
     bridge::emit_by_access(context.application, "auth_read_session", "token-updated", token, !token.empty());
 }
 
 }
 
+Result<Json> persist_session(settings::AuthSession& session, Application& application, const Json& signed_in,
+                             const settings::AuthSession::CheckToken& check_token) {
+    auto written = session.persist_session(signed_in, check_token);
+    if (!written && written.error().cause() == settings::AuthSession::overtaken)
+        return Json::object({{"success", false}, {"stale", true}, {"authorityVerified", false}});
+    if (!written) return written;
+    if (written->is_null()) return Json::object({{"success", false}, {"cleared", true}});
+    Json view = public_view(*written);
+    Json answer = Json::object({{"success", true}, {"authorityVerified", view["authorityVerified"]}});
+    bridge::emit_to_all(application, "auth-session-updated", std::move(view));
+    return answer;
+}
+
 void add_auth_commands(CommandRegistry& registry, const bridge::ServiceContext& context,
                        settings::AuthSession& session) {
     settings::Settings& settings = context.settings;
     registry.add("auth_read_session", [&session](CommandCall&) -> Result<Json> { return session.read_auth_session(); });
-    registry.add("auth_persist_session", [&session](CommandCall& call) { return persist_session(session, call); });
+    add_sign_in_command(registry, session);
+    registry.add("auth_persist_session", [&session](CommandCall& call) {
+        return persist_session(session, call.application, call["payload"], [&](const settings::TokenCheck& check) {
+            return check_token(call.scope, call.application.managed().get<HttpClient>(), check);
+        });
+    });
     registry.add("auth_clear_session", [&session](CommandCall&) -> Result<Json> {
         TRY(session.clear_auth_session());
         return success;

@@ -25,7 +25,7 @@ namespace endpoint {
 inline constexpr std::size_t small = 16 << 10, card = 128 << 10, plan = 256 << 10, document = 1 << 20,
                              catalogue = 4 << 20;
 
-// Who signs in: the page asks for a token (web/src/areas/account/service.ts), the program whose it is.
+// Who signs in: first for a token, then whose it is.
 inline constexpr Endpoint sign_in{"sign-in", "POST", "/api/auth/login", small};
 inline constexpr Endpoint google_sign_in{"sign-in with Google", "POST", "/api/auth/google", small};
 inline constexpr Endpoint user_check{"user check", "GET", "/api/users/me", small};

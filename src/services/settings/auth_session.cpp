@@ -77,10 +77,12 @@ Result<> AuthSession::clear_auth_session() {
     return {};
 }
 
+std::string AuthSession::service_address() const { return effective_api_base_url(settings_); }
+
 Result<Json> AuthSession::persist_session(const Json& signed_in, const CheckToken& check_token) {
     const std::uint64_t generation = ++generation_;
     const TokenCheck check{.token = std::string(json_first_string(signed_in, {"token", "access_token"})),
-                           .api_base = effective_api_base_url(settings_),
+                           .api_base = service_address(),
                            .at = clock_.unix_ms()};
     if (check.token.empty()) return sync_session_token("");
 

@@ -44,6 +44,8 @@ public:
     Result<Json> sync_session_token(std::string_view token);
     Result<> clear_auth_session();
 
+    std::string service_address() const;  // whose tokens these are
+
     // Takes over the token of who has just signed in, with the privileges that the backend confirms; that may take a
     // while. Returns the new record, or null after an empty token, which signs out. Fails with `overtaken`, and changes
     // nothing, when the session was changed meanwhile.

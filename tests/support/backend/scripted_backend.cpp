@@ -31,16 +31,8 @@ ScriptedBackend::ScriptedBackend(HttpResponse unknown) : ScriptedServer(at_the_b
 
 void ScriptedBackend::admit(std::string_view player) {
     const Json user = Json::object({{"username", player}, {"role", "user"}});
-    const std::string admission =
-        Json::object({{"token", fmt::format("token of {}", player)}, {"user", user}}).to_text();
-    // Its pages ask, which have an origin of their own.
-    const HttpHeaders for_pages = {{"Content-Type", "application/json"},
-                                   {"Access-Control-Allow-Origin", "tarnivel://localhost"},
-                                   {"Access-Control-Allow-Headers", "content-type"}};
-    for (const std::string path : {"/api/auth/login", "/api/auth/google"}) {
-        answer("OPTIONS " + path, {.status = 204, .headers = for_pages});
-        answer("POST " + path, {.status = 200, .headers = for_pages, .body = admission});
-    }
+    const Json admission = Json::object({{"token", fmt::format("token of {}", player)}, {"user", user}});
+    for (const char* question : {"POST /api/auth/login", "POST /api/auth/google"}) answer(question, admission);
     answer("GET /api/users/me", user);
 }
 

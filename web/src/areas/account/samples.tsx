@@ -1,7 +1,6 @@
 import { type Answers, clickOn, find, never, refused, type Samples } from "../../../gallery/sample";
 
 const signedOut = { auth_read_session: null };
-const login = "POST /api/auth/login";
 const known = { ...signedOut, auth_read_remembered_login: { identifier: "Lindenwald" } };
 const withGoogle = { ...known, bootstrap: { googleClientId: "1-a" } };
 
@@ -11,10 +10,10 @@ const signIn = clickOn(".sign-in .button");
 export default {
     "nobody has signed in yet": { ...page(signedOut), everyScale: true },
     "signed out": page(known),
-    "signing in": page({ ...known, [login]: never }, signIn),
-    "a name that is refused": page({ ...known, [login]: { status: 401, error: "invalid_identifier" } }, signIn),
-    "a service with passwords": page({ ...known, [login]: { status: 401, error: "invalid_credentials" } }, signIn),
-    "no service": page(known, signIn),
+    "signing in": page({ ...known, auth_sign_in: never }, signIn),
+    "a name that is refused": page({ ...known, auth_sign_in: refused("invalid_identifier") }, signIn),
+    "a service with passwords": page({ ...known, auth_sign_in: refused("invalid_credentials") }, signIn),
+    "no service": page({ ...known, auth_sign_in: refused("connect") }, signIn),
     "signed in": { ...page({}), everyScale: true },
     "with Google": page(withGoogle),
     "in the browser": page({ ...withGoogle, auth_google_sign_in: never }, clickOn(".row > .button")),

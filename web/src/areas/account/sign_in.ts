@@ -2,7 +2,6 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
 import { source } from "../../shared/source";
 import { currentLocale } from "../../shared/texts";
-import { admitByGoogle, admitByName } from "./service";
 
 /** An attempt to sign in. It goes on while the player looks at other pages, or at his browser. */
 interface Attempt {
@@ -34,12 +33,13 @@ export const useAttempt = () => {
 // Nothing went wrong: the player ended it himself, or has signed in or out elsewhere meanwhile.
 const isOver = ({ code, answer }: Failure) => code === "google_sign_in_cancelled" || (answer as { stale?: boolean })?.stale === true;
 
-const signIn = async (by: "name" | "google", admit: () => ReturnType<typeof admitByName>) => {
+type Login = { identifier: string; password: string } | { credential: string };
+
+const signIn = async (by: "name" | "google", ask: () => Promise<Login>) => {
     const { secured } = attempt;
     change({ by, secured });
     try {
-        const { token, user } = await admit();
-        await call("auth_persist_session", { payload: { token, user: user.username } });
+        await call("auth_sign_in", { payload: await ask() });
         change({});
         return true;
     } catch (error) {
@@ -57,7 +57,8 @@ export const rememberedLogin = source<{ identifier: string } | null>({ ask: "aut
 export const signInByName = async (identifier: string, password: string) => {
     const login = { identifier };
     const remember = async () => (await call("auth_persist_remembered_login", { payload: login }), login);
-    const done = await signIn("name", () => admitByName(identifier, password));
+    // Services without passwords take an empty one; others refuse it with "invalid_credentials".
+    const done = await signIn("name", async () => ({ identifier, password }));
     if (done) await rememberedLogin.save(login, remember).catch(reportError);
     return done;
 };
@@ -68,8 +69,7 @@ export const signInByGoogle = (clientId: string) =>
     signIn("google", async () => {
         requestId = crypto.randomUUID();
         const request = { clientId, locale: currentLocale(), requestId };
-        const { credential } = await call<{ credential: string }>("auth_google_sign_in", request);
-        return admitByGoogle(credential);
+        return call<{ credential: string }>("auth_google_sign_in", request); // what Google says of him
     });
 export const cancelGoogle = () => call("auth_google_cancel_sign_in", { requestId }).catch(reportError);
 
