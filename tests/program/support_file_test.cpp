@@ -6,6 +6,7 @@
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
+#include "support/stored_reminders.hpp"
 
 // The one file that tells support what went wrong.
 namespace tarnivel::test {
@@ -21,11 +22,14 @@ TEST_F(SupportFile, TellsWhatHappenedButNotWhoThePlayerIs) {
     replace_file(profile.data_folder() / "logs/connection.log.1",
                  "lcu INFO signed in gameName=\"Hide on bush\" puuid=None phase=None\nlcu INFO told hide on bush\n")
         .value();
+    const Json own_words = stored_rule("r1", R"({"name": "Marek's rule", "text": "Marek, call Ewa."})");
     StartedProgram program =
-        start(parsed(R"({"authSession": {"token": "t0ps3cret", "user": "Lena"}, "clientLocale": "en-US"})"));
+        start(reminder_settings(own_words, R"({"authSession": {"token": "t0ps3cret", "user": "Lena"},
+                       "activeVisualConfig": {"coachVoiceEnabled": true}})"));
     program.wait_for("main_ready");
     begin_match();
     play(story_at(300));
+    play(story_at(306));  // it is said
 
     const Json file = program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "support"}}));
     ASSERT_EQ(file["success"], Json(true)) << file.to_text();
@@ -33,10 +37,12 @@ TEST_F(SupportFile, TellsWhatHappenedButNotWhoThePlayerIs) {
     EXPECT_EQ(file["sha256"], Json(sha256_hex(content)));
     EXPECT_EQ(file["sizeBytes"], Json(content.size()));
     EXPECT_THAT(content, AllOf(Not(HasSubstr("bush")), Not(HasSubstr("t0ps3cret")), Not(HasSubstr("Lena")),
-                               Not(HasSubstr("Tester")), Not(HasSubstr(profile.data_folder().string()))));
-    EXPECT_THAT(content, AllOf(HasSubstr("phase=None"), HasSubstr("Tarnivel starting"),
-                               HasSubstr("\"schemaVersion\": \"overlay_runtime_snapshot_v1\""),
-                               HasSubstr("=== logs/main.log (legacy) ===")));
+                               Not(HasSubstr("Tester")), Not(HasSubstr("Marek")), Not(HasSubstr("Ewa")),
+                               Not(HasSubstr(profile.data_folder().string()))));
+    EXPECT_THAT(content,
+                AllOf(HasSubstr("\"reminders\": 1"), HasSubstr("\"at_time\": 1"), HasSubstr("phase=None"),
+                      HasSubstr("Tarnivel starting"), HasSubstr("\"schemaVersion\": \"overlay_runtime_snapshot_v1\""),
+                      HasSubstr("=== logs/main.log (legacy) ===")));
 
     EXPECT_THAT(
         program.invoke("main", "runtime_export_client_logs", Json::object({{"destination", "Support"}})).to_text(),

@@ -6,6 +6,7 @@
 #include "base/core/log.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/diagnostics/log_tails.hpp"
+#include "services/diagnostics/reminder_summary.hpp"
 #include "services/diagnostics/session_identity.hpp"
 #include "services/diagnostics/support_redaction.hpp"
 #include "services/settings/settings.hpp"
@@ -47,7 +48,7 @@ Json state_of_all(const settings::Settings& settings, const Json& stored, const 
                                {"runtime", program_record(data)},
                                {"runtime_diagnostics", program_state},
                                {"mayhemOcrTimeline", snapshots.take("mayhemOcrTimelineWithTitles")},
-                               {"settings", stored}});
+                               {"settings", with_reminders_summed_up(stored)}});
     state.member("runtime").set("settings_path", settings.path().string());
     for (const std::string_view area : reported_areas) state.set(area, snapshots.take(area));
     return state;
@@ -89,11 +90,12 @@ Result<std::string> write_support_file(const settings::Settings& settings, const
     log::info(target, "client diagnostic bundle export requested",
               {{"diagnostic_session_id", diagnostic_session_id()}});
     const fs::path data = TRY(app_data_dir());
-    const Json state = state_of_all(settings, settings.document().to_json(), snapshots, program_state, data);
+    const Json stored = settings.document().to_json();
+    const Json state = state_of_all(settings, stored, snapshots, program_state, data);
     const std::vector<LogSection> logs = read_logs(data / "logs");
 
     SupportRedaction redaction;
-    redaction.learn(std::as_const(state)["settings"]);
+    redaction.learn(stored);
     redaction.learn(std::as_const(state)["lcu_diagnostic"]);
     for (const LogSection& section : logs) redaction.learn_from_log(section.tail.text);
 
