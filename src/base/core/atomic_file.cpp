@@ -9,6 +9,7 @@
 #include <utility>
 #include "base/core/atomic_copy.hpp"
 #include "base/core/file_streams.hpp"
+#include "base/core/full_disk.hpp"
 #include "base/core/own_files.hpp"
 
 namespace tarnivel {
@@ -18,7 +19,7 @@ namespace {
 Result<> make_folder_of(const fs::path& path) {
     std::error_code error;
     if (path.has_parent_path()) fs::create_directories(path.parent_path(), error);
-    if (error) return fail(error.message());
+    if (error) return file_failure(error);
     return {};
 }
 

@@ -4,16 +4,22 @@
 #include <unistd.h>
 #include <cerrno>
 #include <system_error>
+#include "base/core/full_disk.hpp"
 #include "base/core/own_files.hpp"
 
 namespace tarnivel {
 
 namespace fs = std::filesystem;
 
-std::unexpected<Error> file_failure() {
-    if (errno == ENOENT) return fail("not_found");
-    if (errno == EEXIST) return fail("already_exists");
-    return fail(std::generic_category().message(errno));
+thread_local std::uint64_t FullDiskWatch::times_ = 0;
+
+std::unexpected<Error> file_failure() { return file_failure({errno, std::generic_category()}); }
+
+std::unexpected<Error> file_failure(std::error_code error) {
+    if (error == std::errc::no_such_file_or_directory) return fail("not_found");
+    if (error == std::errc::file_exists) return fail("already_exists");
+    if (error == std::errc::no_space_on_device || error.value() == EDQUOT) FullDiskWatch::note();
+    return fail(error.message());
 }
 
 OpenFile::~OpenFile() {

@@ -9,6 +9,7 @@
 #include <thread>
 #include <utility>
 #include "base/core/clock.hpp"
+#include "base/core/full_disk.hpp"
 
 namespace tarnivel {
 
@@ -59,6 +60,7 @@ auto guarded(F run) -> decltype(run()) {
     try {
         return run();
     } catch (const SQLite::Exception& failure) {
+        if ((failure.getErrorCode() & 0xff) == SQLITE_FULL) FullDiskWatch::note();
         return fail(failure.what());
     }
 }

@@ -1,7 +1,20 @@
 #include "commands/dispatch/command_handler.hpp"
 #include "base/core/failures.hpp"
+#include "base/core/full_disk.hpp"
 
 namespace tarnivel::commands {
+
+namespace {
+
+// Where pages look for the reason of a failure; most commands only say what they couldn't do.
+Result<Json> with_full_disk(Result<Json> answer) {
+    constexpr const char* code = "disk_full";
+    if (!answer) return fail(fmt::format("{}: {}", answer.error().text(), code));
+    if ((*std::as_const(answer))["success"] == Json(false)) answer->set("code", code);
+    return answer;
+}
+
+}
 
 void CommandRegistry::add(std::string_view name, CommandBody body) {
     if (!command_table().find(name)) panic(fmt::format("no command named {}", name));
@@ -33,7 +46,9 @@ void CommandRegistry::run(const CommandEntry& command, const CommandBody& body, 
     if (!arguments) return invocation.answer(std::unexpected(arguments.error()));
     try {
         CommandCall call{application, invocation.window(), scope, std::move(*arguments)};
-        invocation.answer(body(call));
+        const FullDiskWatch disk;
+        Result<Json> answer = body(call);
+        invocation.answer(disk.was_full() ? with_full_disk(std::move(answer)) : std::move(answer));
     } catch (...) {
         // The page mustn't wait for ever for a defect of ours.
         report_current_failure(command.name);

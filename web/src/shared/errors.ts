@@ -15,6 +15,7 @@ const codes = {
     timed_out: "tooSlow",
     timeout: "tooSlow",
     connect: "noNetwork",
+    disk_full: "diskFull",
 } as const;
 
 export const zh = {
@@ -24,6 +25,7 @@ export const zh = {
     notOffered: "这需要 Tarnivel 在线服务。",
     tooSlow: "等了太久没有回应，请再试一次。",
     noNetwork: "网络连接失败，请检查网络后再试。",
+    diskFull: "磁盘满了。腾出一些空间后再试。",
     unknown: "没有成功，请再试一次。",
 };
 export const en: typeof zh = {
@@ -33,6 +35,7 @@ export const en: typeof zh = {
     notOffered: "This needs Tarnivel's online service.",
     tooSlow: "No answer in time. Please try again.",
     noNetwork: "No connection. Check your network and try again.",
+    diskFull: "The disk is full. Make some room and try again.",
     unknown: "That didn't work. Please try again.",
 };
 

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/atomic_copy.hpp"
+#include "base/core/file_streams.hpp"
+#include "base/core/full_disk.hpp"
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "platform/system/work_folder.hpp"
@@ -49,9 +51,9 @@ std::optional<double> seconds_done(const fs::path& report) {
 }
 
 Result<> write_captions(const fs::path& folder, const VideoTools& tools, std::span<const MontageClip> clips) {
-    std::error_code error;
-    fs::copy_file(tools.font, folder / caption_font, error);
-    if (error) return fail("montage_font_unavailable");
+    const FullDiskWatch disk;
+    if (!replace_with_copy(folder / caption_font, tools.font))
+        return fail(disk.was_full() ? "montage_temp_unavailable" : "montage_font_unavailable");
     for (std::size_t i = 0; i < clips.size(); ++i)
         if (!replace_file(folder / caption_file(i), clips[i].caption)) return fail("montage_temp_unavailable");
     return {};
@@ -68,6 +70,8 @@ Result<> render(const Scope& scope, const VideoTools& tools, const fs::path& fol
         return job.is_wanted();
     });
     if (ended) return {};
+    constexpr std::uint64_t too_little = 1 << 20;
+    if (available_disk_space(folder).value_or(too_little) < too_little) FullDiskWatch::note();
     const std::string& why = ended.error().cause();
     return fail(why == cancelled       ? was_cancelled
                 : why == "not_started" ? "montage_ffmpeg_unavailable"
