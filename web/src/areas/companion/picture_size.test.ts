@@ -20,7 +20,7 @@ test.each([
 
 test("a frame counts that is larger than the GIF says", () => {
     const picture = made("gif", "gif", "300x170");
-    picture.fill(1, 6, 10);
+    picture.set([1, 0, 1, 0], 6);
     expect(pointsOf(picture)).toBe(300 * 170);
 }, patience);
 

@@ -61,7 +61,7 @@ const PackContent = ({ pack, earlier, trial }: Pick<Preview, "pack" | "earlier">
     const Difference = ({ rule }: { rule: Partial<Rule> }) => {
         const old = before.get(rule);
         if (!earlier || old === undefined) return null;
-        return <small class="pack-change">{old ? t.before(old) : t.isNew}</small>;
+        return <small class="pack-change">{old ? t.before(old.join(" | ")) : t.isNew}</small>;
     };
     return (
         <>
@@ -79,7 +79,7 @@ const PackContent = ({ pack, earlier, trial }: Pick<Preview, "pack" | "earlier">
                     </li>
                 ))}
             </ul>
-            {earlier && gone.length > 0 && <p class="reminder-note">{t.gone(earlier.name, gone.map(({ name, text }) => name || withNames(text)))}</p>}
+            {earlier && gone.length > 0 && <p class="reminder-note">{t.gone(earlier.name, gone.map(({ name, text }) => name || withNames(text)).join(" | "))}</p>}
         </>
     );
 };
