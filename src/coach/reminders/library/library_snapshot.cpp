@@ -40,8 +40,7 @@ void translate_session(Json& session) {
 }
 
 void translate_library(Json& library) {
-    for (Json& deck : library.member("decks").items())
-        if (std::as_const(deck)["id"].as_text() == default_deck_id) translate(deck, "name");
+    for (Json& deck : library.member("decks").items()) translate(deck, "name");
 }
 
 // What a match's reminders are reviewed by is recorded for players who are signed in.

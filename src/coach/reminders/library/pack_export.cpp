@@ -8,6 +8,7 @@
 #include "coach/reminders/packs/pack_document.hpp"
 #include "coach/reminders/packs/pack_engines.hpp"
 #include "coach/reminders/packs/share_codes.hpp"
+#include "coach/reminders/rules/stored_texts.hpp"
 
 namespace tarnivel::coach {
 
@@ -43,6 +44,13 @@ Json pack_scope(const Deck& deck, const Json& metadata) {
     return scope;
 }
 
+// The plan that everybody has is called something else in each language.
+std::string_view name_for_others(const Deck& deck, const Json& metadata) {
+    const std::string_view english = native_text_in_english(stored_texts, deck.name);
+    const bool is_english = text_of(metadata["locale"]) == "en-US" && !english.empty();
+    return trim(first_characters(is_english ? english : deck.name, longest_pack_name));
+}
+
 Json pack_of_deck(const Deck& deck, const Json& metadata) {
     Json entries = export_pack_entries(deck.rules);
     Json scope = pack_scope(deck, metadata);
@@ -55,7 +63,7 @@ Json pack_of_deck(const Deck& deck, const Json& metadata) {
                                   {"kind", "reminder_pack"},
                                   {"engine", engine},
                                   {"locale", "zh-CN"},
-                                  {"name", trim(first_characters(deck.name, longest_pack_name))},
+                                  {"name", name_for_others(deck, metadata)},
                                   {"description", ""},
                                   {"scope", std::move(scope)},
                                   {"builtins", deck.builtins},

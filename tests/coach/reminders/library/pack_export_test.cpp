@@ -26,6 +26,13 @@ TEST(PackExport, GivesACodeThatCarriesTheDeck) {
     EXPECT_FALSE(exported(library).find("code"));
 }
 
+TEST(PackExport, NamesTheDefaultPlanInThePlayersLanguage) {
+    ReminderLibrary library = library_of({deck("A", {stored_rule("r1")})});
+    library.decks[0].name = "默认方案";
+    EXPECT_EQ(exported(library, R"({"locale": "zh-CN"})")["name"], Json("默认方案"));
+    EXPECT_EQ(exported(library, R"({"locale": "en-US"})")["name"], Json("Default plan"));
+}
+
 TEST(PackExport, TakesWhatThePlayerSaysAboutIt) {
     ReminderLibrary library = library_of({deck("A", {stored_rule("r1")})});
     library.decks[0].champion_key = "Ahri";
