@@ -67,8 +67,8 @@ public:
                                              fmt::arg("seconds", to_even(*travel)), fmt::arg("s", plural(*travel)))
                                        : std::string();
         const std::vector<const Json*> missing = missing_enemies(), dead = dead_players();
-        const Sentences unseen = told(missing, &FightFacts::unseen_sentence),
-                        waiting = told(dead, &FightFacts::dead_sentence), spawned = spawned_sentences();
+        const Sentences unseen = unseen_sentences(missing), waiting = told(dead, &FightFacts::dead_sentence),
+                        spawned = spawned_sentences();
 
         Sentences spoken;
         for (const std::string& sentence : {way, most_telling()})
@@ -210,6 +210,14 @@ private:
         Sentences sentences;
         for (const Json* player : players) sentences.push_back((this->*sentence)(*player));
         return sentences;
+    }
+
+    // Where none of them was ever seen, their names say nothing.
+    Sentences unseen_sentences(const std::vector<const Json*>& missing) const {
+        const auto was_seen = [](const Json* player) { return (*player)["lastSeen"]["ageSec"].is_number(); };
+        if (missing.size() < 2 || std::ranges::any_of(missing, was_seen))
+            return told(missing, &FightFacts::unseen_sentence);
+        return {say("fight.none_seen", fmt::arg("count", missing.size()))};
     }
 
     std::string unseen_sentence(const Json& player) const {
