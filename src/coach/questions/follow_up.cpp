@@ -18,9 +18,19 @@ constexpr Question questions[] = {
     {"fight_assessment", "can i beat", "打得过吗"}, {"combat_budget", "how much damage to", "一套多少伤害"},
     {"flash_state", "has flash", "有闪吗"},         {"whereabouts", "where is", "在哪"}};
 
-bool is_short(std::string_view words) {
-    constexpr std::size_t most_words = 4, most_characters = 8;
-    return is_ascii(words) ? split_white_space(words).size() <= most_words : count_characters(words) <= most_characters;
+// A name and little else: "and baron?", "那盲僧呢"
+bool is_a_name(std::string_view words) {
+    constexpr std::size_t most_words = 2, most_characters = 4;
+    if (is_ascii(words)) {
+        const std::string plain = to_lower(words);
+        const auto said = split_white_space(plain);
+        return std::ranges::count_if(said, [](std::string_view word) {
+                   return !one_of(word, {"and", "what", "how", "about", "or", "then", "the", "for", "in", "on", "at"});
+               }) <= static_cast<std::ptrdiff_t>(most_words);
+    }
+    std::string rest(words);
+    for (const std::string_view around : {"那", "呢", "吗", "？", "?"}) rest = replace_all(std::move(rest), around, "");
+    return count_characters(trim(rest)) <= most_characters;
 }
 
 bool names_something(const Json& plan) {
@@ -33,7 +43,7 @@ bool names_something(const Json& plan) {
 
 Json plan_going_on(const Json& previous, std::string_view words, const Json& match_facts) {
     const auto* question = std::ranges::find(questions, text_of(previous["family"]), &Question::family);
-    if (question == std::end(questions) || !is_short(words)) return {};
+    if (question == std::end(questions) || !is_a_name(words)) return {};
     const std::string whole = is_ascii(words) ? fmt::format("{} {}", question->english, words)
                                               : fmt::format("{}{}", words, question->chinese);
     Json plan = plan_question(whole, match_facts);

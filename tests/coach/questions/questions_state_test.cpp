@@ -84,6 +84,9 @@ TEST(QuestionFollowUp, GoesOnWithAWord) {
     };
     for (const Case& c : cases)
         EXPECT_EQ(plan_going_on(parsed(c.previous), c.words, facts)[c.key], Json(c.value)) << c.words;
+    const Json fight = parsed(R"({"family": "fight_assessment", "targetRef": "p7"})");
+    for (const char* other : {"is their jungler near", "盲僧在附近吗"})
+        EXPECT_TRUE(plan_going_on(fight, other, facts).is_null()) << other << " is a question of its own";
     const Json push = parsed(R"({"family": "push_wave"})");
     for (const char* other : {"nice one", "好的", "I was on my way to the top lane just now"})
         EXPECT_TRUE(plan_going_on(push, other, facts).is_null()) << other;
