@@ -84,7 +84,7 @@ private:
 
     static void fill(std::string& text, const Meaning& meaning) {
         put(text, meaning.group, meaning.value);
-        for (const char* style : {"/turret", "/half"}) put(text, meaning.group + style, meaning.value);
+        for (const char* style : {"/turret", "/half", "/map"}) put(text, meaning.group + style, meaning.value);
         if (meaning.group != "self") return;
         put(text, "side", "my");
         put(text, "side/turret", "my");

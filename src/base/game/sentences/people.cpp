@@ -34,6 +34,8 @@ void add(Word& word, std::string_view group, std::string value) {
 void add_person(Word& word, std::string_view side, const std::string& name) {
     add(word, "person", fmt::format("{}{}", side, name));
     if (side == my) add(word, "friend", fmt::format("{}{}", my, name));
+    if (side == my && !word.as("champion") && word.as("role"))
+        add(word, "mate", fmt::format("{}{}", my, name == "AD" ? "射手" : name));
     if (side == my) return;
     add(word, "foe", fmt::format("{}{}", enemy, name));
     if (word.as("champion") || word.as("role")) add(word, "rival", fmt::format("对面{}", name == "AD" ? "射手" : name));

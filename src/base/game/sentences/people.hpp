@@ -5,8 +5,8 @@ namespace tarnivel::sentences {
 
 // Makes one word of those that name one player, "their mid laner" or "对面的劫". Besides what they meant before it
 // means a "person" as conditions name him, such as "敌方中单", "敌方「劫」", "对位" or "我", and where it fits also
-// "self", "friend" (a teammate) or "foe" (an enemy), "rival" (the same in the words of conditions about the map) and
-// "jungler" (theirs).
+// "self", "friend" (a teammate) or "foe" (an enemy), "rival" and "mate" (the same in the words of conditions about the
+// map) and "jungler" (theirs).
 std::vector<Word> join_people(std::vector<Word> words);
 
 }
