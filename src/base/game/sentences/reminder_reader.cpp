@@ -92,8 +92,9 @@ std::optional<Reading> read_halves(const Halves& halves) {
 }
 
 std::optional<Reading> split_plain(Part words, int least_signs) {
-    std::optional<Reading> best;
+    std::optional<Reading> best, refused;
     int most = least_signs - 1;
+    if (words.size() < 2) return {};
     const auto consider = [&](const Halves& halves) {
         // "30 secs | to drake" is one moment, of which not all was understood.
         const Part when = condition_part(halves.when), action = action_part(halves.action);
@@ -101,15 +102,21 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
                             !action.front().as("do") && action.front().as("objective");
         if (is_cut || halves.signs <= most) return;
         auto reading = read_halves(halves);
-        if (reading && (halves.signs > 0 || !reading->conditions.needs_sign)) {
-            best = std::move(reading);
-            most = halves.signs;
+        if (!reading || (halves.signs == 0 && reading->conditions.needs_sign)) return;
+        if (!reading->conditions.refusal.empty()) {
+            refused = std::move(reading);  // another way to part the words may make sense
+            return;
         }
+        best = std::move(reading);
+        most = halves.signs;
     };
     for (std::size_t end = words.size() - 1; end > 0; --end) {
         const Part when = words.first(end), action = words.subspan(end);
         if (when.back().as("fill")) continue;
-        consider({when, action, begins_condition(when) + means_any(action.front(), {"then", "stop"})});
+        const bool has_amount = std::ranges::any_of(when, [](const Word& word) {
+            return means_any(word, {"level", "gold", "percent"});
+        });
+        consider({when, action, (begins_condition(when) || has_amount) + means_any(action.front(), {"then", "stop"})});
     }
     for (std::size_t begin = 1; begin < words.size(); ++begin) {
         const Part when = words.subspan(begin);
@@ -118,7 +125,7 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
         if (is_cut && !begins_condition(when)) continue;
         consider({when, words.first(begin), 2 * begins_condition(when)});
     }
-    return best;
+    return best ? std::move(best) : std::move(refused);
 }
 
 // A reminder that says nothing but when tells just that.

@@ -37,7 +37,8 @@ TEST(ReminderReader, TakesSettingsApart) {
 }
 
 TEST(ReminderReader, TakesAnyText) {
-    for (std::string_view said : {"", " ", "，", "提醒我", "remind me", "\xff\xfe", "1", "a", "提醒我提醒我提醒我"})
+    for (std::string_view said : {"", " ", "，", "提醒我", "remind me", "\xff\xfe", "1", "a", "提醒我提醒我提醒我",
+                                  "提醒我要", "remind me to to", "please remind me please"})
         EXPECT_EQ(reminder_reading(said), "none") << said;
     EXPECT_EQ(reminder_reading(replace_all(std::string(400, 'a'), "a", "我死")), "none");
 }
