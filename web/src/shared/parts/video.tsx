@@ -67,6 +67,7 @@ export const Video = (props: {
         return () => {
             left.abort();
             video.current?.removeAttribute("src");
+            video.current?.load(); // or the player and all that it has read stay for as long as the window
         };
     }, [url, attempt]);
     const jump = () => {
