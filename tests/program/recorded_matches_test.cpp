@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "platform/system/process_snapshot.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/recording/files/safe_files.hpp"
 #include "services/settings/account_identity.hpp"
@@ -140,6 +141,48 @@ TEST_F(RecordedMatches, TellWhatHappenedAlsoAcrossARestart) {
     replace_file(samples, content).value();
     fs::last_write_time(samples, written);
     EXPECT_EQ(ask("state_window", 580'000, 600'000), Json("source_changed_after_index"));
+}
+
+// A video's player has threads, descriptors and tens of megabytes of its own.
+std::size_t threads_of_pages() {
+    std::size_t count = 0;
+    for (const ProcessEntry& process : list_processes()) {
+        if (process.name != "WebKitWebProcess") continue;
+        std::error_code gone;
+        for (fs::directory_iterator task(fmt::format("/proc/{}/task", process.pid), gone), end; !gone && task != end;
+             task.increment(gone))
+            ++count;
+    }
+    return count;
+}
+
+TEST_F(RecordedMatches, StayInMemoryOnlyWhileTheyAreOpen) {
+    for (int match = 7001; match <= 7003; ++match) {
+        auto video = record(fmt::format("game_{}", match), match);
+        make_recorded_video(video.folder / "scenes" / recording::playback_file_name, 4);
+        video.finish_with_video(60);
+        for (int time = 60; time < 64; ++time) video.add_sample(time);
+    }
+    begin();
+    // Each is left as soon as it can be played; a busy machine may need a second visit for that.
+    const auto open_each = [&] {
+        for (int match = 7001; match <= 7003; ++match) {
+            const std::string look = fmt::format(R"(location.hash = '/matches/{}/minutes',
+                (document.querySelector('video')?.readyState ?? 0) > 0)",
+                                                 match);
+            EXPECT_TRUE(eventually([&] { return program->evaluate_if_there("main", look) == Json(true); }));
+            EXPECT_TRUE(eventually([&] {
+                return program->evaluate_if_there("main",
+                                                  "location.hash = '/settings/program', "
+                                                  "!document.querySelector('video')") == Json(true);
+            }));
+        }
+    };
+    open_each();
+    const std::size_t first = threads_of_pages();
+    for (int time = 0; time < 3; ++time) open_each();
+    std::size_t now = 0;
+    EXPECT_TRUE(eventually([&] { return (now = threads_of_pages()) < first + 12; })) << first << " became " << now;
 }
 
 }
