@@ -65,7 +65,7 @@ TEST_F(CompanionChat, HeWritesAboveTheGameAndThenPlaysOn) {
     EXPECT_EQ(program.invoke("overlay-main", "coach_voice_control", open_input)["ok"], Json(true));
     program.wait_until("companion-input", "document.hasFocus() && document.activeElement.matches('textarea')");
     EXPECT_TRUE(eventually([] {
-        return place_of("Tarnivel Chat") == Bounds{1540, 560, 288, 76};
+        return place_of("Tarnivel Chat") == Bounds{1540, 536, 288, 76};
     })) << "above the game's map";
     program.wait_until("companion-input", "document.querySelector('small')?.textContent.includes('hold V')");
     compose("4f60");

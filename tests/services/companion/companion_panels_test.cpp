@@ -326,7 +326,7 @@ TEST_F(CompanionPanelsTest, SoDoesTheMenuUnlessItIsStillNeeded) {
 TEST_F(CompanionPanelsTest, InAMatchTheTextBoxLeavesTheMapAndTheAbilitiesFree) {
     store_presence_gameflow(store, GamePhase::in_progress, true);
     open_and_focus();
-    EXPECT_EQ(desktop.at("companion-input").rect, (LogicalRect{1540, 560, 288, 76}));
+    EXPECT_EQ(desktop.at("companion-input").rect, (LogicalRect{1540, 536, 288, 76}));
 }
 
 TEST_F(CompanionPanelsTest, PagesHaveThemMadeAsHighAsTheyNeed) {
