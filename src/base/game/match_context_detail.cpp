@@ -6,6 +6,7 @@
 #include "base/game/match_context.hpp"
 #include "base/game/match_context_blocks.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_queues.hpp"
 
 namespace tarnivel {
 
@@ -80,7 +81,10 @@ Json detail_participant_entry(const Json& detail, const Json& participant, Side 
     const Json* name = first_member(participant, {"championKey", "championName"});
     Json key = match_context::champion_key_or_null(name ? *name : participant["stats"]["championName"]);
     if (key.is_null()) key = champion_key_by_id(champion);  // the League client names champions by number alone
-    Json entry = match_context::participant_entry(participant, side, index, authority, authority);
+    // Where there are no lanes, the client names some all the same.
+    static const Json no_position;
+    const Json& position = has_lanes(detail) ? participant : no_position;
+    Json entry = match_context::participant_entry(position, side, index, authority, authority);
     entry.set("participantId", positive(id_of(participant)));
     entry.set("teamId", team_of(participant));
     entry.set("puuid", text_or_null(identity.puuid));

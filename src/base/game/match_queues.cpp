@@ -1,5 +1,6 @@
 #include "base/game/match_queues.hpp"
 #include <algorithm>
+#include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/timeline/gpi_timeline_analysis.hpp"
 
@@ -45,6 +46,13 @@ bool is_standard_or_listed_queue(const Json& record, std::span<const std::int64_
     if (is_standard_rift_game(record)) return true;
     const std::int64_t queue = queue_id(record);
     return queue >= 1 && std::ranges::count(more_queues, queue) > 0;
+}
+
+bool has_lanes(const Json& match) {
+    constexpr std::int64_t other_queues[] = {100, 450, 1700, 1710, mayhem_queue};
+    if (const auto map = positive(json_i64_rounded(match["mapId"]))) return map == summoners_rift;
+    return !one_of(ascii_upper(text_of(match["gameMode"])), {"ARAM", "KIWI", "CHERRY", "NEXUSBLITZ", "STRAWBERRY"}) &&
+           std::ranges::count(other_queues, queue_id(match)) == 0;
 }
 
 bool is_gpi_sample(const Json& record) {

@@ -3,6 +3,7 @@
 #include "base/game/challenge_statistics.hpp"
 #include "base/game/match_context.hpp"
 #include "base/game/match_impact.hpp"
+#include "base/game/match_queues.hpp"
 #include "base/game/match_record.hpp"
 #include "base/game/roles.hpp"
 #include "base/game/timeline/gpi_timeline_analysis.hpp"
@@ -16,6 +17,7 @@ namespace tarnivel::match_history {
 namespace {
 
 constexpr std::size_t item_slots = 7;
+constexpr const char* opponent_keys[] = {"opponentChampionId", "opponentChampion"};
 
 std::int64_t team_of(const Json& participant) { return lenient_i64(participant_stat(participant, "teamId")); }
 
@@ -39,6 +41,10 @@ const Json& lane_opponent_from_detail(const Json& detail, std::string_view puuid
 }
 
 void set_lane_opponent(Json& record, const Json& detail, const Json& context, std::string_view puuid) {
+    if (!has_lanes(detail)) {
+        for (const char* key : opponent_keys) record.set(key, nullptr);
+        return;
+    }
     std::optional<std::int64_t> id = positive(lenient_i64(context["laneOpponent"]["championId"]));
     std::string_view name = json_trimmed_string(context["laneOpponent"]["championKey"]);
     if (!id || name.empty()) {
@@ -63,13 +69,15 @@ Json items_of(const Json& player) {
 }
 
 // What the details tell better than a row that was made without them
-void merge_detail_identity(Json& entry, const Json& record, std::string_view source) {
+void merge_detail_identity(Json& entry, const Json& record, const Json& detail, std::string_view source) {
     for (std::string_view key : {"participantId", "role", "lane", "opponentChampionId", "opponentChampion", "itemIds",
                                  "matchContextSummary"}) {
         const Json& value = record[key];
         const bool is_empty = value.is_null() || value == "" || (value.is_array() && value.empty());
         if (!is_empty) entry.set(key, value);
     }
+    if (!has_lanes(detail))  // an earlier release gave him an opponent all the same
+        for (const char* key : opponent_keys) entry.erase(key);
     entry.set("matchContextSummarySource", source);
 }
 
@@ -141,7 +149,7 @@ Json complete_entry(Json entry, const CanonicalRecord& match, std::int64_t game_
         entry.set("gpiDetailChallengeStats", record["challengeStats"]);
         entry.set("gpiDetailChallengeSource", match.source);
     }
-    merge_detail_identity(entry, record, match.source);
+    merge_detail_identity(entry, record, match.document, match.source);
     const auto timeline = load_stored_timeline(game_id, puuid);
     if (!timeline) return entry;
     return build_gpi_timeline_analysis(entry, match.document, timeline->document, timeline->source, puuid);

@@ -29,6 +29,19 @@ TEST(MatchQueues, KnowTheUsualMatches) {
     EXPECT_TRUE(is_standard_or_listed_queue(mayhem, std::span(&mayhem_queue, 1)));
 }
 
+TEST(MatchQueues, KnowWhereThereAreLanes) {
+    const std::pair<const char*, bool> cases[] = {
+        {R"({"mapId":11,"queueId":420})", true},
+        {R"({"mapId":11,"gameMode":"URF"})", true},
+        {R"({"mapId":12,"queueId":450})", false},
+        {R"({"queueId":450})", false},
+        {R"({"gameMode":"aram"})", false},
+        {R"({"queueId":1700,"gameMode":"CHERRY"})", false},
+        {"{}", true},
+    };
+    for (const auto& [record, expected] : cases) EXPECT_EQ(has_lanes(parsed(record)), expected) << record;
+}
+
 TEST(MatchQueues, KnowWhichMatchesStillNeedTheirTimeline) {
     struct Case {
         const char *name, *record;

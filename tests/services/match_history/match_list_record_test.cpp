@@ -24,6 +24,22 @@ TEST(MatchListRecord, TellsAMatchAsThePlayerPlayedIt) {
         EXPECT_TRUE(alone[unknown].is_null()) << unknown;
 }
 
+TEST(MatchListRecord, HasNeitherRoleNorOpponentWhereThereAreNoLanes) {
+    Json match = test::client_match(7, "p-1", 450);
+    match.set("gameMode", "ARAM");
+    const Json record = build_local_match_record(match, "p-1");
+    EXPECT_EQ(record["role"], "UNKNOWN");
+    EXPECT_TRUE(record["opponentChampionId"].is_null());
+    EXPECT_TRUE(record["opponentChampion"].is_null());
+
+    const test::MatchDataFolder data;
+    ASSERT_TRUE(match_store::store_canonical_match("riot:p-1", 7, "lcu", match));
+    const Json stored = parsed(R"({"gameId":7,"role":"SUPPORT","opponentChampionId":19,"opponentChampion":"Warwick"})");
+    const Json completed = enrich_local_match_entry(stored, "p-1");
+    EXPECT_EQ(completed["role"], "UNKNOWN") << "an earlier release stored the row";
+    EXPECT_FALSE(completed.contains("opponentChampionId"));
+}
+
 TEST(MatchListRecord, FindsTheOpponentByRoleThenByPosition) {
     struct Case {
         const char *name, *others;
