@@ -65,7 +65,9 @@ export const LanesPanel = (props: {
                 {roles.map((role) => (
                     <li key={role} class={role === lineup.ownRole ? "self" : undefined}>
                         {button("myLaneAssignments", lineup.myLaneAssignments.lanes[role], role)}
-                        <small>{t.roles[role]}</small>
+                        <button type="button" class="role" disabled={!chosen} onClick={() => click(chosen!.side, lineup[chosen!.side].lanes[role], role)}>
+                            {t.roles[role]}
+                        </button>
                         {button("enemyLaneAssignments", lineup.enemyLaneAssignments.lanes[role], role)}
                     </li>
                 ))}

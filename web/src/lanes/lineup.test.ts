@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { roles } from "../shared/champion_pool";
 import { lineupOf, moved } from "./lineup";
 
 const session = {
@@ -16,10 +17,20 @@ const advice = { match_forecast: { lanes: { TOP: { my_key: "Ahri", enemy_key: "D
 test("the client's word counts first, then the analysis; champions are named as in the session", () => {
     const { myLaneAssignments, enemyLaneAssignments, ownRole } = lineupOf(withPicks, advice, {});
     expect(myLaneAssignments).toEqual({ lanes: { MID: "103", TOP: "86" }, others: [] });
-    expect(enemyLaneAssignments).toEqual({ lanes: { TOP: "122" }, others: ["64"] });
+    expect(enemyLaneAssignments).toEqual({ lanes: { TOP: "122", JUNGLE: "64" }, others: [] });
     expect(ownRole).toBe("TOP");
     expect(lineupOf({ ...session, localPlayerCellId: 2 }, null, {}).ownRole).toBe("JUNGLE");
     expect(lineupOf(session, null, {}).myLaneAssignments.lanes).toEqual({ MID: "Ahri", TOP: "Garen" });
+});
+
+test("opponents whose lane is plain are placed, and a guess as good as another isn't made", () => {
+    const placed = (...keys: string[]) => {
+        const { lanes, others } = lineupOf({ theirTeam: keys.map((championKey) => ({ championId: 1, championKey })) }, null, {}).enemyLaneAssignments;
+        return [...roles.filter((role) => lanes[role]).map((role) => `${role} ${lanes[role]}`), ...others];
+    };
+    expect(placed("Syndra", "Nautilus", "Darius", "Caitlyn", "LeeSin")).toEqual(["TOP Darius", "JUNGLE LeeSin", "MID Syndra", "ADC Caitlyn", "SUPPORT Nautilus"]);
+    expect(placed("Yasuo", "Vi", "Pantheon")).toEqual(["JUNGLE Vi", "Yasuo", "Pantheon"]);
+    expect(placed("Yasuo", "Vi", "Garen")).toEqual(["TOP Garen", "JUNGLE Vi", "MID Yasuo"]);
 });
 
 test("whom the player moves changes places with who was there", () => {
@@ -31,6 +42,6 @@ test("whom the player moves changes places with who was there", () => {
     expect(moved(swapped, after, "103", "JUNGLE")).toEqual({ MID: "86", JUNGLE: "103" });
 
     const placed = moved({}, lineup({}).enemyLaneAssignments, "64", "TOP");
-    expect(lineup({ enemyLaneAssignments: placed }).enemyLaneAssignments).toEqual({ lanes: { TOP: "64" }, others: ["122"] });
+    expect(lineup({ enemyLaneAssignments: placed }).enemyLaneAssignments).toEqual({ lanes: { TOP: "64", JUNGLE: "122" }, others: [] });
     expect(lineup({ myLaneAssignments: { TOP: "999" } }).myLaneAssignments.lanes).toEqual({ MID: "103", TOP: "86" });
 });

@@ -1,6 +1,7 @@
 import { type AlgoResult, lanesOf } from "../overlay/draft/advice";
 import { championId } from "../shared/champion_keys";
 import { type Role, roles } from "../shared/champion_pool";
+import { usualLanes } from "./usual_lanes";
 
 interface Member {
     cellId?: number;
@@ -47,6 +48,13 @@ const corrected = (lanes: Lanes, by: Lanes): Lanes => {
     return { ...Object.fromEntries(kept), ...by };
 };
 
+/** Nobody has told where these play; most have one place. */
+const usual = (champions: string[], told: Lanes): Lanes => {
+    const left = champions.filter((champion) => !Object.values(told).includes(champion) && idOf(champion));
+    const free = roles.filter((role) => !told[role]);
+    return Object.fromEntries(usualLanes(left.map(idOf), free).map(([role, id]) => [role, left.find((champion) => idOf(champion) === id)]));
+};
+
 const teamOf = (champions: string[], given: Lanes, expected: Lanes, correction: Lanes = {}): Team => {
     const known = (lanes: Lanes): Lanes =>
         Object.fromEntries(
@@ -57,11 +65,12 @@ const teamOf = (champions: string[], given: Lanes, expected: Lanes, correction: 
         );
     const placed = Object.values(given);
     const free = Object.entries(known(expected)).filter(([role, champion]) => !(role in given) && !placed.includes(champion));
-    const lanes = corrected({ ...Object.fromEntries(free), ...given }, known(correction));
+    const told: Lanes = { ...Object.fromEntries(free), ...given };
+    const lanes = corrected({ ...usual(champions, told), ...told }, known(correction));
     return { lanes, others: champions.filter((champion) => !Object.values(lanes).includes(champion)) };
 };
 
-/** The client's word first, then what the analysis expects, and above both the player's. */
+/** The client's word first, then what the analysis expects, then where champions usually play; and above all the player's. */
 export const lineupOf = (session: Session, advice: AlgoResult | null, correction: Correction) => {
     const nameOf = namesIn(session);
     const expected = lanesOf(advice?.match_forecast?.lanes ?? {});
