@@ -70,6 +70,86 @@ TEST(SceneMetadata, SaysWhatKindOfSceneItIs) {
               parsed(R"({"kind": "same_area_death", "id": "s200", "other_scene_id": "s200"})"));
 }
 
+TEST(SceneMetadata, TellsAKillFromWhatWasTaken) {
+    const auto apart = R"({"position": {"x": 9000, "y": 9000}})";
+    const std::vector<Json> events = {
+        key_event(100, "ELITE_MONSTER_KILL", "A3", "", R"({"monsterType": "DRAGON"})"),
+        key_event(300, "ELITE_MONSTER_KILL", "A3", "", R"({"monsterType": "RIFTHERALD"})"),
+        key_event(320, "BUILDING_KILL", "A3", ""),
+        key_event(600, "CHAMPION_KILL", "E3", "A3", apart),
+        key_event(700, "CHAMPION_KILL", "E3", "A3", apart),
+    };
+    const auto tag_of = [&](const SceneContext& context, std::size_t event) {
+        return scene_metadata(context, events[event]["t"].as_f64().value(), "", &events[event]).fields["tag_code"];
+    };
+    const SceneContext on_the_rift{.events = events, .focus_slot = "A3"};
+    EXPECT_EQ(tag_of(on_the_rift, 0), "dragon");
+    EXPECT_EQ(tag_of(on_the_rift, 1), "herald");
+    EXPECT_EQ(tag_of(on_the_rift, 2), "structure");
+    EXPECT_EQ(tag_of(on_the_rift, 4), "repeat_death");
+    EXPECT_EQ(tag_of({.events = events, .focus_slot = "A3", .has_lanes = false}, 4), "death")
+        << "where there is one lane, everybody always falls in the same place";
+}
+
+// Two fights, one without the player, and a kill far from both
+std::vector<Json> two_fights() {
+    const auto at = [](int x) { return fmt::format(R"({{"position": {{"x": {}, "y": 5000}}}})", x); };
+    std::vector<Json> events;
+    const auto kill = [&](double t, const char* actor, const char* victim, int x) {
+        events.push_back(key_event(t, "CHAMPION_KILL", actor, victim, at(x).c_str()));
+    };
+    kill(600, "E1", "A1", 5000);
+    kill(608, "A3", "E1", 6500);
+    kill(609, "A2", "E5", 12000);
+    kill(618, "A4", "E2", 7500);
+    kill(629, "E4", "A3", 8500);
+    kill(1000, "E1", "A1", 5000);
+    kill(1001, "E1", "A2", 5000);
+    kill(1004, "E2", "A4", 5000);
+    events.push_back(key_event(1005, "ELITE_MONSTER_KILL", "E2", "",
+                               R"({"monsterType": "BARON_NASHOR", "position": {"x": 5000, "y": 5000}})"));
+    return events;
+}
+
+TEST(Teamfights, GoOnFromKillToKill) {
+    const std::vector<Json> events = two_fights();
+    const std::vector<Teamfight> fights = find_teamfights(events);
+    ASSERT_EQ(fights.size(), 2u);
+    EXPECT_EQ(fights[0].kills, (std::vector<std::size_t>{0, 1, 3, 4}));
+    EXPECT_EQ(std::pair(fights[0].allies_fallen, fights[0].enemies_fallen), std::pair(2, 2));
+    EXPECT_EQ(std::pair(fights[0].start, fights[0].end), std::pair(600.0, 629.0));
+    EXPECT_TRUE(find_teamfights(std::span(events).first(3)).empty()) << "a third one far away makes no fight";
+}
+
+std::vector<std::string> told(const Json& manifest) {
+    std::vector<std::string> scenes;
+    for (const Json& scene : manifest["scenes"].items())
+        scenes.push_back(fmt::format("{} {}", scene["game_time"].as_f64().value(), text_of(scene["tag_code"])));
+    return scenes;
+}
+
+TEST(SceneManifest, HasEachFightOnce) {
+    Json payload = Json::object();
+    payload.member("core").member("match").set("focus_player_slot", "A3");
+    const std::vector<Json> events = two_fights();
+    const Json from_timeline =
+        build_scene_manifest({.game_id = 7, .payload = payload, .recording = {}, .clips = {}, .events = events});
+    EXPECT_EQ(told(from_timeline), (std::vector<std::string>{"600 teamfight", "1000 teamfight", "1005 baron"}));
+    EXPECT_EQ(from_timeline["scenes"][0]["end"], 647.0) << "to the end of the fight";
+    EXPECT_EQ(from_timeline["scenes"][0]["fallen"], parsed(R"({"ally": 2, "enemy": 2})"));
+
+    // A recording counts deaths anywhere, begins a long fight twice, and has the player's own kills besides.
+    const Json recording = parsed(R"({"sceneIndexReady": true, "sceneIndex": {"scenes": [
+        {"scene_id": "t0", "type": "teamfight", "game_time": 300},
+        {"scene_id": "t1", "type": "teamfight", "game_time": 600}, {"scene_id": "t2", "type": "teamfight", "game_time": 618},
+        {"scene_id": "k1", "type": "kill", "game_time": 608, "focus_involved": true},
+        {"scene_id": "d1", "type": "death", "game_time": 629, "focus_involved": true}]}})");
+    const Json from_recording =
+        build_scene_manifest({.game_id = 7, .payload = payload, .recording = recording, .clips = {}, .events = events});
+    EXPECT_EQ(told(from_recording), (std::vector<std::string>{"600 teamfight", "608 kill", "629 death"}));
+    EXPECT_EQ(from_recording["recommended_scene_ids"], parsed(R"(["t1"])")) << "who sees the fight sees the rest";
+}
+
 const Json recorded = parsed(R"({"sceneIndexReady": true, "sceneIndex": {"scenes": [
     {"scene_id": "k1", "type": "kill", "game_time": 300, "focus_involved": true, "title": "Kill #1", "score": 5,
      "video_exists": true, "video_url": "x", "video_purpose": "user_playback_only",

@@ -103,6 +103,8 @@ TEST_F(RecordingDocuments, ScenesAreMadeOfWhatHappened) {
     EXPECT_EQ(index["recommended_scene_ids"], parsed(R"(["objective_01","teamfight_01","death_01","kill_01"])"));
     EXPECT_EQ(index["scenes"][0]["score"], 0.86);
     EXPECT_EQ(index["scenes"][0]["recommended_rank"], 1);
+    EXPECT_EQ(index["scenes"][0]["focus_involved"], false);
+    EXPECT_EQ(index["scenes"][1]["focus_involved"], true) << "the fight in which he fell";
     EXPECT_EQ(index["capture_status"], "telemetry_only");
 }
 

@@ -38,6 +38,18 @@ Json victim_name(const Json& victim) {
     return champion ? Json(champion_localized_name(*champion, "zh-CN")) : Json();
 }
 
+// Minions take buildings too: then the event only tells whose it was, or which team took a monster.
+Json taking_team(const Json& event, std::int64_t actor, const MatchRoster& roster) {
+    constexpr std::int64_t blue = 100, red = 200, first_blue = 1, first_red = 6;
+    if (const Json& team = roster.player(actor)["team"]; !team.is_null()) return team;
+    const std::int64_t owner = timeline_json_int(event["teamId"]);
+    const std::int64_t taker = event_kind(event) != "BUILDING_KILL" ? timeline_json_int(event["killerTeamId"])
+                               : owner == blue                      ? red
+                               : owner == red                       ? blue
+                                                                    : 0;
+    return taker == blue || taker == red ? roster.player(taker == blue ? first_blue : first_red)["team"] : Json();
+}
+
 Json key_event(const Json& event, double time, std::size_t number, const MatchRoster& roster) {
     const std::string_view type = event_kind(event);
     std::int64_t actor = timeline_json_int(event["killerId"]);
@@ -59,7 +71,7 @@ Json key_event(const Json& event, double time, std::size_t number, const MatchRo
         {"id", fmt::format("tl_{}", number)},
         {"raw", official_fields(event)},
         {"t", time},
-        {"team", roster.player(actor)["team"]},
+        {"team", taking_team(event, actor, roster)},
         {"time", format_game_clock(time)},
         {"type", type},
         {"victim", victim_label},
@@ -70,14 +82,18 @@ Json key_event(const Json& event, double time, std::size_t number, const MatchRo
 
 }
 
-Json::Items key_timeline_events(const Json& timeline, const MatchRoster& roster, std::string_view focus_slot) {
-    constexpr std::size_t most = 60;
+Json::Items key_timeline_events(const Json& timeline, const MatchRoster& roster) {
     Json::Items events;
     for (const Json& frame : timeline["frames"].items())
         for (const Json& event : frame["events"].items())
             if (one_of(event_kind(event),
                        {champion_kill, "BUILDING_KILL", "ELITE_MONSTER_KILL", "TURRET_PLATE_DESTROYED", "GAME_END"}))
                 events.push_back(key_event(event, event_seconds(event, frame), events.size() + 1, roster));
+    return events;
+}
+
+Json::Items limited_key_events(Json::Items events, std::string_view focus_slot) {
+    constexpr std::size_t most = 60;
     if (events.size() <= most) return events;
     Json::Items chosen;
     for (const std::size_t index : spread_events(events, focus_slot, most)) chosen.push_back(std::move(events[index]));

@@ -8,7 +8,9 @@
 // of the match context.
 namespace tarnivel::commands {
 
-Json::Items key_timeline_events(const Json& timeline, const MatchRoster& roster, std::string_view focus_slot);
+Json::Items key_timeline_events(const Json& timeline, const MatchRoster& roster);
+// As many of them as the review service takes
+Json::Items limited_key_events(Json::Items events, std::string_view focus_slot);
 
 // The fights of the reviewed player and of the lane's opponent, and all great objectives
 Json::Items review_episodes(std::span<const Json> events, std::string_view focus_slot, std::string_view opponent_slot);

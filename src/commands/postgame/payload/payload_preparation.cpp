@@ -6,6 +6,7 @@
 #include "base/game/match_fields.hpp"
 #include "coach/speech/teaching_archive.hpp"
 #include "commands/postgame/clips/scene_clips.hpp"
+#include "commands/postgame/payload/key_events.hpp"
 #include "commands/postgame/payload/native_build.hpp"
 #include "commands/postgame/payload/payload_checks.hpp"
 #include "commands/postgame/payload/postgame_payload.hpp"
@@ -269,11 +270,15 @@ private:
         const std::vector<Json> recordings =
             recording::load_recording_source_index(recorded(), recording::recording_root_directories());
         payload_.set("postgame_win_trend", win_trend(samples_));
+        const Json players = std::as_const(payload_)["core"]["match"]["roster"]["players"];
+        const Json::Items roster(players.items().begin(), players.items().end());
+        const Json::Items events = key_timeline_events(timeline_, MatchRoster(roster));
         Json manifest =
             build_scene_manifest({.game_id = match_.game_id,
                                   .payload = payload_,
                                   .recording = bundle,
                                   .clips = clips && *clips ? **clips : Json(),
+                                  .events = events,
                                   .in_english = settings::client_locale_from_settings(context_.settings) == "en-US"});
         attach_decision_context(payload_, match_.game_id, manifest, samples_);
         Json track = minimap_track(recordings);

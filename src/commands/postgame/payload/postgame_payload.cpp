@@ -217,7 +217,7 @@ Result<Json> postgame_payload(const OfficialMatch& match, const Json& match_cont
     const Json& focus = context["focus"];
     const std::int64_t participant = timeline_json_int(focus["participantId"]);
     const std::string_view slot = json_trimmed_string(focus["slot"]);
-    Json::Items events = key_timeline_events(match.timeline, roster, slot);
+    Json::Items events = limited_key_events(key_timeline_events(match.timeline, roster), slot);
     Json::Items episodes = review_episodes(events, slot, json_trimmed_string(context["laneOpponent"]["slot"]));
     enrich_review_episodes(episodes, match.timeline, events, participant, roster);
 

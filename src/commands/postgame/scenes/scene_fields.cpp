@@ -1,7 +1,18 @@
 #include "commands/postgame/scenes/scene_fields.hpp"
+#include "base/game/map_geometry.hpp"
 #include "base/game/match_fields.hpp"
 
 namespace tarnivel::commands {
+
+namespace {
+
+std::optional<MapPoint> place_of(const Json& event) {
+    const Json& position = event["raw"]["position"];
+    const auto x = position["x"].as_f64(), y = position["y"].as_f64();
+    return x && y ? std::optional(MapPoint{*x, *y}) : std::nullopt;
+}
+
+}
 
 const Json& scene_value(const Json& scene, std::string_view snake, std::string_view camel) {
     return first_present_key(scene, {snake, camel});
@@ -27,6 +38,15 @@ Json playback_marker(const Json& event, double start, double end) {
     const Json* assists = event.find("assist_slots");
     marker.set("assist_slots", assists ? *assists : Json::array());
     return marker;
+}
+
+double event_time(const Json& event) { return event["t"].as_f64().value_or(0); }
+
+bool is_champion_kill(const Json& event) { return event["type"].as_text() == "CHAMPION_KILL"; }
+
+bool are_within(const Json& event, const Json& other, double reach) {
+    const auto first = place_of(event), second = place_of(other);
+    return first && second && distance(*first, *second) <= reach;
 }
 
 bool is_replay_clip_path(std::string_view path) {

@@ -15,6 +15,11 @@ const Json& scene_value(const Json& scene, std::string_view snake, std::string_v
 // A key event as players see it beside a video; null outside the window.
 Json playback_marker(const Json& event, double start, double end);
 
+// Readers for the key events of a match
+double event_time(const Json& event);  // in the game's seconds
+bool is_champion_kill(const Json& event);
+bool are_within(const Json& event, const Json& other, double reach);  // false where a place isn't known
+
 bool is_replay_clip_path(std::string_view path);  // filmed from a replay, not while the match was played
 
 }

@@ -2,14 +2,15 @@
 #include <fmt/format.h>
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <set>
 #include <tuple>
 #include "base/core/json_spellings.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
+#include "base/game/match_queues.hpp"
 #include "commands/postgame/scenes/clip_evidence.hpp"
+#include "commands/postgame/scenes/recorded_moments.hpp"
 #include "commands/postgame/scenes/recorded_scene.hpp"
 #include "commands/postgame/scenes/scene_fields.hpp"
 #include "commands/postgame/scenes/timeline_scenes.hpp"
@@ -20,85 +21,14 @@ namespace tarnivel::commands {
 namespace {
 
 constexpr std::string_view manifest_schema = "postgame_scene_manifest_v1", ready = "video_ready";
-constexpr double same_objective_seconds = 25;
-
-struct Candidate {
-    const Json* entry = nullptr;
-    std::size_t position = 0;
-    double time = 0;
-    SceneMetadata metadata;
-};
-using Candidates = std::vector<Candidate>;
 
 bool is_type(const Json& scene, std::string_view type) { return scene["type"].as_text() == type; }
 
-auto rank_of(const SceneMetadata& metadata, const Json& scene, double time) {
-    return std::tuple(-static_cast<std::int64_t>(metadata.score), scene["focus_involved"].as_bool() != true,
-                      -json_finite_f64(scene["score"]).value_or(0), time);
-}
-
-Candidates find_candidates(const SceneContext& context, const Json& scene_index) {
-    Candidates candidates;
-    std::size_t position = 0;
-    for (const Json& entry : scene_index.items()) {
-        const std::size_t index = position++;
-        if (const auto time = scene_time(entry))
-            candidates.push_back({&entry, index, *time, scene_metadata(context, *time, text_of(entry["type"]))});
-    }
-    return candidates;
-}
-
-// A fight counts as the player's when the official timeline has him in it.
-bool involves_focus(const Candidate& candidate, const SceneContext& context) {
-    constexpr double same_moment = 3;
-    const Json& entry = *candidate.entry;
-    if (entry["focus_involved"].as_bool() == true || is_type(entry, "objective")) return true;
-    return is_type(entry, "teamfight") && std::ranges::any_of(context.events, [&](const Json& event) {
-               const auto time = json_finite_f64(event["t"]);
-               return time && std::abs(*time - candidate.time) <= same_moment && takes_part(event, context.focus_slot);
-           });
-}
-
-std::string_view objective_tag(const Json& fields) {
-    const std::string_view tag = text_of(fields["tag_code"]);
-    return tag.empty() ? "objective" : tag;
-}
-
-// Tells whether the same objective was there just before.
-class SeenObjectives {
-public:
-    bool repeats(std::string_view tag, double time) {
-        for (const auto& [known, at] : seen_)
-            if (known == tag && std::abs(at - time) <= same_objective_seconds) return true;
-        seen_.emplace_back(tag, time);
-        return false;
-    }
-
-private:
-    std::vector<std::pair<std::string, double>> seen_;
-};
-
-Candidates choose_recorded(const SceneContext& context, const Json& scene_index) {
-    Candidates candidates = find_candidates(context, scene_index);
-    const auto is_others = [&](const Candidate& each) { return !involves_focus(each, context); };
-    if (!std::ranges::all_of(candidates, is_others)) std::erase_if(candidates, is_others);
-    std::ranges::stable_sort(candidates, {},
-                             [](const Candidate& each) { return rank_of(each.metadata, *each.entry, each.time); });
-    std::set<double> times;
-    SeenObjectives objectives;
-    std::erase_if(candidates, [&](const Candidate& each) {
-        return !times.insert(each.time).second || (is_type(*each.entry, "objective") &&
-                                                   objectives.repeats(objective_tag(each.metadata.fields), each.time));
-    });
-    std::ranges::stable_sort(candidates, {}, &Candidate::time);
-    return candidates;
-}
-
-Json timeline_scene(const SceneSources& sources, const Json& event, std::size_t number) {
+Json timeline_scene(const SceneSources& sources, const Json& event, double last, std::size_t number) {
     constexpr double around = 18;
     constexpr double always = std::numeric_limits<double>::infinity();
     const double time = json_finite_f64(event["t"]).value_or(0);
-    const double start = std::max(0.0, time - around), end = time + around;
+    const double start = std::max(0.0, time - around), end = std::max(time, last) + around;
     const char* type = is_type(event, "CHAMPION_KILL")        ? "fight"
                        : is_type(event, "ELITE_MONSTER_KILL") ? "objective"
                                                               : "timeline";
@@ -129,16 +59,24 @@ Json timeline_scene(const SceneSources& sources, const Json& event, std::size_t 
     });
 }
 
+// Who watches the fight sees that too.
+bool is_within_fight(double time, std::span<const Json> scenes, std::span<const SceneMetadata> metadata) {
+    for (std::size_t i = 0; i < scenes.size(); ++i)
+        if (const auto begun = scene_time(scenes[i]); begun && time > *begun && time <= metadata[i].fight_end)
+            return true;
+    return false;
+}
+
 // Twelve at most, in turns from the beginning, the middle and the end of the match
 Json recommended_ids(std::span<const Json> scenes, std::span<const SceneMetadata> metadata) {
     constexpr std::size_t most = 12;
     constexpr double middle = 840, late = 1200;
-    using Ranked = std::pair<decltype(rank_of({}, {}, 0)), std::string_view>;
+    using Ranked = std::pair<SceneRank, std::string_view>;
     std::array<std::vector<Ranked>, 3> phases;
     for (std::size_t i = 0; i < scenes.size(); ++i) {
         const std::string_view id = scene_id(scenes[i]);
         const auto time = scene_time(scenes[i]);
-        if (id.empty() || !time) continue;
+        if (id.empty() || !time || is_within_fight(*time, scenes, metadata)) continue;
         phases[*time < middle ? 0 : *time < late ? 1 : 2].emplace_back(rank_of(metadata[i], scenes[i], *time), id);
     }
     for (auto& phase : phases) std::ranges::stable_sort(phase, {}, &Ranked::first);
@@ -201,21 +139,23 @@ void erase_keys(Json& object, Keys keys) {
 
 Json build_scene_manifest(const SceneSources& sources) {
     const Json& payload = sources.payload;
-    const SceneContext context{.events = payload["core"]["timeline"].items(),
-                               .focus_slot = text_of(payload["core"]["match"]["focus_player_slot"]),
-                               .gold_trend = payload["postgame_gold_trend"].items(),
-                               .win_trend = payload["postgame_win_trend"].items()};
+    const Json& match = payload["core"]["match"];
+    const SceneContext context{
+        .events = sources.events.empty() ? payload["core"]["timeline"].items() : sources.events,
+        .focus_slot = text_of(match["focus_player_slot"]),
+        .gold_trend = payload["postgame_gold_trend"].items(),
+        .win_trend = payload["postgame_win_trend"].items(),
+        .has_lanes = has_lanes(Json::object({{"mapId", match["map_id"]}, {"queueId", match["queue_id"]}}))};
     Json scenes = Json::array();
     std::vector<SceneMetadata> metadata;
-    for (Candidate& candidate : choose_recorded(context, sources.recording["sceneIndex"]["scenes"])) {
-        scenes.push(recorded_scene(payload, *candidate.entry, candidate.position, sources.in_english));
-        metadata.push_back(std::move(candidate.metadata));
+    for (RecordedMoment& moment : choose_recorded_moments(context, sources.recording["sceneIndex"]["scenes"])) {
+        scenes.push(recorded_scene(payload, *moment.entry, moment.position, sources.in_english));
+        metadata.push_back(std::move(moment.metadata));
     }
     if (scenes.empty())
-        for (const std::size_t index : timeline_scenes(context)) {
-            const Json& event = context.events[index];
-            scenes.push(timeline_scene(sources, event, scenes.size() + 1));
-            metadata.push_back(scene_metadata(context, json_finite_f64(event["t"]).value_or(0), "", &event));
+        for (TimelineScene& scene : timeline_scenes(context)) {
+            scenes.push(timeline_scene(sources, context.events[scene.event], scene.end, scenes.size() + 1));
+            metadata.push_back(std::move(scene.metadata));
         }
     attach_scene_metadata(scenes.items(), metadata, context.focus_slot);
     const auto list = [](std::span<const Json> items) { return Json(Json::Items(items.begin(), items.end())); };
@@ -246,7 +186,7 @@ bool fits_recording(const Json& manifest, std::int64_t game_id, const Json& reco
         const std::string_view id = scene_id(scene);
         const auto time = scene_time(scene);
         if (id.empty() || !recorded_ids.contains(id)) return false;
-        if (time && is_type(scene, "objective") && objectives.repeats(objective_tag(scene), *time)) return false;
+        if (time && is_type(scene, "objective") && objectives.repeats(scene, *time)) return false;
         ids.insert(id);
         if (time) times.insert(*time);
     }

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <span>
 #include "base/core/json.hpp"
 
 // The moments of a match that are worth looking at again: "postgame_scene_manifest_v1".
@@ -7,9 +8,10 @@ namespace tarnivel::commands {
 
 struct SceneSources {
     std::int64_t game_id = 0;
-    const Json& payload;    // of a review; null when only the recording is known
-    const Json& recording;  // recorded_match_artifacts
-    const Json& clips;      // the manifest of replay clips, or null
+    const Json& payload;                // of a review; null when only the recording is known
+    const Json& recording;              // recorded_match_artifacts
+    const Json& clips;                  // the manifest of replay clips, or null
+    std::span<const Json> events = {};  // all key events; the payload has only those that the service takes
     bool in_english = false;
 };
 Json build_scene_manifest(const SceneSources& sources);

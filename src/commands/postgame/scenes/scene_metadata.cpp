@@ -4,37 +4,30 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/map_geometry.hpp"
+#include "commands/postgame/scenes/scene_fields.hpp"
 
 namespace tarnivel::commands {
 
 namespace {
 
-constexpr std::string_view champion_kill = "CHAMPION_KILL", monster_kill = "ELITE_MONSTER_KILL";
+constexpr std::string_view monster_kill = "ELITE_MONSTER_KILL";
 constexpr double shutdown_bounty = 500;
 
 double number_of(const Json& value) { return value.as_f64().value_or(0); }
-double time_of(const Json& event) { return number_of(event["t"]); }
 bool is_event(const Json& event, std::string_view type) { return event["type"].as_text() == type; }
 
 // Nobody has the empty slot.
 bool has_slot(const Json& value, std::string_view slot) { return !slot.empty() && value.as_text() == slot; }
 
-std::optional<MapPoint> place_of(const Json& event) {
-    const Json& position = event["raw"]["position"];
-    const auto x = position["x"].as_f64(), y = position["y"].as_f64();
-    return x && y ? std::optional(MapPoint{*x, *y}) : std::nullopt;
-}
-
-bool are_within(const Json& a, const Json& b, double reach) {
-    const auto first = place_of(a), second = place_of(b);
-    return first && second && std::hypot(first->x - second->x, first->y - second->y) <= reach;
+// What a player takes from the other team is no kill.
+bool is_kill_by(const Json& event, std::string_view slot) {
+    return is_champion_kill(event) && has_slot(event["actor_slot"], slot);
 }
 
 bool is_same_area_death(const Json& a, const Json& b, std::string_view focus_slot) {
     constexpr double apart_seconds = 20, same_area = 1000;
     return has_slot(a["victim_slot"], focus_slot) && has_slot(b["victim_slot"], focus_slot) &&
-           std::abs(time_of(a) - time_of(b)) >= apart_seconds && are_within(a, b, same_area);
+           std::abs(event_time(a) - event_time(b)) >= apart_seconds && are_within(a, b, same_area);
 }
 
 // How the match turned around a moment
@@ -46,7 +39,7 @@ TrendSwing trend_swing(std::span<const Json> series, double time, std::string_vi
     constexpr double longest_step = 90;
     TrendSwing swing;
     for (std::size_t i = 1; i < series.size(); ++i) {
-        const double from = time_of(series[i - 1]), to = time_of(series[i]);
+        const double from = event_time(series[i - 1]), to = event_time(series[i]);
         if (from >= to || to - from > longest_step || time < from || time > to) continue;
         const double change = number_of(series[i][key]) - number_of(series[i - 1][key]);
         if (std::abs(change) >= std::abs(swing.change)) swing = {std::abs(change) >= threshold, change};
@@ -54,12 +47,16 @@ TrendSwing trend_swing(std::span<const Json> series, double time, std::string_vi
     return swing;
 }
 
+const TrendSwing& larger(const TrendSwing& one, const TrendSwing& other) {
+    return std::abs(other.change) > std::abs(one.change) ? other : one;
+}
+
 const Json& closest_anchor(const SceneContext& context, double time, std::string_view kind) {
     constexpr double reach = 3;
     const auto fits = [&](const Json& event) {
         if (kind == "objective") return is_event(event, monster_kill);
         const bool died = has_slot(event["victim_slot"], context.focus_slot);
-        const bool killed = has_slot(event["actor_slot"], context.focus_slot);
+        const bool killed = is_kill_by(event, context.focus_slot);
         if (kind == "death") return died;
         if (kind == "kill") return killed;
         return died || killed || is_allied_shutdown_death(event) || is_event(event, monster_kill);
@@ -68,7 +65,7 @@ const Json& closest_anchor(const SceneContext& context, double time, std::string
     const Json* closest = &none;
     double distance = reach;
     for (const Json& event : context.events) {
-        const double away = std::abs(time_of(event) - time);
+        const double away = std::abs(event_time(event) - time);
         if (away > reach || (!closest->is_null() && away >= distance) || !fits(event)) continue;
         closest = &event;
         distance = away;
@@ -86,29 +83,36 @@ struct SceneFacts {
     bool is_swing() const { return gold.hit || win.hit; }
 };
 
+// Where the player fell twice without a fight around him, he made the same mistake twice. Where there are no lanes,
+// everybody always falls in the same place.
+bool is_repeated_death(const SceneContext& context, const Json& death) {
+    const auto is_alone = [&](const Json& event) { return !is_in_teamfight(context.events, event, event_time(event)); };
+    return context.has_lanes && is_alone(death) && std::ranges::any_of(context.events, [&](const Json& other) {
+               return is_same_area_death(other, death, context.focus_slot) && is_alone(other);
+           });
+}
+
 SceneFacts facts_of(const SceneContext& context, double time, std::string_view kind, const Json& anchor) {
-    constexpr double row_seconds = 10, setup_seconds = 40, fight_seconds = 12, fight_area = 1800;
+    constexpr double row_seconds = 10, setup_seconds = 40;
     constexpr double gold_swing = 1500, win_swing = 0.1;
     const std::string_view slot = context.focus_slot, team = text_of(anchor["team"]);
     SceneFacts facts;
     facts.focus_death = has_slot(anchor["victim_slot"], slot) || kind == "death";
-    facts.focus_kill = has_slot(anchor["actor_slot"], slot) || kind == "kill";
+    facts.focus_kill = is_kill_by(anchor, slot) || kind == "kill";
     facts.objective = is_event(anchor, monster_kill) || kind == "objective";
     facts.allied_shutdown = !facts.focus_death && is_allied_shutdown_death(anchor);
+    facts.repeat_death = facts.focus_death && is_repeated_death(context, anchor);
     facts.bounty = number_of(anchor["raw"]["shutdownBounty"]);
     facts.monster = text_of(anchor["raw"]["monsterType"]);
-    int kills_nearby = 0, kills_in_fight = 0;
+    int kills_nearby = 0;
     for (const Json& event : context.events) {
-        const double later = time_of(event) - time;
+        const double later = event_time(event) - time;
         if (is_event(event, monster_kill) && facts.focus_kill && !team.empty() && event["team"].as_text() == team)
             facts.objective_setup |= later >= 0 && later <= setup_seconds;
-        if (facts.focus_death) facts.repeat_death |= is_same_area_death(event, anchor, slot);
-        if (!is_event(event, champion_kill)) continue;
-        kills_nearby += has_slot(event["actor_slot"], slot) && std::abs(later) <= row_seconds;
-        kills_in_fight += std::abs(later) <= fight_seconds && are_within(event, anchor, fight_area);
+        kills_nearby += is_kill_by(event, slot) && std::abs(later) <= row_seconds;
     }
     facts.kills_in_a_row = std::max<double>(number_of(anchor["raw"]["multiKillLength"]), kills_nearby);
-    facts.teamfight = kills_in_fight > 2 || kind == "teamfight";
+    facts.teamfight = kind == "teamfight" || is_in_teamfight(context.events, anchor, time);
     facts.gold = trend_swing(context.gold_trend, time, "diff", gold_swing);
     facts.win = trend_swing(context.win_trend, time, "p", win_swing);
     return facts;
@@ -119,7 +123,9 @@ struct SceneCategory {
     std::uint32_t priority;
 };
 
-SceneCategory category_of(const SceneFacts& facts, const Json& anchor) {
+constexpr SceneCategory teamfight_category{"teamfight", "团战交锋", "turning", "团战交锋", 165};
+
+SceneCategory category_of(const SceneFacts& facts, std::string_view kind, const Json& anchor) {
     if (facts.bounty >= shutdown_bounty && facts.focus_death)
         return {"shutdown_death", "高额终结", "bad", "送出终结金", 260};
     if (facts.allied_shutdown) return {"allied_shutdown_death", "队友高额终结", "turning", "队友送出终结金", 250};
@@ -132,7 +138,9 @@ SceneCategory category_of(const SceneFacts& facts, const Json& anchor) {
         if (facts.monster == "DRAGON") return {"dragon", "小龙争夺", "objective", "小龙争夺", 180};
         return {"objective", "史诗资源", "objective", "史诗资源争夺", 180};
     }
-    if (facts.teamfight) return {"teamfight", "团战交锋", "turning", "团战交锋", 165};
+    // A recording has the fight itself as well, and a tower that falls meanwhile is still a tower.
+    if (facts.teamfight && !one_of(kind, {"kill", "death"}) && !is_event(anchor, "BUILDING_KILL"))
+        return teamfight_category;
     if (facts.focus_death) return {"death", "阵亡", "bad", "本次阵亡", 195};
     if (facts.focus_kill) return {"kill", "击杀", "good", "本次击杀", 130};
     if (facts.gold.hit) return {"gold_swing", "经济转折", "turning", "全队经济变化", 150};
@@ -169,12 +177,33 @@ Json metric_of(const SceneFacts& facts) {
     return facts.win.hit ? metric("win_chance_swing", facts.win.change) : Json();
 }
 
+SceneMetadata metadata_of(const SceneCategory& category, const SceneFacts& facts, std::string title) {
+    constexpr std::uint32_t death_priority = 195, swing_bonus = 75;
+    SceneMetadata result;
+    result.fields = Json::object({
+        {"short_title", std::move(title)},
+        {"tag_code", category.code},
+        {"tag_label", category.label},
+        {"tag_tone", category.tone},
+        {"filter_buckets", buckets_of(category, facts)},
+        {"sub_metric", metric_of(facts)},
+        {"highlight_candidate", facts.is_swing() || facts.focus_death || facts.focus_kill || facts.objective ||
+                                    facts.teamfight || facts.allied_shutdown},
+    });
+    result.score = facts.focus_death ? std::max(category.priority, death_priority) : category.priority;
+    if (facts.is_swing()) result.score += swing_bonus;
+    result.fields.set("priority", result.score);
+    return result;
+}
+
 // Of all others, the closest in time among those that come after the first one; null when he didn't die there twice
 const SceneMetadata* same_area_death(std::span<const SceneMetadata> scenes, std::size_t index,
                                      std::string_view focus_slot) {
     const Json& death = scenes[index].focus_death;
     const SceneMetadata* closest = nullptr;
-    const auto away = [&](const SceneMetadata& scene) { return std::abs(time_of(scene.focus_death) - time_of(death)); };
+    const auto away = [&](const SceneMetadata& scene) {
+        return std::abs(event_time(scene.focus_death) - event_time(death));
+    };
     for (const SceneMetadata& other : scenes)
         if (&other != &scenes[index] && is_same_area_death(death, other.focus_death, focus_slot) &&
             (!closest || away(other) < away(*closest)))
@@ -185,7 +214,7 @@ const SceneMetadata* same_area_death(std::span<const SceneMetadata> scenes, std:
 }
 
 bool is_allied_shutdown_death(const Json& event) {
-    return is_event(event, champion_kill) && text_of(event["victim_slot"]).starts_with('A') &&
+    return is_champion_kill(event) && text_of(event["victim_slot"]).starts_with('A') &&
            number_of(event["raw"]["shutdownBounty"]) >= shutdown_bounty;
 }
 
@@ -196,24 +225,36 @@ bool takes_part(const Json& event, std::string_view slot) {
 }
 
 SceneMetadata scene_metadata(const SceneContext& context, double time, std::string_view kind, const Json* anchor) {
-    constexpr std::uint32_t death_priority = 195, swing_bonus = 75;
     const Json& event = anchor ? *anchor : closest_anchor(context, time, kind);
     const SceneFacts facts = facts_of(context, time, kind, event);
-    const SceneCategory category = category_of(facts, event);
-    SceneMetadata result;
-    result.fields = Json::object({
-        {"short_title", title_of(category, facts, event)},
-        {"tag_code", category.code},
-        {"tag_label", category.label},
-        {"tag_tone", category.tone},
-        {"filter_buckets", buckets_of(category, facts)},
-        {"sub_metric", metric_of(facts)},
-        {"highlight_candidate", facts.is_swing() || facts.focus_death || facts.focus_kill || facts.objective ||
-                                    facts.teamfight || facts.allied_shutdown},
-    });
-    if (has_slot(event["victim_slot"], context.focus_slot)) result.focus_death = event;
-    result.score = facts.focus_death ? std::max(category.priority, death_priority) : category.priority;
-    if (facts.is_swing()) result.score += swing_bonus;
+    const SceneCategory category = category_of(facts, kind, event);
+    SceneMetadata result = metadata_of(category, facts, title_of(category, facts, event));
+    if (context.has_lanes && has_slot(event["victim_slot"], context.focus_slot)) result.focus_death = event;
+    if (event.is_object())
+        result.fields.set("anchor", Json::object({{"team", event["team"]},
+                                                  {"actor_slot", event["actor_slot"]},
+                                                  {"victim_slot", event["victim_slot"]}}));
+    return result;
+}
+
+SceneMetadata fight_metadata(const SceneContext& context, const Teamfight& fight) {
+    SceneFacts whole{.teamfight = true};
+    SceneCategory category = teamfight_category;
+    for (const std::size_t index : fight.kills) {
+        const Json& kill = context.events[index];
+        const SceneFacts facts = facts_of(context, event_time(kill), "", kill);
+        category.priority = std::max(category.priority, category_of(facts, "", kill).priority);
+        whole.focus_death |= facts.focus_death;
+        whole.focus_kill |= facts.focus_kill;
+        whole.objective_setup |= facts.objective_setup;
+        whole.allied_shutdown |= facts.allied_shutdown;
+        if (facts.focus_death || facts.allied_shutdown) whole.bounty = std::max(whole.bounty, facts.bounty);
+        whole.gold = larger(whole.gold, facts.gold);
+        whole.win = larger(whole.win, facts.win);
+    }
+    SceneMetadata result = metadata_of(category, whole, std::string(category.title));
+    result.fight_end = fight.end;
+    result.fields.set("fallen", Json::object({{"ally", fight.allies_fallen}, {"enemy", fight.enemies_fallen}}));
     return result;
 }
 

@@ -8,8 +8,7 @@ import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import * as texts from "./highlight_texts";
 import { cancelMontage, changeMontage, hearProgress, lengthsIn, makeMontage, montagePresets, type Progress, useMontage, type Wishes } from "./montages";
-import { type Manifest, type Scene, timeOf } from "./recorded_scenes";
-import * as sceneTexts from "./texts";
+import { type Manifest, type Scene, timeOf, wordsOf } from "./recorded_scenes";
 
 const mostScenes = 12;
 
@@ -23,7 +22,6 @@ const Choose = ({ scenes, ...props }: {
     failure?: Failure;
 }) => {
     const t = useTexts(texts);
-    const { tags } = useTexts(sceneTexts);
     const [wishes, setWishes] = useState<Wishes>(
         props.before ?? {
             scenes: scenes.map(({ scene_id: id }) => id).filter((id) => props.recommended.includes(id)).slice(0, mostScenes),
@@ -47,7 +45,7 @@ const Choose = ({ scenes, ...props }: {
         <>
             <Choices
                 label={t.which}
-                options={Object.fromEntries(scenes.map((scene) => [scene.scene_id, `${matchTime(timeOf(scene))} ${tags[scene.tag_code ?? ""] ?? tags.event}`]))}
+                options={Object.fromEntries(scenes.map((scene) => [scene.scene_id, `${matchTime(timeOf(scene))} ${wordsOf(scene)}`]))}
                 chosen={(scene) => wishes.scenes.includes(scene)}
                 change={choose}
             />

@@ -1,3 +1,4 @@
+import { sceneWords, type SceneTold } from "../../shared/scene_words";
 import { sources } from "../../shared/source";
 
 /** A scene that was filmed from the match's replay */
@@ -12,6 +13,8 @@ export interface Clip {
 export interface Scene {
     scene_id: string;
     tag_code?: string;
+    fallen?: SceneTold["fallen"];
+    anchor?: Pick<SceneTold, "team">;
     game_time?: number | null;
     start: number;
     end: number;
@@ -35,6 +38,8 @@ export const playback = sources<string, { accountKey: string; postgameSceneManif
 
 /** The newest that can be played, unless the scene was recorded while the match was played. */
 export const clipOf = ({ clips = [], video_url: url }: Scene) => clips.findLast(({ fileUrl }) => fileUrl && fileUrl === url);
+
+export const wordsOf = ({ tag_code: tag, fallen, anchor }: Scene) => sceneWords({ tag, fallen, team: anchor?.team });
 
 export const timeOf = ({ game_time: time, start }: Scene) => time ?? start;
 

@@ -69,7 +69,10 @@ const scene = (id: number, time: number, tag: string, more: object = {}) => ({
 });
 const scenes = {
     recommended_scene_ids: ["s1", "s3"],
-    scenes: [scene(1, 254, "kill"), scene(2, 430, "dragon"), scene(3, 512, "repeat_death"), scene(4, 1402, "baron")],
+    scenes: [
+        scene(1, 254, "kill"), scene(2, 430, "dragon", { anchor: { team: "ALLY" } }), scene(3, 512, "repeat_death"),
+        scene(5, 1267, "teamfight", { fallen: { ally: 1, enemy: 4 } }), scene(4, 1402, "baron", { anchor: { team: "ENEMY" } }),
+    ],
 };
 const recorded = {
     ...scenes,
@@ -145,6 +148,7 @@ export default {
     },
     "being reviewed": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: never }), after: press },
     "without a service": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: noService }), after: press },
+    "where nobody reviews": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: { ...none, offered: false } }) },
     "match not known": {
         address: "/matches/1/review",
         answers: answers({ postgame_get_payload_by_game_id: { success: false, error: "match detail source unavailable", error_code: "MATCH_DETAIL_UNAVAILABLE" } }),

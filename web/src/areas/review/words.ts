@@ -1,11 +1,12 @@
+import { type Taker, takenWords } from "../../shared/taken";
 import { useTexts } from "../../shared/texts";
 import { championOf, type KeyEvent, type Payload, playersOf } from "./facts";
 import * as texts from "./texts";
 
 type Words = typeof texts.zh;
 
-const ofTeam = (event: KeyEvent, ours: string, theirs: string, somebodys: string) =>
-    event.team === "ALLY" ? ours : event.team === "ENEMY" ? theirs : somebodys;
+const takerOf = ({ actor_slot: actor, team }: KeyEvent, self: string): Taker =>
+    actor === self ? "you" : team === "ALLY" ? "ours" : team === "ENEMY" ? "theirs" : "unknown";
 
 /** An event in the player's words. */
 export const useEventWords = (payload: Payload) => {
@@ -22,14 +23,8 @@ export const useEventWords = (payload: Payload) => {
             if (victim === self) return t.killedBy(nameOf(actor, t));
             return t.others(nameOf(actor, t), nameOf(victim, t));
         }
-        if (event.type === "ELITE_MONSTER_KILL") {
-            const monster = t.monsters[raw?.monsterType ?? ""] ?? t.monster;
-            return ofTeam(event, t.weTook(monster), t.theyTook(monster), t.fell(monster));
-        }
-        if (event.type === "BUILDING_KILL") {
-            const building = raw?.buildingType === "INHIBITOR_BUILDING" ? t.inhibitor : t.tower;
-            return ofTeam(event, t.weTook(building), t.theyTook(building), t.fell(building));
-        }
+        if (event.type === "ELITE_MONSTER_KILL") return takenWords(raw?.monsterType, takerOf(event, self));
+        if (event.type === "BUILDING_KILL") return takenWords(raw?.buildingType, takerOf(event, self));
         return "";
     };
 };

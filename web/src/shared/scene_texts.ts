@@ -1,0 +1,48 @@
+export const zh = {
+    /** By the program's code of a scene. */
+    tags: {
+        shutdown_death: "阵亡，送出高额赏金",
+        allied_shutdown_death: "队友送出高额赏金",
+        repeat_death: "又在同一个地方阵亡",
+        multikill: "连续击杀",
+        objective_setup: "抢资源前的击杀",
+        baron: "大龙",
+        herald: "峡谷先锋",
+        dragon: "小龙",
+        objective: "史诗野怪",
+        teamfight: "团战",
+        death: "阵亡",
+        kill: "击杀",
+        gold_swing: "经济差骤变",
+        win_swing: "局势骤变",
+        structure: "防御塔",
+        event: "交锋",
+    } as Partial<Record<string, string>>,
+    fight: (enemies: number, allies: number) => `团战，${enemies} 换 ${allies}`,
+    killed: (who: string) => `击杀${who}`,
+    killedBy: (who: string) => `被${who}击杀`,
+};
+
+export const en: typeof zh = {
+    tags: {
+        shutdown_death: "Death with a bounty",
+        allied_shutdown_death: "A teammate's bounty lost",
+        repeat_death: "Death in the same place",
+        multikill: "Several kills",
+        objective_setup: "Kill before an objective",
+        baron: "Baron",
+        herald: "Herald",
+        dragon: "Dragon",
+        objective: "Epic monster",
+        teamfight: "Teamfight",
+        death: "Death",
+        kill: "Kill",
+        gold_swing: "The gold turned",
+        win_swing: "The match turned",
+        structure: "Tower",
+        event: "Fight",
+    },
+    fight: (enemies, allies) => `Teamfight, ${enemies} for ${allies}`,
+    killed: (who) => `You killed ${who}`,
+    killedBy: (who) => `${who} killed you`,
+};
