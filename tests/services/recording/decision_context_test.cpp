@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "services/recording/decision_context/evidence_values.hpp"
 #include "services/recording/decision_context/player_states.hpp"
+#include "services/recording/decision_context/recorded_events.hpp"
 #include "services/recording/decision_context/recording_state.hpp"
 #include "services/recording/decision_context/visual_evidence.hpp"
 #include "support/disturbed.hpp"
@@ -40,6 +41,31 @@ Json named_sample(int index, double time) {
     sample.set("sampleIndex", index);
     sample.set("gameTime", time);
     return sample;
+}
+
+TEST(RecordedEvents, TellWhichSideTookWhatFell) {
+    Json sample = named_sample(1, 700);
+    const Json events = parsed(R"([
+        {"EventID": 1, "EventName": "DragonKill", "EventTime": 600, "KillerName": "Secret2 Name"},
+        {"EventID": 2, "EventName": "BaronKill", "EventTime": 690, "KillerName": "Secret2 Name"},
+        {"EventID": 3, "EventName": "HeraldKill", "EventTime": 691, "KillerName": "Secret7 Name"},
+        {"EventID": 4, "EventName": "TurretKilled", "EventTime": 692, "KillerName": "Minion_T100L1S2N3", "TurretKilled": "Turret_T2_L_03_A"},
+        {"EventID": 5, "EventName": "InhibKilled", "EventTime": 693, "KillerName": "Minion_T200L1S2N3", "InhibKilled": "Barracks_T1_L1"},
+        {"EventID": 6, "EventName": "ChampionKill", "EventTime": 694, "KillerName": "Secret2 Name", "VictimName": "Secret7 Name"}])");
+    sample.member("allGameData").member("events").set("Events", events);
+    std::vector<std::string> taken;
+    for (const Json& event : recently_taken(sample, 700'000).items())
+        taken.push_back(fmt::format("{} {}", text_of(event["event_name"]), text_of(event["taken_by"])));
+    EXPECT_THAT(taken, testing::ElementsAre("BaronKill team", "HeraldKill opponent", "TurretKilled team",
+                                            "InhibKilled opponent"));
+}
+
+TEST(DecisionContext, NamesChampionsAlikeInEveryLanguage) {
+    Json sample = named_sample(1, 700);
+    sample.member("allGameData").member("allPlayers").item(2).set("championName", "暗黑元首");
+    const Json player = snapshot_player_states(sample).states[2];
+    EXPECT_EQ(player["champion"], "Syndra");
+    EXPECT_EQ(player["player_ref"], "self:syndra:3");
 }
 
 TEST(DecisionContext, TellsWhatWasKnownAndNobodysName) {

@@ -5,7 +5,7 @@
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "services/recording/decision_context/player_states.hpp"
+#include "services/recording/decision_context/recorded_events.hpp"
 #include "services/recording/decision_context/recording_state.hpp"
 
 namespace tarnivel::recording {
@@ -16,11 +16,6 @@ constexpr std::size_t most_contexts = 8;
 constexpr std::int64_t beside_ms = 12'000, half_window_ms = 18'000;
 
 using Ms = std::optional<std::int64_t>;
-
-Ms ms_of_seconds(const Json& value) {
-    const auto seconds = json_f64_or_text(value);
-    return seconds ? Ms(rounded_i64(std::max(*seconds, 0.0) * 1000)) : std::nullopt;
-}
 
 const Json& id_of(const Json& scene) { return first_present_key(scene, {"scene_id", "sceneId"}); }
 
@@ -60,37 +55,11 @@ std::optional<SceneWindow> window_of(const Json& scene) {
                        ms_of_seconds(scene["end"]).value_or(saturating_add(*moment, half_window_ms))};
 }
 
-Json local_event(const Json& event, const SceneWindow& window, const ActorRefs& actors) {
-    const Ms time = ms_of_seconds(event["EventTime"]);
-    if (!time || *time < window.start || *time > window.end) return {};
-    Json assisters = Json::array();
-    for (const Json& name : event["Assisters"].items())
-        if (Json reference = actor_ref(actors, name); !reference.is_null()) assisters.push(std::move(reference));
-    return Json::object({{"event_id", rounded_integer(event["EventID"])},
-                         {"event_name", event["EventName"]},
-                         {"event_time_ms", *time},
-                         {"actor_ref", actor_ref(actors, event["KillerName"])},
-                         {"victim_ref", actor_ref(actors, event["VictimName"])},
-                         {"assister_refs", std::move(assisters)},
-                         {"dragon_type", event["DragonType"]},
-                         {"turret_killed", event["TurretKilled"]},
-                         {"inhibitor_killed", event["InhibKilled"]},
-                         {"stolen", event["Stolen"]},
-                         {"source", "live_client_event_feed"}});
-}
-
 // Out of the feed as it stood at the window's end
 Json local_events(std::span<const Json> samples, const SceneWindow& window) {
     constexpr std::size_t most_events = 16;
-    Json events = Json::array();
     const Json* last = nearest_recording_sample(samples, window.end);
-    if (!last) return events;
-    const ActorRefs actors = snapshot_player_states(*last).refs;
-    for (const Json& event : (*last)["allGameData"]["events"]["Events"].items())
-        if (Json record = local_event(event, window, actors);
-            !record.is_null() && std::as_const(events).size() < most_events)
-            events.push(std::move(record));
-    return events;
+    return last ? recorded_events(*last, window.start, window.end, most_events) : Json::array();
 }
 
 // All samples of the window, or of a long one unbroken pieces around its moments

@@ -3,7 +3,9 @@
 #include <set>
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/participant_match.hpp"
+#include "base/game/player_champion.hpp"
 
 namespace tarnivel::recording {
 
@@ -45,11 +47,18 @@ Json spells_of(const Json& player) {
     return spells;
 }
 
+// As an English game writes him: a Chinese one gives champions by their titles.
+std::string_view champion_of(const Json& player) {
+    const auto id = resolve_champion_id(player, {"rawChampionName", "championName"}).id;
+    const auto name = id ? champion_localized_name(*id, "en-US") : std::nullopt;
+    return name ? *name : trimmed(player["championName"]);
+}
+
 Json player_state(const Json& player, std::string_view scope, std::string_view team, std::string_view reference) {
     const Json& scores = player["scores"];
     return Json::object({{"player_ref", reference},
                          {"scope", scope},
-                         {"champion", text_or_null(trimmed(player["championName"]))},
+                         {"champion", text_or_null(champion_of(player))},
                          {"team", team},
                          {"assigned_position", text_or_null(trimmed(player["position"]))},
                          {"level", rounded_integer(player["level"])},
@@ -102,8 +111,7 @@ SnapshotPlayers snapshot_player_states(const Json& sample) {
                                        : team == own_team  ? "team"
                                        : team == "UNKNOWN" ? "unknown"
                                                            : "opponent";
-        const std::string reference =
-            fmt::format("{}:{}:{}", scope, semantic_token(trimmed(players[i]["championName"])), i + 1);
+        const std::string reference = fmt::format("{}:{}:{}", scope, semantic_token(champion_of(players[i])), i + 1);
         named.add(players[i], reference);
         found.states.push(player_state(players[i], scope, team, reference));
     }

@@ -29,7 +29,7 @@ Json decision_of(const Json& event) {
     Json decision = Json::object();
     for (const char* key : {"role", "reason", "authorityFrameId", "status", "resourceDecision", "jungleLiveVerdict",
                             "decisionTrace", "camera", "objectiveState", "diagnostics", "positionSnapshot",
-                            "questRuntimeState", "guidance", "teamfight", "claimPolicy"})
+                            "questRuntimeState", "guidance", "teamfight", "claimPolicy", "ruleId", "logicalRuleId"})
         if (Json value = sanitize_evidence_json(event[key], 6, 24); !value.is_null())
             decision.set(key, std::move(value));
     return decision;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_bounds.hpp"
 #include "base/core/json_fields.hpp"
+#include "services/recording/decision_context/recorded_events.hpp"
 #include "services/recording/decision_context/recording_state.hpp"
 #include "services/recording/documents/record_time.hpp"
 #include "services/recording/evidence_bundle/runtime_samples.hpp"
@@ -20,6 +21,13 @@ Json coach_note(const Json& record) {
         if (const Json* value = record.find(key)) note.set(key, *value);
     note.set("claim_policy", "reminder_is_not_seen_or_followed");
     return note;
+}
+
+Json state_with_events(const Json& sample, std::uint64_t time_ms) {
+    const auto time = static_cast<std::int64_t>(time_ms);
+    Json state = build_recording_state(&sample, time);
+    state.set("taken", recently_taken(sample, time));
+    return state;
 }
 
 // No text that tells where something lies
@@ -45,8 +53,7 @@ bool is_private_member(std::string_view key) {
 Json project_research_record(const Json& record, const ResearchSource& source, std::uint64_t time_ms,
                              std::uint64_t sequence) {
     constexpr int deepest = 12;
-    const Json shown = source.kind == ResearchSource::Kind::sample
-                           ? build_recording_state(&record, static_cast<std::int64_t>(time_ms))
+    const Json shown = source.kind == ResearchSource::Kind::sample     ? state_with_events(record, time_ms)
                        : source.kind == ResearchSource::Kind::decision ? runtime_decision_sample(record, sequence)
                                                                        : coach_note(record);
     return bounded_copy(shown, deepest,

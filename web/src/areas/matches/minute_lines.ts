@@ -2,16 +2,17 @@ import { championNamed } from "../../shared/champion_keys";
 import { itemName } from "../../shared/items";
 import type { Tone } from "../../shared/parts";
 import { statusWords } from "../../shared/status_words";
+import { takenWords } from "../../shared/taken";
 import type { zh } from "./minute_texts";
-import type { KnownMinute, MatchState, PlayerState } from "./minutes";
+import type { KnownMinute, MatchState, PlayerState, Taken } from "./minutes";
 
 /** One thing that happened. */
 export interface Line {
     /** Seconds of the match. */
     at: number;
     text: string;
-    /** Who tells it: the match, or the coach, who said it, showed it as a light, or kept it to himself. */
-    by: "match" | "coach" | "thought";
+    /** Who tells it: the match, or the coach, who said it or showed it as a light. */
+    by: "match" | "coach";
     tone?: Tone;
 }
 
@@ -47,27 +48,56 @@ const newsOf = (before: MatchState, now: MatchState, t: typeof zh): string[] => 
     return news;
 };
 
+const minuteMs = 60_000;
+
+const kinds: Partial<Record<string, string>> = {
+    DragonKill: "DRAGON",
+    BaronKill: "BARON_NASHOR",
+    HeraldKill: "RIFTHERALD",
+    HordeKill: "HORDE",
+    AtakhanKill: "ATAKHAN",
+    TurretKilled: "TOWER_BUILDING",
+    InhibKilled: "INHIBITOR_BUILDING",
+};
+
+const wordsOfTaken = ({ event_name: name, dragon_type: dragon, actor_ref: actor, taken_by: by }: Taken) =>
+    takenWords(
+        dragon === "Elder" ? "ELDER_DRAGON" : kinds[name],
+        actor?.startsWith("self:") ? "you" : by === "team" ? "ours" : by === "opponent" ? "theirs" : "unknown",
+    );
+
+/** Several states tell of the same event. */
+const ofObjectives = ({ states, start_ms }: KnownMinute) => {
+    const taken = new Map(states.flatMap(({ data }) => (data.taken ?? []).map((event) => [`${event.event_id} ${event.event_time_ms}`, event])));
+    return [...taken.values()]
+        .filter(({ event_time_ms: at }) => at >= start_ms && at < start_ms + minuteMs)
+        .map((event): Line => ({ at: event.event_time_ms / 1000, text: wordsOfTaken(event), by: "match" }));
+};
+
 const ofMatch = ({ states, start_ms }: KnownMinute, earlier: MatchState | undefined, t: typeof zh) =>
     states.flatMap(({ game_time_ms, data }, index): Line[] => {
         const before = states[index - 1]?.data ?? earlier;
-        if (!before || game_time_ms < start_ms) return [];
+        if (!before || game_time_ms < start_ms || game_time_ms >= start_ms + minuteMs) return [];
         return newsOf(before, data, t).map((text) => ({ at: game_time_ms / 1000, text, by: "match" }));
     });
 
 const tones = ["go", "prepare", "danger", "stable", "muted"];
 const isTone = (tone?: string): tone is Tone => !!tone && tones.includes(tone);
 
-const ofCoach = ({ decisions, notes }: KnownMinute, t: typeof zh) => {
+/** What a reminder says, by its id; nothing for one that the player doesn't have any more. */
+export type ReminderNames = (id: string) => string | undefined;
+
+const ofCoach = ({ decisions, notes }: KnownMinute, t: typeof zh, nameOf: ReminderNames) => {
     let done: Set<string> | undefined; // tasks, at the last time that they were told
     const lines = decisions.flatMap(({ game_time_ms, data: { event_kind, delivery_status, value } }): Line[] => {
         const line = (text: string | undefined, more: Partial<Line> = {}): Line[] =>
             text ? [{ at: game_time_ms / 1000, text, by: "coach", ...more }] : [];
         if (event_kind === "live_guidance_emitted") return line(value?.guidance?.text && t.quoted(value.guidance.text));
         if (event_kind === "teamfight_taskbar_emitted") return line(t.fightTasks);
-        if (event_kind === "reminder_fired") return line(t.reminder);
+        if (event_kind === "reminder_fired") return line(t.reminder(nameOf(value?.logicalRuleId ?? "") ?? nameOf(value?.ruleId ?? "")));
         if (event_kind === "status_decision") {
             const { tone, label } = value?.status ?? {};
-            return isTone(tone) ? line(statusWords(tone, label), { tone, by: delivery_status === "emitted" ? "coach" : "thought" }) : [];
+            return isTone(tone) && delivery_status === "emitted" ? line(statusWords(tone, label), { tone }) : [];
         }
         const tasks = value?.questRuntimeState?.tasks;
         if (!tasks) return [];
@@ -89,8 +119,8 @@ const repeatedWithin = 15;
  * What happened in a minute, in its order. `earlier` is how the one before ended. What is told twice, such as a tip and
  * its note, stands there once.
  */
-export const linesOf = (minute: KnownMinute, earlier: MatchState | undefined, t: typeof zh): Line[] => {
-    const all = [...ofMatch(minute, earlier, t), ...ofCoach(minute, t)].sort((one, other) => one.at - other.at);
+export const linesOf = (minute: KnownMinute, earlier: MatchState | undefined, t: typeof zh, nameOf: ReminderNames): Line[] => {
+    const all = [...ofMatch(minute, earlier, t), ...ofObjectives(minute), ...ofCoach(minute, t, nameOf)].sort((one, other) => one.at - other.at);
     return all.filter(
         (line, index) => !all.slice(0, index).some(({ text, by, at }) => text === line.text && by === line.by && by !== "match" && line.at - at < repeatedWithin),
     );

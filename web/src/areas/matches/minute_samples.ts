@@ -33,14 +33,20 @@ const twelfth = {
     state_window: [
         item(718_000, { players: players(11) }),
         item(727_000, { players: players(11, { items: [{ item_id: 1056, count: 1 }, { item_id: 3020, count: 1 }, { item_id: 1026, count: 1 }] }) }),
-        item(741_000, { players: players(12, { items: [{ item_id: 3020, count: 1 }] }) }),
+        item(741_000, {
+            players: players(12, { items: [{ item_id: 3020, count: 1 }] }),
+            taken: [
+                { event_id: 31, event_name: "DragonKill", event_time_ms: 737_000, taken_by: "team", actor_ref: "team:leesin:2", dragon_type: "Fire" },
+                { event_id: 32, event_name: "TurretKilled", event_time_ms: 740_000, taken_by: "opponent" },
+            ],
+        }),
     ],
     events: [
         item(722_000, { event_kind: "status_decision", delivery_status: "evaluated", value: { status: { tone: "prepare", label: "对位即将回线" } } }),
         item(730_000, { event_kind: "status_decision", delivery_status: "emitted", value: { status: { tone: "danger", label: "敌方打野在中路" } } }),
         item(731_000, { event_kind: "live_guidance_emitted", delivery_status: "emitted", value: { guidance: { text: "先退到塔下，等打野过来再打" } } }),
         item(748_000, { event_kind: "teamfight_taskbar_emitted", delivery_status: "emitted", value: {} }),
-        item(752_000, { event_kind: "reminder_fired", value: {} }),
+        item(752_000, { event_kind: "reminder_fired", value: { ruleId: "ward-river" } }),
     ],
     coach_notes: [item(731_000, { text: "先退到塔下，等打野过来再打" })],
 };

@@ -24,9 +24,8 @@ export const zh = {
     comma: "、",
     quoted: (text: string) => `“${text}”`,
     fightTasks: "显示了团战任务",
-    reminder: "到了一条提醒的时机",
+    reminder: (name?: string) => (name ? `提醒响了：${name}` : "一条提醒响了"),
     taskDone: "完成了一个任务",
-    notShown: "没有显示",
     unknowns: {
         gaps: "录制有中断，中断时发生的事不会显示。",
         cleaned: "这局的部分数据已经被清理。",
@@ -60,9 +59,8 @@ export const en: typeof zh = {
     comma: ", ",
     quoted: (text) => `“${text}”`,
     fightTasks: "Tasks for a fight were shown",
-    reminder: "The moment for a reminder came",
+    reminder: (name) => (name ? `Reminder: ${name}` : "One of your reminders rang"),
     taskDone: "You completed a task",
-    notShown: "not shown",
     unknowns: {
         gaps: "The recording has gaps. What happened then isn't shown.",
         cleaned: "Some of this match's data has been cleaned up.",

@@ -14,7 +14,7 @@ const player = (player_ref: string, kda: string, more: object = {}) => {
     return { player_ref, champion, scores: { kills, deaths, assists }, ...more };
 };
 const item = <T>(seconds: number, data: T) => ({ game_time_ms: 1000 * seconds, data });
-const said = (known: object) => linesOf({ start_ms: 60_000, states: [], decisions: [], notes: [], ...known }, undefined, en).map(({ at, text, by }) => `${at} ${by}: ${text}`);
+const said = (known: object) => linesOf({ start_ms: 60_000, states: [], decisions: [], notes: [], ...known }, undefined, en, (id) => (id === "r1" ? "Ward the river" : undefined)).map(({ at, text, by }) => `${at} ${by}: ${text}`);
 
 test("what changes between two states is told, but nothing of the minute before", () => {
     const self = (kda: string, more: object = {}) => player("self:Ahri:1", kda, { level: 5, items: [{ item_id: 1056, count: 1 }], ...more });
@@ -40,11 +40,21 @@ test("what changes between two states is told, but nothing of the minute before"
 test("what happened since the minute before belongs to the first moment that is known", () => {
     const earlier = { players: [player("self:Ahri:1", "0/0/0"), player("opponent:Zed:6", "0/0/0")] };
     const states = [item(71, { players: [player("self:Ahri:1", "1/0/0", { items: [{ item_id: 1056, count: 1 }] }), player("opponent:Zed:6", "0/1/0")] })];
-    const lines = linesOf({ start_ms: 60_000, states, decisions: [], notes: [] }, earlier, en);
+    const lines = linesOf({ start_ms: 60_000, states, decisions: [], notes: [] }, earlier, en, () => undefined);
     expect(lines.map(({ text }) => text)).toEqual(["You killed Zed"]);
 });
 
-test("the coach's words stand once, and what he kept to himself is told apart", () => {
+test("what was taken is told once, at its own time and by whom", () => {
+    const event = (event_id: number, seconds: number, event_name: string, more: object = {}) => ({ event_id, event_name, event_time_ms: 1000 * seconds, ...more });
+    const before = event(1, 59, "DragonKill", { taken_by: "team" });
+    const baron = event(2, 70, "BaronKill", { actor_ref: "self:Ahri:1", taken_by: "team" });
+    const tower = event(3, 90, "TurretKilled", { taken_by: "opponent" });
+    const elder = event(4, 119, "DragonKill", { taken_by: "team", dragon_type: "Elder" });
+    const states = [item(61, { taken: [before] }), item(72, { taken: [before, baron] }), item(91, { taken: [baron, tower] }), item(121, { taken: [tower, elder] })];
+    expect(said({ states })).toEqual(["70 match: You took Baron", "90 match: They took a tower", "119 match: Your team took the Elder Dragon"]);
+});
+
+test("the coach's words stand once, a reminder by its name, and what he kept to himself not at all", () => {
     const quest = (completed: boolean) => ({ event_kind: "quest_runtime_emitted", value: { questRuntimeState: { tasks: [{ task_id: "farm", progress: { completed } }] } } });
     const status = (delivery_status: string) => ({ event_kind: "status_decision", delivery_status, value: { status: { tone: "danger", label: "危险" } } });
     const decisions = [
@@ -55,12 +65,15 @@ test("the coach's words stand once, and what he kept to himself is told apart", 
         item(65, quest(true)),
         item(66, quest(true)),
         item(67, { event_kind: "runtime_event", value: {} }),
+        item(68, { event_kind: "reminder_fired", value: { ruleId: "x", logicalRuleId: "r1" } }),
+        item(69, { event_kind: "reminder_fired", value: { ruleId: "gone" } }),
     ];
     expect(said({ decisions, notes: [item(64, { text: "Back off" })] })).toEqual([
-        "62 thought: Careful",
         "63 coach: Careful",
         "64 coach: “Back off”",
         "65 coach: You completed a task",
+        "68 coach: Reminder: Ward the river",
+        "69 coach: One of your reminders rang",
     ]);
 });
 

@@ -15,9 +15,19 @@ export interface PlayerState {
     scores?: Partial<Record<"kills" | "deaths" | "assists", number | null>>;
     items?: { item_id: number; count: number }[];
 }
+/** A great monster or a building that fell shortly before a state. */
+export interface Taken {
+    event_id: number | null;
+    event_name: string;
+    event_time_ms: number;
+    actor_ref?: string | null;
+    taken_by?: "team" | "opponent" | null;
+    dragon_type?: string | null;
+}
 export interface MatchState {
     self_state?: { level?: number | null; current_gold?: number | null; health_ratio?: number | null } | null;
     players?: PlayerState[];
+    taken?: Taken[];
 }
 
 /** What changed in a minute, and where nothing was recorded. */
@@ -82,6 +92,9 @@ export interface Decision {
     delivery_status?: string;
     value?: {
         status?: { tone?: string; label?: string };
+        /** Of a reminder that rang. */
+        ruleId?: string;
+        logicalRuleId?: string;
         guidance?: { text?: string };
         questRuntimeState?: { tasks?: { task_id: string; progress?: { completed?: boolean } }[] };
     };
@@ -99,8 +112,8 @@ const all = async <T>(id: string, kind: string, when: Interval): Promise<Evidenc
     return [...(await all<T>(id, kind, { ...when, end_ms: middle })), ...(await all<T>(id, kind, { ...when, start_ms: middle + 1 }))];
 };
 
-// The state before the minute tells what was new when it began.
-const beforeMs = 6000;
+// The state before the minute tells what was new when it began, and the one after it what fell in its last seconds.
+const besideMs = 6000;
 
 export interface KnownMinute {
     start_ms: number;
@@ -116,7 +129,7 @@ export const minuteOf = sources<string, KnownMinute>((key) => ({
         const start_ms = Number(minute) * 60_000;
         const when = { start_ms, end_ms: start_ms + 59_999 };
         const [states, decisions, notes] = await Promise.all([
-            all<MatchState>(id, "state_window", { ...when, start_ms: Math.max(0, start_ms - beforeMs) }),
+            all<MatchState>(id, "state_window", { start_ms: Math.max(0, start_ms - besideMs), end_ms: when.end_ms + besideMs }),
             all<Decision>(id, "events", when),
             all<Note>(id, "coach_notes", when),
         ]);

@@ -4,6 +4,7 @@ import { matchTime, number, percent } from "../../shared/formats";
 import { Await, Light, Page, Section, State, Video } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
+import { useReminderNames } from "../reminders/reminder_names";
 import { useMatchTitle } from "./match_title";
 import { usePlayers } from "./matches";
 import { linesOf } from "./minute_lines";
@@ -36,7 +37,7 @@ const Unknowns = ({ codes }: { codes: readonly string[] }) => {
 
 const Happened = ({ minute, earlier }: { minute: KnownMinute; earlier: MatchState | undefined }) => {
     const t = useTexts(texts);
-    const lines = linesOf(minute, earlier, t);
+    const lines = linesOf(minute, earlier, t, useReminderNames());
     if (!lines.length) return <State kind="empty" text={minute.states.length ? t.quiet : t.nothing} />;
     return (
         <ol class="happened">
@@ -45,7 +46,6 @@ const Happened = ({ minute, earlier }: { minute: KnownMinute; earlier: MatchStat
                     <time>{matchTime(at)}</time>
                     <span>
                         {tone ? <Light tone={tone}>{text}</Light> : text}
-                        {by === "thought" && <small>{t.notShown}</small>}
                     </span>
                 </li>
             ))}

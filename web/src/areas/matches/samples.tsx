@@ -115,8 +115,10 @@ const marked = [
     { ...matches[3]!, recordingAvailable: false, telemetryOnly: false, videoUnavailableReason: "insufficient_disk_space" },
     { ...matches[8]!, recordingAvailable: true, telemetryOnly: false },
 ];
+const reminders = { library: { decks: [], looseRules: [{ id: "ward-river", text: "Ward the river before the dragon" }] }, session: { entries: [] } };
 const recorded = {
     ...open,
+    coach_voice_control: ({ payload: { op } }: { payload: { op: string } }) => (op === "reminder_library" ? reminders : []),
     player_inspector_get_local_matches: page(),
     postgame_get_recorded_matches: { matches: marked },
     client_live_get_history: {

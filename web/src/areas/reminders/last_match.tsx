@@ -2,12 +2,12 @@ import type { JSX } from "preact";
 import { useState } from "preact/hooks";
 import { Await, Button, Notice, Page, Section, State, Switch } from "../../shared/parts";
 import { useTexts } from "../../shared/texts";
-import { withNames } from "./fill_ins";
 import * as texts from "./last_match_texts";
 import { ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, library, matchShown, type Snapshot } from "./reminder_library";
 import { HeardAgain, LessonsOfMatch } from "./reviewed";
+import { reminderName, rulesOf } from "./reminder_names";
 import { useReminderTalk } from "./reminder_talk";
 import { Dialogue } from "./say";
 import { useWhen } from "./when";
@@ -36,7 +36,7 @@ const OfTheMatch = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
                 {entries.map(({ rule, saved }) => (
                     <li key={rule.id} class="reminder">
                         <div>
-                            <b>{rule.name || withNames(rule.text)}</b>
+                            <b>{reminderName(rule)}</b>
                             <small>{when(rule)}</small>
                         </div>
                         {saved ? (
@@ -65,8 +65,7 @@ const OfTheMatch = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
 /** How often the player's reminders came. */
 const Heard = ({ snapshot }: { snapshot: Snapshot }) => {
     const t = useTexts(texts);
-    const { decks, looseRules } = snapshot.library;
-    const rules = [...decks.flatMap((deck) => deck.rules), ...looseRules, ...snapshot.session.entries.map(({ rule }) => rule)];
+    const rules = rulesOf(snapshot);
     const heard = snapshot.session.counts
         .map((count) => ({ ...count, of: rules.find(({ id }) => id === count.rule) }))
         .filter(({ of, fireCount }) => of && fireCount > 0)
@@ -76,7 +75,7 @@ const Heard = ({ snapshot }: { snapshot: Snapshot }) => {
         <ul class="heard">
             {heard.map(({ of, fireCount, rule }) => (
                 <li key={rule}>
-                    <span>{of!.name || of!.text}</span>
+                    <span>{reminderName(of!)}</span>
                     <b>{fireCount}</b>
                 </li>
             ))}
