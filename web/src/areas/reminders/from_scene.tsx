@@ -44,6 +44,15 @@ const InTime = ({ rule, moment }: { rule: Rule; moment: Moment }) => {
     );
 };
 
+const earlier = 15;
+
+/** It comes while there is still time to act, at a time that can be read: 13:50 for a death at 14:05. */
+const ruleBefore = (second: number): Rule => {
+    const rule = newRule();
+    const value = Math.max(0, 5 * Math.floor((second - earlier) / 5));
+    return { ...rule, conditions: rule.conditions.map((condition) => ({ ...condition, value })) };
+};
+
 /** A reminder for the next match, made from a moment of this one. */
 export default ({ moment }: { moment: Moment }) => {
     const t = useTexts(texts);
@@ -60,7 +69,7 @@ export default ({ moment }: { moment: Moment }) => {
     if (!rule)
         return (
             <div class="scene-reminder">
-                <Button do={() => setRule(newRule())}>{t.remind}</Button>
+                <Button do={() => setRule(ruleBefore(moment.second))}>{t.remind}</Button>
             </div>
         );
     return (
