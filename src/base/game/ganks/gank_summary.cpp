@@ -1,5 +1,6 @@
 #include "base/game/ganks/gank_summary.hpp"
 #include <algorithm>
+#include <numeric>
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/ganks/match_gank_profile.hpp"
@@ -69,6 +70,7 @@ void GankGrowthTotals::add(std::int64_t participant_id, const Json& profile) {
         if (!deaths) return;
         ++laner.matches;
         for (const std::int64_t in_lane : *deaths) laner.deaths += in_lane;
+        add_recent(position, *deaths);
     }
 }
 
@@ -80,6 +82,14 @@ void GankGrowthTotals::add_jungler(const Json& row) {
     jungle_.early_matches += *early > 0;
     jungle_.counters += *counters;
     for (std::size_t i = 0; i < ganks->size(); ++i) jungle_.ganks[i] += (*ganks)[i];
+    add_recent("JUNGLE", *ganks);
+}
+
+// What a match tells by itself: how often he was caught in it, or caught others as a jungler
+void GankGrowthTotals::add_recent(std::string_view position, const LaneCounts& counts) {
+    constexpr std::size_t most = 40;
+    const std::int64_t sum = std::accumulate(counts.begin(), counts.end(), std::int64_t{});
+    if (recent_.size() < most) recent_.push_back(Json::object({{"position", position}, {"count", sum}}));
 }
 
 Json GankGrowthTotals::summary() const {
@@ -95,7 +105,8 @@ Json GankGrowthTotals::summary() const {
                                                   {"mid", jungle_.ganks[1]},
                                                   {"bot", jungle_.ganks[2]},
                                                   {"earlyMatches", jungle_.early_matches},
-                                                  {"counters", jungle_.counters}})}});
+                                                  {"counters", jungle_.counters}})},
+                         {"recent", recent_}});
 }
 
 }

@@ -15,7 +15,7 @@ std::optional<std::int64_t> find_account_participant_id(const Json& detail, std:
 
 class GankGrowthTotals {
 public:
-    // Counts a match by its profile; one that doesn't tell of this participant is left out.
+    // Counts a match by its profile, the newest first; one that doesn't tell of this participant is left out.
     void add(std::int64_t participant_id, const Json& profile);
     Json summary() const;
 
@@ -28,9 +28,11 @@ private:
         LaneCounts ganks{};
     };
     void add_jungler(const Json& row);
+    void add_recent(std::string_view position, const LaneCounts& counts);
 
     Laner top_, mid_, adc_, support_;
     Jungler jungle_;
+    Json::Items recent_;
 };
 
 // A profile's row of a participant

@@ -11,9 +11,21 @@ const full = {
     adc: none,
     support: { matches: 1, deaths: 2 },
     jungle: { matches: 46, top: 31, mid: 52, bot: 70, earlyMatches: 17, counters: 21 },
+    recent: Array.from({ length: 34 }, (_, match) => ({ position: ["TOP", "TOP", "MIDDLE", "JUNGLE"][match % 4], count: (match * 7) % 4 })),
     backfillPending: false,
 };
-const answering = (answer: unknown) => ({ address, answers: { growth_gank_get_summary: answer } });
+const played = (matches: number) => {
+    const match = (ago: number) => ({
+        role: "TOP", gameDuration: 1800, cs: 170 + ((ago * 37) % 60) - ago, gold: 11_000 + ((ago * 911) % 2500), damage: 18_000 + ((ago * 1733) % 9000),
+        deaths: (ago * 5) % 8, visionScore: 14 + ((ago * 3) % 12), killParticipation: 0.4 + ((ago * 7) % 30) / 100,
+    });
+    const [current, ...history] = Array.from({ length: matches }, (_, ago) => match(ago));
+    return {
+        player_inspector_get_local_matches: { matches: [{ gameId: 5210, championId: 86, gameCreation: Date.now(), gameDuration: 1800, kills: 0, deaths: 0, assists: 0 }], page: 1, totalPages: 1, puuid: "p", syncStatus: "idle" },
+        postgame_get_performance_inputs: { current, history },
+    };
+};
+const answering = (answer: unknown, matches = 18) => ({ address, answers: { growth_gank_get_summary: answer, ...played(matches) } });
 
 const day = 86_400_000;
 const lastMatches = (["completed", "missed", "unassessed", "completed"] as const).map((outcome, daysAgo) => ({
@@ -52,7 +64,8 @@ export default {
     "a goal of another role": question(false, "这局不是中路，挑战不记录", "You are not playing Mid this game, so the challenge is not recorded."),
     full: { ...answering(full), everyScale: true },
     "still reading": answering({ ...nothing, top: { matches: 12, deaths: 9 }, backfillPending: true }),
-    "no matches": answering(nothing),
+    "no matches": { address, answers: { growth_gank_get_summary: nothing } },
+    "a few matches": answering({ ...nothing, top: { matches: 4, deaths: 3 }, recent: [1, 0, 2, 0].map((count) => ({ position: "TOP", count })) }, 4),
     "client closed": answering(refused("current account unavailable")),
     loading: answering(never),
     "tried again": {

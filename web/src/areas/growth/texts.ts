@@ -1,5 +1,9 @@
 export const zh = {
     title: "成长",
+    lately: "最近的走势",
+    inRole: (role: string, matches: number) => `${role}，最近 ${matches} 局`,
+    change: "右边是后一半对局比前一半的变化。",
+    missing: (matches: number, role: string) => `再打 ${matches} 局${role}，就能看出变化。`,
     caught: "你在哪里被抓",
     perMatch: "平均每局",
     positions: { top: "上单", mid: "中单", adc: "下路", support: "辅助" },
@@ -17,6 +21,10 @@ export const zh = {
 
 export const en: typeof zh = {
     title: "Growth",
+    lately: "Your latest matches",
+    inRole: (role, matches) => `${role}, ${matches === 1 ? "1 match" : `last ${matches} matches`}`,
+    change: "On the right: how the newer half of them differs from the older one.",
+    missing: (matches, role) => `${matches === 1 ? "1 more match" : `${matches} more matches`} as ${role}, and you see how you change.`,
     caught: "Where ganks catch you",
     perMatch: "per match",
     positions: { top: "Top", mid: "Mid", adc: "Bottom", support: "Support" },
