@@ -6,6 +6,8 @@
 #include "commands/postgame/request/reviews.hpp"
 #include "commands/postgame/request/upload_payload.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
+#include "services/backend/endpoints.hpp"
+#include "services/backend/service.hpp"
 #include "services/match_history/match_list_record.hpp"
 #include "services/match_store/derived_products.hpp"
 #include "services/match_store/match_index.hpp"
@@ -74,8 +76,12 @@ Json upload_payload(const bridge::ServiceContext& context, UploadMemory& uploads
 void add_review_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
     registry.add("postgame_get_payload_by_game_id",
                  [context](CommandCall& call) { return load_postgame_payload(context, call.scope, call["payload"]); });
-    registry.add("postgame_get_cached_review",
-                 [context](CommandCall& call) { return cached_review(context, call["payload"]); });
+    registry.add("postgame_get_cached_review", [context](CommandCall& call) -> Result<Json> {
+        Json answer = TRY(cached_review(context, call["payload"]));
+        const auto* service = call.application.managed().find<backend::Service>();
+        answer.set("offered", !service || !service->lacks(backend::endpoint::review));  // as far as is known
+        return answer;
+    });
     registry.add("postgame_analyze", [](CommandCall& call) {
         return call.application.managed().get<Reviews>().ask(call.scope, {.request = call.take("payload")});
     });

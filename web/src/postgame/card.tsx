@@ -1,5 +1,7 @@
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { Button } from "../shared/parts/button";
 import { useTexts } from "../shared/texts";
+import { Outcome, WorthSeeing } from "./match";
 import { type Debrief, sentencesOf } from "./review";
 import * as texts from "./texts";
 
@@ -29,6 +31,17 @@ const Sentences = ({ debrief }: { debrief: Debrief }) => {
     );
 };
 
+const told = "the service for reviews is known to be missing";
+
+/** What can't be had is said once: under the first match that it concerns. */
+const Missing = ({ gameId, error_code: code, title }: Debrief) => {
+    const [isNews] = useState(() => code !== "not_offered" || [null, String(gameId)].includes(localStorage.getItem(told)));
+    useLayoutEffect(() => {
+        if (code === "not_offered" && isNews) localStorage.setItem(told, String(gameId));
+    }, []);
+    return isNews && title ? <small>{title}</small> : null;
+};
+
 /** What the player thinks of the review. */
 const Verdict = ({ rating, rate }: { rating?: Rating | null; rate: (rating: Rating) => unknown }) => {
     const t = useTexts(texts);
@@ -54,17 +67,32 @@ export const Card = (props: {
     rating?: Rating | null;
     rate: (rating: Rating) => unknown;
     act: (action: "close" | "login" | "open-review") => unknown;
+    /** The window is as tall as the card. */
+    fit: (height: number) => unknown;
 }) => {
     const t = useTexts(texts);
     const { debrief, act } = props;
+    const { match } = debrief;
+    const card = useRef<HTMLElement>(null);
+    const height = useRef(0);
+    useLayoutEffect(() => {
+        const now = Math.ceil(card.current!.offsetHeight);
+        if (now !== height.current) props.fit((height.current = now));
+    });
     return (
-        <main class="card">
+        <main class="card" ref={card}>
             <button type="button" class="close" aria-label={t.close} onClick={() => void act("close")}>
                 ×
             </button>
             <article>
+                {match && <Outcome {...match} />}
                 {debrief.success ? (
                     <Sentences debrief={debrief} />
+                ) : match ? (
+                    <>
+                        <WorthSeeing {...match} />
+                        <Missing key={debrief.gameId} {...debrief} />
+                    </>
                 ) : (
                     <>
                         <h1>{debrief.title}</h1>
@@ -80,7 +108,7 @@ export const Card = (props: {
                     </Button>
                 ) : (
                     <Button main do={() => act("open-review")}>
-                        {t.review}
+                        {debrief.success ? t.review : t.match}
                     </Button>
                 )}
                 {debrief.success && props.rating !== undefined && <Verdict rating={props.rating} rate={props.rate} />}

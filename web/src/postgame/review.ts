@@ -1,3 +1,28 @@
+import type { SceneTold } from "../shared/scene_words";
+
+/** What a player has to show for a match. */
+export interface Figures {
+    championId?: number | null;
+    champion?: string | null;
+    kills: number;
+    deaths: number;
+    assists: number;
+    minions: number;
+    gold: number;
+    damage: number;
+}
+
+/** What the program knows of a match without any review. */
+export interface MatchSummary {
+    result: "WIN" | "LOSS" | "UNCLEAR";
+    seconds: number;
+    own: Figures;
+    opponent: Figures | null;
+    scenes: (SceneTold & { time: number })[];
+    /** The one that rang most. */
+    reminder?: { text: string; times: number };
+}
+
 /** What the program tells after a match: a review, or why there is none. Texts are in the player's language. */
 export interface Debrief {
     gameId: number;
@@ -13,6 +38,8 @@ export interface Debrief {
     narrative_review?: { body?: string } | null;
     raw_answer?: unknown;
     locale?: string;
+    error_code?: string;
+    match?: MatchSummary | null;
 }
 
 const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "");

@@ -1,11 +1,11 @@
 import type { Samples } from "../../gallery/sample";
 import { Card, type Rating } from "./card";
-import type { Debrief } from "./review";
+import type { Debrief, MatchSummary } from "./review";
 
 const card = (debrief: Partial<Debrief> & { smoothModeUsed?: boolean }, rating?: Rating | null): Samples[string] => ({
     style: "postgame",
     size: [560, 560],
-    show: () => <Card debrief={{ gameId: 1, success: false, ...debrief }} rating={rating} rate={() => {}} act={() => {}} />,
+    show: () => <Card debrief={{ gameId: 1, success: false, ...debrief }} rating={rating} rate={() => {}} act={() => {}} fit={() => {}} />,
 });
 const review = {
     success: true,
@@ -15,7 +15,24 @@ const review = {
     focus_point: "Before you cross the river, look for their jungler on the map.",
 };
 
+const match: MatchSummary = {
+    result: "LOSS",
+    seconds: 1930,
+    own: { championId: 103, kills: 6, deaths: 5, assists: 9, minions: 214, gold: 13240, damage: 24310 },
+    opponent: { championId: 134, kills: 8, deaths: 4, assists: 5, minions: 231, gold: 14105, damage: 27902 },
+    scenes: [
+        { time: 845, tag: "death", championId: 64 },
+        { time: 1267, tag: "teamfight", fallen: { ally: 1, enemy: 4 } },
+        { time: 1702, tag: "baron", team: "ENEMY" },
+    ],
+    reminder: { text: "{item} is ready: look at the river before you push", times: 7 },
+};
+const noService = { error_code: "not_offered", title: "Match summaries need Tarnivel's online service", match };
+
 export default {
+    "without a service": card(noService),
+    "won, and little to tell": card({ match: { ...match, result: "WIN", opponent: null, scenes: [], reminder: undefined } }),
+    "review with the result": card({ ...review, match }, null),
     review: card(review, null),
     "review, rated": card(review, "useful"),
     "review, long": card({

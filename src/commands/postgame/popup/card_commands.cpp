@@ -1,11 +1,15 @@
 #include "commands/postgame/popup/card_commands.hpp"
+#include <algorithm>
+#include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/match_fields.hpp"
 #include "commands/postgame/popup/review_rating.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/overlays/content/overlay_state.hpp"
 #include "services/overlays/windows/window_factory.hpp"
+#include "services/overlays/windows/window_placement.hpp"
 
 namespace tarnivel::commands {
 
@@ -18,6 +22,17 @@ void hide_card(const bridge::ServiceContext& context) {
     // A window that can't be hidden is taken away by the next pass of the overlays.
     static_cast<void>(
         context.application.managed().get<overlays::WindowFactory>().hide_registered_overlay_window(card_window));
+}
+
+// The card stands at the lower edge of the screen, so it grows upwards.
+Result<> fit_card(const bridge::ServiceContext& context, const WebWindow& window, const Json& height) {
+    constexpr double lowest = 160, highest = 720;
+    const auto wanted = json_finite_f64(height);
+    const auto now = overlays::window_logical_rect(window);
+    if (!wanted || window.label() != card_window || !now) return {};
+    const double fitted = std::clamp(std::ceil(*wanted), lowest, highest);
+    TRY(overlays::apply_window_logical_size(context, window, {now->width, fitted}));
+    return overlays::apply_window_logical_position(context, window, {now->x, now->y + now->height - fitted});
 }
 
 }
@@ -34,6 +49,10 @@ void add_review_card_commands(CommandRegistry& registry, const bridge::ServiceCo
                 return call.window.label() == card_window
                            ? rate_review(call.scope, context, managed.get<backend::Service>(), card, payload["request"])
                            : Json::object({{"status", "disabled"}});
+            if (action == "fit") {
+                TRY(fit_card(context, call.window, payload["height"]));
+                return Json();
+            }
             if (action == "ready") card.answer_ready();
             if (one_of(action, {"close", "login", "open-review"})) {
                 card.report_action(action == "open-review" ? "open_review" : action);

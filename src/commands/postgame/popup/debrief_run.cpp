@@ -3,10 +3,12 @@
 #include "base/core/log.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/timeline/match_timeline.hpp"
+#include "coach/reminders/library/most_heard.hpp"
 #include "commands/postgame/failures.hpp"
 #include "commands/postgame/payload/payload_checks.hpp"
 #include "commands/postgame/payload/payload_request.hpp"
 #include "commands/postgame/popup/debrief_records.hpp"
+#include "commands/postgame/popup/match_summary.hpp"
 #include "commands/postgame/request/upload_payload.hpp"
 #include "services/backend/endpoints.hpp"
 #include "services/bridge/bridge_state.hpp"
@@ -73,6 +75,7 @@ public:
         const Json result = TRY(wait_for_payload());
         if (!is_current()) return {};
         const Json& payload = result["payload"];
+        summary_ = summary_of(payload, result["postgameSceneManifest"]);
         if (result["success"].as_bool() != true || !payload.is_object() ||
             !payload_matches_request(run_.player, payload))
             return give_up_without_payload(result);
@@ -98,7 +101,18 @@ public:
 
 private:
     bool is_current() const { return run_.player.is_current(run_.context); }
-    void publish(Json record) const { run_.publish(localized_record(std::move(record), run_.locale)); }
+    void publish(Json record) const {
+        record.set("match", summary_);
+        run_.publish(localized_record(std::move(record), run_.locale));
+    }
+
+    Json summary_of(const Json& payload, const Json& scenes) const {
+        Json summary = match_summary(payload, scenes);
+        const auto heard = coach::most_heard_reminder(run_.context, std::to_string(game_id_));
+        if (heard && summary.is_object())
+            summary.set("reminder", Json::object({{"text", heard->text}, {"times", heard->times}}));
+        return summary;
+    }
 
     static Json analysis_stage(const char* name) {
         Json details = stage(name);
@@ -215,6 +229,7 @@ private:
     const Scope& scope_;
     const DebriefRun& run_;
     const std::int64_t game_id_;
+    Json summary_;  // null until the match is known
 };
 
 }

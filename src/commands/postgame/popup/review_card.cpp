@@ -199,6 +199,7 @@ void ReviewCard::send(const Json& record) {
     const std::string_view locale = settings::client_locale_from_settings(context_.settings);
     const std::int64_t game_id = game_of(record);
     Json shown = settings::requested_locale_matches(record, locale) ? record : other_language_record(game_id, locale);
+    shown.set("match", record["match"]);
     shown.set("smoothModeUsed", settings::smooth_mode_recorded_for_match(context_.settings, account, game_id));
     bridge::emit_to_all(context_.application, "postgame-popup-data", std::move(shown));
 }

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from "preact/hooks";
 import type { PageProps } from "../../main/area";
 import { readReview } from "../../postgame/review";
-import { matchTime, number, percent, signed } from "../../shared/formats";
+import { matchTime, percent, signed } from "../../shared/formats";
 import { Button, Failed, List, Page, Player, Section, State, TimeChart } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { useSource } from "../../shared/source";
@@ -9,7 +9,7 @@ import { useTexts } from "../../shared/texts";
 import { useMatchTitle } from "../matches/match_title";
 import { tellReviewRead } from "../telemetry/sent_matches";
 import { championOf, codeOf, deathsOf, type Facts, goldOf, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
-import { comparison, type Measure } from "./performance";
+import { comparison, valueText } from "./performance";
 import { requestReview, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
 import "./review.css";
 import { ShareCard } from "./share_card";
@@ -51,6 +51,7 @@ const Review = ({ id }: { id: string }) => {
     const best = stored.data;
     const make = (tier: Tier) => void requestReview(id, tier);
     const isWriting = request && !request.failure;
+    if (stored.offered === false && !isWriting) return best ? <Text review={best.data} /> : <p class="soft">{t.noService}</p>;
     return (
         <>
             {best ? <Text review={best.data} /> : !isWriting && !request?.failure && <p class="soft">{t.none}</p>}
@@ -128,10 +129,6 @@ const Players = ({ payload }: { payload: Payload }) => {
         </Section>
     );
 };
-
-const digits: Record<Measure, number> = { minions: 1, gold: 0, damage: 0, vision: 1, deaths: 1, kills: 0 };
-const valueText = (measure: Measure, value: number) =>
-    measure === "kills" ? percent(value) : number(value, Number.isInteger(value) ? 0 : digits[measure]);
 
 const Comparison = ({ id }: { id: string }) => {
     const t = useTexts(texts);

@@ -8,6 +8,8 @@ export type Tier = "basic" | "deep";
 
 interface Cached {
     cached: boolean;
+    /** False once the service has said that it writes none. */
+    offered?: boolean;
     data: { tier: string; cachedAt: number; data: unknown } | null;
 }
 
@@ -61,5 +63,6 @@ export const requestReview = async (id: string, tier: Tier) => {
         const failure = new Failure(codeOf(answer, code), answer);
         tellFailure(tier, step, begun, failure);
         tell(id, { tier, failure });
+        void storedReview(id).again(); // the service may just have said that it writes none
     }
 };
