@@ -1,5 +1,6 @@
 #include "commands/postgame/popup/match_summary.hpp"
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "base/game/match_context.hpp"
 #include "commands/postgame/payload/postgame_payload.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"

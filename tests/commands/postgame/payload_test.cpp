@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "base/core/json_size.hpp"
 #include "base/game/match_context.hpp"
 #include "commands/postgame/payload/minimap_budget.hpp"

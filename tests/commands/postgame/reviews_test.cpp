@@ -202,6 +202,7 @@ TEST_F(ReviewsTest, ComeToTheCardWhenItIsTheirTurn) {
     EXPECT_EQ(shown[1]["title"], "Queued. Your summary will appear automatically.");
     EXPECT_EQ(shown[2]["headline"], "Ward.");
     EXPECT_EQ(shown[2]["championContext"]["championId"], 101);
+    EXPECT_EQ(shown[2]["match"]["own"]["championId"], 101) << "the card knows how the match went without the review";
 
     const Json failures = state.area<diagnostics::PostgameFailures>().lock()->snapshot()["recent"];
     ASSERT_EQ(failures.size(), 2u);

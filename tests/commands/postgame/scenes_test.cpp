@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "commands/postgame/scenes/clip_evidence.hpp"
 #include "commands/postgame/scenes/scene_fields.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
@@ -39,7 +40,8 @@ TEST(SceneMetadata, SaysWhatKindOfSceneItIs) {
     const SceneContext context{.events = events, .focus_slot = "A3"};
     const std::tuple<double, const char*, const char*, const char*, std::uint32_t> cases[] = {
         {100, "shutdown_death", "送出 700g 终结", R"(["turning", "death"])", 260},
-        {200, "repeat_death", "同区再阵亡", R"(["death"])", 225},
+        {200, "death", "本次阵亡", R"(["death"])", 195},
+        {230, "repeat_death", "同区再阵亡", R"(["death"])", 225},
         {300, "objective_setup", "资源前击杀", R"(["highlight", "objective"])", 235},
         {330, "baron", "男爵争夺", R"(["objective"])", 220},
         {500, "allied_shutdown_death", "队友送出 500g 终结", R"(["turning"])", 250},

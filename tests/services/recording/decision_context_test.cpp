@@ -1,5 +1,6 @@
 #include "services/recording/decision_context/decision_context.hpp"
 #include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
 #include "services/recording/decision_context/evidence_values.hpp"
 #include "services/recording/decision_context/player_states.hpp"
 #include "services/recording/decision_context/recorded_events.hpp"
@@ -54,7 +55,8 @@ TEST(RecordedEvents, TellWhichSideTookWhatFell) {
         {"EventID": 6, "EventName": "ChampionKill", "EventTime": 694, "KillerName": "Secret2 Name", "VictimName": "Secret7 Name"}])");
     sample.member("allGameData").member("events").set("Events", events);
     std::vector<std::string> taken;
-    for (const Json& event : recently_taken(sample, 700'000).items())
+    const Json fallen = recently_taken(sample, 700'000);
+    for (const Json& event : fallen.items())
         taken.push_back(fmt::format("{} {}", text_of(event["event_name"]), text_of(event["taken_by"])));
     EXPECT_THAT(taken, testing::ElementsAre("BaronKill team", "HeraldKill opponent", "TurretKilled team",
                                             "InhibKilled opponent"));

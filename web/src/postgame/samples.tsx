@@ -23,7 +23,7 @@ const match: MatchSummary = {
     scenes: [
         { time: 845, tag: "death", championId: 64 },
         { time: 1267, tag: "teamfight", fallen: { ally: 1, enemy: 4 } },
-        { time: 1702, tag: "baron", team: "ENEMY" },
+        { time: 1702, tag: "baron", taken: "BARON_NASHOR", team: "ENEMY" },
     ],
     reminder: { text: "{item} is ready: look at the river before you push", times: 7 },
 };

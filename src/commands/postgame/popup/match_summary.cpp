@@ -58,6 +58,8 @@ Json scene_entry(const Json& payload, const Json& scene) {
          {"tag", scene["tag_code"]},
          {"fallen", scene["fallen"]},
          {"team", event["team"]},
+         {"taken", event["taken"]},
+         {"part", event["part"]},
          {"championId", other_champion(payload, event, payload["core"]["match"]["focus_player_slot"])}});
 }
 

@@ -83,12 +83,13 @@ struct SceneFacts {
     bool is_swing() const { return gold.hit || win.hit; }
 };
 
-// Where the player fell twice without a fight around him, he made the same mistake twice. Where there are no lanes,
-// everybody always falls in the same place.
+// Where the player falls again without a fight around him, he has made the same mistake twice. Where there are no
+// lanes, everybody always falls in the same place.
 bool is_repeated_death(const SceneContext& context, const Json& death) {
     const auto is_alone = [&](const Json& event) { return !is_in_teamfight(context.events, event, event_time(event)); };
     return context.has_lanes && is_alone(death) && std::ranges::any_of(context.events, [&](const Json& other) {
-               return is_same_area_death(other, death, context.focus_slot) && is_alone(other);
+               return event_time(other) < event_time(death) && is_alone(other) &&
+                      is_same_area_death(other, death, context.focus_slot);
            });
 }
 
@@ -143,9 +144,9 @@ SceneCategory category_of(const SceneFacts& facts, std::string_view kind, const 
         return teamfight_category;
     if (facts.focus_death) return {"death", "阵亡", "bad", "本次阵亡", 195};
     if (facts.focus_kill) return {"kill", "击杀", "good", "本次击杀", 130};
+    if (is_event(anchor, "BUILDING_KILL")) return {"structure", "推塔", "objective", "防御建筑告破", 70};
     if (facts.gold.hit) return {"gold_swing", "经济转折", "turning", "全队经济变化", 150};
     if (facts.win.hit) return {"win_swing", "局势转折", "turning", "局面大幅变化", 150};
-    if (is_event(anchor, "BUILDING_KILL")) return {"structure", "推塔", "objective", "防御建筑告破", 70};
     return {"event", "交锋", "neutral", "本局交锋", 0};
 }
 
@@ -196,6 +197,22 @@ SceneMetadata metadata_of(const SceneCategory& category, const SceneFacts& facts
     return result;
 }
 
+std::string_view part_in(const Json& event, std::string_view slot) {
+    if (has_slot(event["actor_slot"], slot)) return "actor";
+    if (has_slot(event["victim_slot"], slot)) return "victim";
+    return takes_part(event, slot) ? "helper" : "";
+}
+
+// What the scene is about, for whoever words it
+Json anchor_fields(const Json& event, std::string_view focus_slot) {
+    const Json& raw = event["raw"];
+    return Json::object({{"team", event["team"]},
+                         {"actor_slot", event["actor_slot"]},
+                         {"victim_slot", event["victim_slot"]},
+                         {"taken", is_event(event, monster_kill) ? raw["monsterType"] : raw["buildingType"]},
+                         {"part", part_in(event, focus_slot)}});
+}
+
 // Of all others, the closest in time among those that come after the first one; null when he didn't die there twice
 const SceneMetadata* same_area_death(std::span<const SceneMetadata> scenes, std::size_t index,
                                      std::string_view focus_slot) {
@@ -230,10 +247,7 @@ SceneMetadata scene_metadata(const SceneContext& context, double time, std::stri
     const SceneCategory category = category_of(facts, kind, event);
     SceneMetadata result = metadata_of(category, facts, title_of(category, facts, event));
     if (context.has_lanes && has_slot(event["victim_slot"], context.focus_slot)) result.focus_death = event;
-    if (event.is_object())
-        result.fields.set("anchor", Json::object({{"team", event["team"]},
-                                                  {"actor_slot", event["actor_slot"]},
-                                                  {"victim_slot", event["victim_slot"]}}));
+    if (event.is_object()) result.fields.set("anchor", anchor_fields(event, context.focus_slot));
     return result;
 }
 

@@ -14,7 +14,7 @@ export interface Scene {
     scene_id: string;
     tag_code?: string;
     fallen?: SceneTold["fallen"];
-    anchor?: Pick<SceneTold, "team">;
+    anchor?: Pick<SceneTold, "taken" | "team" | "part">;
     game_time?: number | null;
     start: number;
     end: number;
@@ -39,7 +39,7 @@ export const playback = sources<string, { accountKey: string; postgameSceneManif
 /** The newest that can be played, unless the scene was recorded while the match was played. */
 export const clipOf = ({ clips = [], video_url: url }: Scene) => clips.findLast(({ fileUrl }) => fileUrl && fileUrl === url);
 
-export const wordsOf = ({ tag_code: tag, fallen, anchor }: Scene) => sceneWords({ tag, fallen, team: anchor?.team });
+export const wordsOf = ({ tag_code: tag, fallen, anchor }: Scene) => sceneWords({ ...anchor, tag, fallen });
 
 export const timeOf = ({ game_time: time, start }: Scene) => time ?? start;
 
