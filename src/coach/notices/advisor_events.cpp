@@ -17,7 +17,7 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr double shown_before = 30, baron_shown_before = 60;  // seconds
-constexpr double announced_within = 2;                        // of the moment that it is due
+constexpr double least_notice = 18;                           // what comes later is no help any more
 constexpr double clock_slack = 1;                             // what the game's clock may jump
 
 Json timer_entry(const AdvisorEventsState& state, const ObjectiveTimer& timer) {
@@ -114,7 +114,8 @@ public:
         state_.observed_at_ms = tick_.now_ms;
         std::erase_if(state_.live_events,
                       [&](const Json& event) { return !(event["expiresAtGameTime"].as_f64().value_or(0) > now_); });
-        state_.timers = timers_after(read_events());
+        kills_ = read_events();
+        state_.timers = timers_after(kills_);
         state_.initialized = true;
         forget_notices();
         state_.player_free = !is_resting(player_) && !is_resting(tick_.snapshot["activePlayer"]);
@@ -169,18 +170,16 @@ private:
         });
     }
 
-    // Each one has its moment. When that is missed, or the player can't use it, it isn't made up for.
+    // Once for each. Who can't use it at its moment hears it as soon as he can, as long as it helps.
     Json announce(const ObjectiveTimer& timer) {
         const auto lead = objective_advisory_lead_secs(timer.objective);
         const double remaining = std::ceil(timer.spawns_at - now_);
-        if (!lead || remaining <= 0 || !objective_call_applies(state_.role, timer.objective)) return {};
-        const double since_due = now_ - (timer.spawns_at - *lead);
+        if (!lead || remaining < least_notice || timer.spawns_at - now_ > *lead || !state_.player_free ||
+            !objective_call_applies(state_.role, timer.objective))
+            return {};
         std::string window = objective_window_key(timer);
-        if (since_due < 0 || !state_.announced_windows.insert(window).second) return {};
-        if (since_due >= announced_within || !state_.player_free) return {};
+        if (!state_.announced_windows.insert(window).second) return {};
 
-        const auto elapsed_ms = static_cast<std::uint64_t>(std::ceil(since_due * 1000));
-        const std::uint64_t due_ms = tick_.now_ms - std::min(tick_.now_ms, elapsed_ms);
         std::string key = "objective:" + window;
         Json notice = Json::object({{"schemaVersion", "advisor_notice_v1"},
                                     {"kind", "objective_spawn"},
@@ -194,18 +193,30 @@ private:
                                     {"leadSeconds", *lead},
                                     {"remainingSeconds", static_cast<std::uint64_t>(remaining)},
                                     {"observedAtMs", tick_.now_ms},
-                                    {"expiresAtMs", due_ms + 15'000},
-                                    {"startBeforeMs", due_ms + 2000},
+                                    {"expiresAtMs", tick_.now_ms + 10'000},
+                                    {"startBeforeMs", tick_.now_ms + 5000},
                                     {"grantsActionPermission", false},
                                     {"algorithmReference", "brask-desktop-3.1.4"}});
+        if (Json soul = soul_of(timer); !soul.is_null()) notice.set("soul", std::move(soul));
         state_.active_notices.insert_or_assign(std::move(key), notice);
         return notice;
+    }
+
+    // Who would have the dragons' soul with this one: "ally", "enemy" or "both"; null for an ordinary one
+    Json soul_of(const ObjectiveTimer& timer) const {
+        constexpr int one_less = 3;
+        if (timer.objective != "dragon") return {};
+        const std::string_view own_team = team_of(player_);
+        const int own = kills_.dragons_of(own_team),
+                  theirs = kills_.dragons_of(own_team == "ORDER" ? "CHAOS" : "ORDER");
+        return own == one_less ? theirs == one_less ? "both" : "ally" : theirs == one_less ? Json("enemy") : Json();
     }
 
     AdvisorEventsState& state_;
     const TickView& tick_;
     const Json& player_;
     const double now_;  // game time
+    MonsterKills kills_;
 };
 
 }

@@ -162,7 +162,8 @@ private:
         scope_.mark_stage("live_client_fetch");
         selected_player_ = draft::selected_player_context(services_);
         if (calibration_) calibrated_ = calibration_->session_of_tick();
-        const auto fetched = services_.live_client.fetch_live_client_snapshot(scope_.scope());
+        // A reading of the tick before is a little less than a second old, and says nothing new.
+        const auto fetched = services_.live_client.fetch_live_client_snapshot(scope_.scope(), 800ms);
         const Session session = bridge::current_live_game_session(bridge_);
         if (!fetched) reset_match_value_display(services_, coach_.match_value);
         if (session.state == Session::State::pending) return drain_mainline_memory(coach_);

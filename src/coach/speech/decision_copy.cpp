@@ -111,7 +111,7 @@ private:
             {"receiptId", event},
             {"queuePolicy", "lane_return"},
             {"urgent", false},
-            {"priority", 60},
+            {"priority", 40},
             {"locale", locale()},
             {"estimatedDurationMs", english_ ? 2500 : reference_duration(reference).value_or(8000)},
             {"generatedAtMs", decision["observedAtMs"]},
@@ -321,7 +321,8 @@ private:
         if (schema != "coach_resource_countdown_v1" && !(is_advisor && !entry.is_null())) return;
         if (!english_) speech.set("copyReference", build_copy_reference(entry));
         speech.set("startBeforeMs", decision["startBeforeMs"]);
-        speech.set("estimatedDurationMs", reference_duration(objective).value_or(10'000));
+        if (speech["text"].as_text() == resource_copy_text(objective, english_))
+            speech.set("estimatedDurationMs", reference_duration(objective).value_or(10'000));
     }
 
     Json& card_;

@@ -1,6 +1,7 @@
 #include "coach/notices/advisor_events.hpp"
 #include <gmock/gmock.h>
 #include "coach/context/lane_assignment.hpp"
+#include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -66,7 +67,7 @@ TEST_F(AdvisorEvents, AnnounceAMonsterOnceAndInTime) {
     ASSERT_EQ(notices.size(), 1u);
     EXPECT_EQ(notices[0]["eventKey"], Json("objective:dragon:300"));
     EXPECT_EQ(notices[0]["remainingSeconds"], Json(35));
-    EXPECT_EQ(notices[0]["startBeforeMs"], Json(now(267)));
+    EXPECT_EQ(notices[0]["startBeforeMs"], Json(now(270.5)));
     EXPECT_THAT(at(266), IsEmpty());
 
     EXPECT_TRUE(advisor_notice_is_current(state, notices[0], now(269)));
@@ -79,18 +80,42 @@ TEST_F(AdvisorEvents, AnnounceAMonsterOnceAndInTime) {
     EXPECT_FALSE(advisor_notice_is_current(state, notices[0], now(267))) << "it is another dragon's time now";
 }
 
-TEST_F(AdvisorEvents, SayNothingThatCantBeUsed) {
-    EXPECT_THAT(at(267), IsEmpty()) << "too late";
-    EXPECT_THAT(at(268, "8"), IsEmpty()) << "in another match as well";
-    is_dead = true;
-    EXPECT_THAT(at(445), IsEmpty()) << "the grubs, for one who is dead";
-    is_dead = false;
-    EXPECT_THAT(at(446), IsEmpty()) << "and their moment has passed";
-    role = "ADC";
-    EXPECT_THAT(at(1135), IsEmpty()) << "the baron isn't called for a bot laner";
+TEST_F(AdvisorEvents, TellALateComerWhatIsStillOfUse) {
+    struct Case {
+        const char* name;
+        std::string_view role;
+        double dead_until, time;
+        const char* told;
+    };
+    const Case cases[] = {{"who was dead hears it when he is back", "MID", 452, 453, "Void Grubs in 25 seconds."},
+                          {"not when it is too late to come", "MID", 469, 470, ""},
+                          {"the program was started late", "TOP", 0, 1160, "Baron in 35 seconds."},
+                          {"a bot laner fights for the baron too", "ADC", 0, 1135, "Baron will spawn in 60 seconds."},
+                          {"but not for the grubs", "ADC", 0, 445, ""}};
+    int game = 8;
+    for (const Case& c : cases) {
+        role = c.role;
+        const std::string match = std::to_string(++game);
+        is_dead = true;
+        const auto while_dead = c.dead_until > 0 ? at(c.dead_until, match) : std::vector<Json>();
+        EXPECT_THAT(while_dead, IsEmpty()) << c.name;
+        is_dead = false;
+        const auto notices = at(c.time, match);
+        EXPECT_EQ(notices.empty() ? "" : advisor_notice_speech_text(notices[0], true), c.told) << c.name;
+        EXPECT_THAT(at(c.time + 1, match), IsEmpty()) << c.name;
+    }
     role = "UNKNOWN";
     at(1136);
     EXPECT_FALSE(state.available);
+}
+
+TEST_F(AdvisorEvents, SayWhoseSoulADragonWouldBring) {
+    for (const double time : {600, 900, 1200}) happens("DragonKill", time, "P6#1");
+    at(1400);
+    const auto notices = at(1465.5);
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(advisor_notice_speech_text(notices[0], true),
+              "Dragon in 30 seconds. It would give them the soul: contest it.");
 }
 
 TEST_F(AdvisorEvents, WaitUntilTheClockHasCaughtUp) {

@@ -37,7 +37,7 @@ TEST(AdvisorEvents, AnAnnouncementDuringTheLineIsForeseen) {
         {"time has passed", knows("dragon", 642), now + 3000, 3000, true},
         {"the baron comes earlier", knows("baron", 665), now, 3000, true},
         {"known objectives only", knows("cow", 635), now, 3000, false},
-        {"not for this role", knows("baron", 665, "ADC"), now, 3000, false},
+        {"not for this role", knows("voidgrubs", 635, "ADC"), now, 3000, false},
         {"told already", told, now, 3000, false},
         {"nothing is known", blind, now, 3000, false},
         {"too long ago", knows("dragon", 642), now + 3001, 3000, false},

@@ -264,6 +264,7 @@ private:
     void begin_match() {
         const auto inner = bridge_.inner.lock();
         inner->raw_gameflow_phase = "InProgress";
+        inner->lcu_connected = inner->lcu_transport_available = inner->lcu_transport_ever_ready = true;
         inner->gameflow_session = told_by_client(seat_);
         inner->gameflow_game_id = seat_.match.detail()["gameId"].as_i64();
         inner->queue_id = 420;

@@ -170,9 +170,17 @@ const Json& sighting_in(std::string_view area, const ConditionContext& context) 
     return time && *time <= context.player.game_time ? sighting : ReminderPass::none;
 }
 
+// Who is told that he is elsewhere relies on it: half of the map isn't far when both are near its middle.
+bool is_soon_here(const Json& sighting, double ago, const ConditionContext& context) {
+    constexpr double speed = 390, soon = 25;
+    const auto from = map_point_of(sighting), to = map_point_of(context.reading("selfPosition"));
+    return from && to && distance(*from, *to) / speed - ago < soon;
+}
+
 ConditionAnswer enemy_jungler_seen(const Json& condition, const ConditionContext& context) {
     const auto area = enemy_jungler_area(condition, context);
     if (!area) return {};
+    const bool is_elsewhere = one_of(condition["area"], {"other_side", "away_from_ally_jungler"});
     const Json& jungler = context.reading("enemyJungler");
     const Json& sighting = sighting_in(*area, context);
     const Json& sequence = *area == "any" ? jungler["seenSequence"] : jungler["areaSequences"][*area];
@@ -184,7 +192,9 @@ ConditionAnswer enemy_jungler_seen(const Json& condition, const ConditionContext
                                {"sighting_game_time", seen_at}});
     if (const auto at = map_point_of(sighting))
         if (const auto place = map_place_name(*at, context.player.team == "ORDER")) facts.set("place", *place);
-    return {truth_of(ago <= number_of(condition, "withinSeconds")), std::move(facts)};
+    const bool holds =
+        ago <= number_of(condition, "withinSeconds") && !(is_elsewhere && is_soon_here(sighting, ago, context));
+    return {truth_of(holds), std::move(facts)};
 }
 
 ConditionAnswer enemy_jungler_reach(const Json& condition, const ConditionContext& context) {

@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/teaching_moments.hpp"
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
@@ -173,9 +174,25 @@ public:
         const std::string_view killer = text_of(kill["KillerName"]);
         if (!parse_structure_name(killer, false) && !killer.starts_with("Minion_T")) add(killer);
         for (const Json& name : kill["Assisters"].items()) add(text_of(name));
-        if (killers.size() >= fight) return Truth::no;
+        if (killers.size() >= fight || is_part_of_fight(kill)) return Truth::no;
         if (!is_known) return Truth::unknown;
         return truth_of(std::ranges::find(killers, &jungler_) != killers.end());
+    }
+
+    // Where many have a part in the kills of the same moment, nobody was surprised in his lane.
+    bool is_part_of_fight(const Json& kill) const {
+        constexpr double same_moment = 12;
+        constexpr std::size_t many = 6;
+        const double time = kill["EventTime"].as_f64().value_or(0);
+        std::set<std::string_view> fighters;
+        for (const Json& other : snapshot_events(context_.pass.snapshot)) {
+            if (text_of(other["EventName"]) != "ChampionKill" ||
+                std::abs(other["EventTime"].as_f64().value_or(-same_moment) - time) > same_moment)
+                continue;
+            for (const char* who : {"KillerName", "VictimName"}) fighters.insert(text_of(other[who]));
+            for (const Json& name : other["Assisters"].items()) fighters.insert(text_of(name));
+        }
+        return fighters.size() >= many;
     }
 
     const Json* victim_of(const Json& kill) const { return find_player_by_name(text_of(kill["VictimName"]), players_); }

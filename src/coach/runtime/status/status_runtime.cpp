@@ -158,6 +158,7 @@ private:
         }
         if (is_jungler()) {
             status = refine_jungle_gank_status(std::move(status), view.evidence, inputs.visual_evidence, tick_.now_ms);
+            expect_their_jungler(status, state_.sightings.jungler.last, tick_.game_time);
             verify_jungle_self_state(status, active_player_mana(tick_.snapshot, inputs.active_player));
         }
         if (evidence && !participation.is_null()) recheck_dependent_ally(status, *evidence, participation);

@@ -45,6 +45,14 @@ TEST_F(JungleConditions, TellWhetherTheEnemyJunglerWasSeen) {
     EXPECT_EQ(truth(mine), Truth::no);
     match.role = "ADC";
     EXPECT_EQ(truth(mine), Truth::unknown) << "he wasn't seen there at all";
+
+    const char* elsewhere = R"({"kind":"enemy_jungler_seen","area":"other_side","withinSeconds":40})";
+    know("selfPosition", R"({"x": 13000, "y": 2000})");
+    know("enemyJungler", R"({"areas": {"upper": {"gameTime": 610, "side": "upper", "x": 4000, "y": 12000}},
+                             "areaSequences": {"upper": 3}})");
+    EXPECT_EQ(truth(elsewhere), Truth::yes);
+    know("selfPosition", R"({"x": 8000, "y": 7000})");
+    EXPECT_EQ(truth(elsewhere), Truth::no) << "across the middle he is here in a moment";
 }
 
 TEST_F(JungleConditions, TellHowLongHeHasntBeen) {

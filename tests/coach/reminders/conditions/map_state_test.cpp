@@ -166,6 +166,16 @@ TEST_F(MapState, RecognisesAGank) {
     EXPECT_EQ(truth(ganked), Truth::no) << "their jungler wasn't there";
 }
 
+TEST_F(MapState, DoesNotTakeAFightForAGank) {
+    const char* ganked = R"({"kind":"ally_ganked"})";
+    match.happens(R"({"EventName": "ChampionKill", "EventTime": 595, "VictimName": "P0", "KillerName": "P5",
+                      "Assisters": ["P6"]})");
+    EXPECT_EQ(truth(ganked), Truth::yes);
+    match.happens(R"({"EventName": "ChampionKill", "EventTime": 598, "VictimName": "P7", "KillerName": "P1",
+                      "Assisters": ["P2", "P3"]})");
+    EXPECT_EQ(truth(ganked), Truth::no);
+}
+
 TEST_F(MapState, ComparesTheRichest) {
     match.role = "TOP";
     EXPECT_EQ(truth(R"({"kind":"self_carry"})"), Truth::no);

@@ -30,6 +30,7 @@ TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
     constexpr const char* back = R"({"kind": "stat", "metric": "lane_return", "team": "enemy", "position": "self"})";
     constexpr const char* ward = R"({"kind": "at_time", "team": "my", "position": "self", "value": 140})";
     constexpr const char* baron = R"({"kind": "objective_spawn", "objective": "baron", "value": 60})";
+    constexpr const char* grubs = R"({"kind": "objective_spawn", "objective": "voidgrubs", "value": 30})";
     struct Case {
         const char *name, *condition;
         std::string_view role;
@@ -43,7 +44,7 @@ TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
                           {"warding", ward, "TOP", nullptr, "opening"},
                           {"a jungler doesn't hear of it", ward, "JUNGLE", nullptr, ""},
                           {"baron", baron, "SUPPORT", nullptr, "resources"},
-                          {"not for him", baron, "ADC", nullptr, ""}}) {
+                          {"not for him", grubs, "ADC", nullptr, ""}}) {
         match.role = c.role;
         RuleOutcome outcome;
         outcome.player = c.buyer;

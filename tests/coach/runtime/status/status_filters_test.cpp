@@ -85,6 +85,28 @@ TEST(JungleGank, OneThatRestsOnTheMinionCountWaits) {
     EXPECT_EQ(refine_jungle_gank_status(gank(1, 60), nullptr, picture(), 1000), gank(1, 60));
 }
 
+TEST(JungleGank, IsCalledOffWhereTheirJunglerHasJustBeenSeen) {
+    struct Case {
+        const char *name, *state;
+        std::optional<EnemySighting> jungler;
+        const char* tone;
+    };
+    const MapPoint middle{7600, 7700}, bottom{12600, 2100};
+    const Case cases[] = {
+        {"nobody knows where he is", "gank_window_go_mid", {}, "go"},
+        {"he is there", "gank_window_go_mid", EnemySighting{595, middle, "mid"}, "stable"},
+        {"help for an ally", "gank_window_rescue_go_mid", EnemySighting{595, middle, "mid"}, "stable"},
+        {"the counter-gank is meant for him", "gank_window_counter_mid", EnemySighting{595, middle, "mid"}, "go"},
+        {"he is elsewhere", "gank_window_go_mid", EnemySighting{595, bottom, "lower"}, "go"},
+        {"he was there", "gank_window_go_mid", EnemySighting{580, middle, "mid"}, "go"}};
+    for (const Case& c : cases) {
+        Json status = gank(1, 60);
+        status.member("statusBubble").set("stateKey", c.state);
+        expect_their_jungler(status, c.jungler, 600);
+        EXPECT_EQ(std::as_const(status)["statusBubble"]["tone"], Json(c.tone)) << c.name;
+    }
+}
+
 TEST(JungleSelfState, MustBeReadyForAGo) {
     struct Case {
         SelfReadiness readiness;
