@@ -121,7 +121,7 @@ private:
     std::string of_risk() const {
         for (const Json& each : evidence_["objectiveLanes"]["relevantLanes"].items()) {
             const std::string_view lane = exact_lane_code(text_of(each));
-            if (!lane.empty() && !ally_down(lane_record(evidence_, lane)).empty())
+            if (!lane.empty() && is_surely(lane_record(evidence_, lane), "teammateDead"))  // who shops is soon back
                 return fmt::format("lane_ally_down:{}", lane);
         }
         if (ahead_ < 0) return fmt::format("numbers_down:{}", -ahead_);

@@ -94,8 +94,9 @@ TEST(JungleCallReading, SaysWhy) {
         {"objective_resource_risk.x", R"({"resourceDecision": {"allyAliveCount": 3, "enemyAliveCount": 5}})",
          "numbers_down:2"},
         {"objective_resource_risk.x", R"({"objectiveLanes": {"relevantLanes": ["top", "mid"]},
-             "midLane": {"teammateDeadKnown": true, "teammateDead": false, "teammateHomeKnown": true, "teammateHome": true}})",
-         "lane_ally_down:mid home"},
+             "topLane": {"teammateHomeKnown": true, "teammateHome": true},
+             "midLane": {"teammateDeadKnown": true, "teammateDead": true}})",
+         "lane_ally_down:mid dead"},
     };
     for (const Case& c : cases) {
         Json evidence = parsed(c.evidence);

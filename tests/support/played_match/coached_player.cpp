@@ -36,7 +36,7 @@ constexpr std::string_view match_data = "GET https://127.0.0.1:2999/liveclientda
 // The main overlay's voice: each line waits for its turn, asks for it, and reports what became of it.
 class OverlayVoice {
 public:
-    OverlayVoice(const coach::VoiceControl& control, const Clock& clock) : control_(control), clock_(clock) {}
+    OverlayVoice(const coach::VoiceControl& control, Clock& clock) : control_(control), clock_(clock) {}
 
     void take(const Json& card, double game_time) {
         const Json& speech = card["speech"];
@@ -76,7 +76,7 @@ private:
         Json payload = Json::object({{"op", op}, {"token", line.token}});
         if (!key.empty()) payload.set(key, std::move(value));
         if (op == "claim" && line.priority) payload.set("priority", line.priority);
-        return control_.coach_voice_control(overlay, payload, Scope(const_cast<Clock&>(clock_))).value_or(Json());
+        return control_.coach_voice_control(overlay, payload, Scope(clock_)).value_or(Json());
     }
     void report(const Line& line, std::string_view phase, std::string_view reason = "") const {
         const Json &context = line.card["voiceContext"], &speech = line.card["speech"];
@@ -136,7 +136,7 @@ private:
     static CoachLine told(const Line& line, CoachLine::Kind kind, double time);
 
     const coach::VoiceControl& control_;
-    const Clock& clock_;
+    Clock& clock_;
     std::vector<Line> lines_;
     int count_ = 0;
 };
@@ -164,49 +164,49 @@ class Lights {
 public:
     void take_status(const Json& card, double time, std::vector<CoachLine>& seen) {
         const Json& bubble = card["statusBubble"];
-        const bool goes_out = card["show"].as_bool() == false && (card["displayMode"] == "status_only" ||
-                                                                  (card.contains("statusBubble") && bubble.is_null()));
-        if (!goes_out && (card["show"].as_bool() == false || !bubble["tone"].is_text())) return;
-        until_ = goes_out ? 0 : time + card["displayDurationMs"].as_f64().value_or(8000) / 1000;
-        change(goes_out ? ""
-                        : fmt::format("{}: {} {}", text_of(bubble["tone"]), text_of(bubble["label"]),
-                                      text_of(bubble["short"])),
-               text_of(bubble["stateKey"]), time, seen);
+        const std::string_view tone = text_of(bubble["tone"]);
+        const bool is_end = card["show"].as_bool() == false;
+        if (is_end ? card["displayMode"] != "status_only" : tone.empty()) return;
+        std::string text = is_end ? "" : fmt::format("{}: {}", tone, text_of(bubble["label"]));
+        // As the page does, which lets him read it.
+        const double read_until = now_.empty() || now_.starts_with("go") ? time : since_ + 3;
+        if (text != now_ && tone != "danger" && time < read_until) {
+            until_ = std::max(is_end ? 0 : until_, read_until);
+            return;
+        }
+        until_ = is_end ? time : time + card["displayDurationMs"].as_f64().value_or(8000) / 1000;
+        change(std::move(text), text_of(bubble["stateKey"]), time, seen);
     }
     void look(double time, std::vector<CoachLine>& seen) {
-        if (until_ > 0 && time >= until_) {
-            until_ = 0;
-            change("", "", time, seen);
-        }
+        if (time >= until_) change("", "", time, seen);
     }
 
 private:
-    void change(const std::string& text, std::string_view about, double time, std::vector<CoachLine>& seen) {
+    void change(std::string text, std::string_view about, double time, std::vector<CoachLine>& seen) {
         if (text == now_) return;
-        if (!now_.empty()) seen[shown_].lasted = time - seen[shown_].time;
-        now_ = text;
-        if (text.empty()) return;
+        if (!now_.empty()) seen[shown_].lasted = time - since_;
+        now_ = std::move(text);
+        since_ = time;
+        if (now_.empty()) return;
         shown_ = seen.size();
-        seen.push_back({.time = time, .kind = CoachLine::Kind::status, .text = text, .about = std::string(about)});
+        seen.push_back({.time = time, .kind = CoachLine::Kind::status, .text = now_, .about = std::string(about)});
     }
 
-    std::string now_;
-    double until_ = 0;
+    std::string now_;  // empty while none is on
+    double since_ = 0, until_ = 0;
     std::size_t shown_ = 0;
 };
 
-Json settings_for(const Seat& seat, const Listening& how, const fs::path& authority) {
+Json settings_for(const Seat& seat, const fs::path& authority) {
     Json features = Json::object();
     for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"})
         features.set(role, Json::object({{"statusLights", true}}));
-    Json document = Json::object({{"authSession", Json::object({{"token", "t"}, {"user", "listener"}})},
-                                  {"clientLocale", seat.locale},
-                                  {"activeVisualConfig", Json::object({{"coachVoiceEnabled", true}})},
-                                  {"betaCoachFeatures", std::move(features)},
-                                  {"betaCoachFeaturesMigrations", Json::object({{"statusLights", true}})},
-                                  {"liveClientAuthority", authority.string()}});
-    if (!how.density.empty()) document.set("reminderDensity", how.density);
-    return document;
+    return Json::object({{"authSession", Json::object({{"token", "t"}, {"user", "listener"}})},
+                         {"clientLocale", seat.locale},
+                         {"activeVisualConfig", Json::object({{"coachVoiceEnabled", true}})},
+                         {"betaCoachFeatures", std::move(features)},
+                         {"betaCoachFeaturesMigrations", Json::object({{"statusLights", true}})},
+                         {"liveClientAuthority", authority.string()}});
 }
 
 class CoachedPlayer {
@@ -214,8 +214,7 @@ public:
     CoachedPlayer(const Seat& seat, const Listening& how) : seat_(seat), how_(how) {
         const fs::path authority = folder_.path() / "authority.pem";
         replace_file(authority, local_certificate().certificate).value();
-        settings_.emplace(folder_.path() / "settings.json",
-                          settings::SettingsDocument(settings_for(seat, how, authority)));
+        settings_.emplace(folder_.path() / "settings.json", settings::SettingsDocument(settings_for(seat, authority)));
         services_.emplace(bridge::ServiceContext{application_, bridge_, *settings_, tasks_});
         start_coach();
         begin_match();

@@ -27,9 +27,8 @@ struct CoachLine {
 std::string_view name_of(CoachLine::Kind kind);
 
 struct Listening {
-    bool sees_map = true;           // whether the minimap is read
-    double from = 0, until = 1e9;   // seconds of the game; from is when the program is started
-    std::string_view density = {};  // of reminders; empty: the usual one
+    bool sees_map = true;          // whether the minimap is read
+    double from = 0, until = 1e9;  // seconds of the game; from is when the program is started
 };
 
 // The whole coach beside one player of a finished match, on a clock that runs as fast as the machine can.

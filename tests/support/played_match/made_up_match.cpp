@@ -288,7 +288,7 @@ private:
             const auto& [minions, monsters, worth] = per_minute[role];
             player.minions += minions / 55;
             player.monsters += monsters / 55;
-            earn(player, (minions + monsters) * worth / 55 / (player.role() == 'S' ? 1 : 1));
+            earn(player, (minions + monsters) * worth / 55);
             const double xp = second < 180 ? 360 : second < 480 ? 470 : second < 900 ? 610 : 730;
             player.xp += xp / 55 * learns[role];
         }
@@ -304,19 +304,18 @@ private:
         if (has_returned || (plays && wants_home(player, second))) go_home(player, second);
     }
 
-    void grow(Player& player, int second) const {
+    void grow(Player& player, int second) {
         constexpr int needed[] = {0,    280,  660,  1140, 1720,  2400,  3180,  4060,  5040,
                                   6120, 7300, 8580, 9960, 11440, 13020, 14700, 16480, 18360};
         while (player.level < 18 && player.xp >= needed[player.level]) {
             ++player.level;
-            auto& self = const_cast<MatchMaker&>(*this);
             if (player.level > 1)
-                self.add_event(second, "LEVEL_UP", {{"participantId", player.id}, {"level", player.level}});
+                add_event(second, "LEVEL_UP", {{"participantId", player.id}, {"level", player.level}});
             if (static_cast<std::size_t>(player.level) > player.champion->abilities.size()) continue;
             const std::size_t slot =
                 std::string_view("QWER").find(player.champion->abilities[static_cast<std::size_t>(player.level - 1)]);
-            self.add_event(std::max(second, 12), "SKILL_LEVEL_UP",
-                           {{"participantId", player.id}, {"skillSlot", slot + 1}, {"levelUpType", "NORMAL"}});
+            add_event(std::max(second, 12), "SKILL_LEVEL_UP",
+                      {{"participantId", player.id}, {"skillSlot", slot + 1}, {"levelUpType", "NORMAL"}});
         }
     }
 

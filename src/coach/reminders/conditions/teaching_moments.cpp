@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/map_geometry.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/structures.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
@@ -203,6 +204,15 @@ private:
     const Json& jungler_;
 };
 
+// Then the player has a part in it, and nothing to trade for.
+bool is_at_lane_of(const Json& ally, const ConditionContext& context) {
+    constexpr double beside = 3000;
+    const auto at = map_point_of(context.reading("selfPosition"));
+    const auto position = resolve_player_lane(ally, context.pass.evidence, context.player.team);
+    const auto lane = position ? role_lane_word(*position) : std::nullopt;
+    return at && lane && lane_region_distance(*lane, *at).value_or(beside) < beside;
+}
+
 ConditionAnswer ally_ganked(const ConditionContext& context) {
     constexpr double told_for = 10;
     const Json* jungler = find_enemy_at("JUNGLE", context);
@@ -218,6 +228,7 @@ ConditionAnswer ally_ganked(const ConditionContext& context) {
         has_unknown |= truth == Truth::unknown;
         if (truth != Truth::yes) continue;
         const Json* victim = gank.victim_of(event);
+        if (is_at_lane_of(*victim, context)) continue;
         Json facts = Json::object({{"allyGanked", true}, {"victimKey", player_champion_key(*victim)}});
         append_nonempty(facts, "victim", text_of((*victim)["championName"]));
         if (const auto position = resolve_player_lane(*victim, context.pass.evidence, context.player.team)) {

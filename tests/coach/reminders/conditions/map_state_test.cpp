@@ -159,6 +159,9 @@ TEST_F(MapState, RecognisesAGank) {
     const ConditionAnswer found = answer(ganked);
     EXPECT_EQ(found.truth, Truth::yes);
     EXPECT_EQ(found.facts["lane"], Json("top"));
+    know("selfPosition", R"({"x": 2200, "y": 12600})");
+    EXPECT_EQ(truth(ganked), Truth::no) << "he is there himself";
+    know("selfPosition", R"({"x": 7700, "y": 4000})");
     match.game_time = 601;
     EXPECT_EQ(truth(ganked), Truth::no);
     match.happens(R"({"EventName": "ChampionKill", "EventTime": 600, "VictimName": "P0", "KillerName": "P5",

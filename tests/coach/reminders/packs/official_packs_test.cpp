@@ -46,11 +46,11 @@ enemy-jungler-watch@2 5
 objective-prep@2 4
 enemy-key-items@1 5
 anti-throw@1 1
-official-top-general@1 15
-official-jungle-general@1 20
-official-mid-general@1 15
-official-adc-general@1 14
-official-support-general@1 12
+official-top-general@1 16
+official-jungle-general@1 21
+official-mid-general@1 16
+official-adc-general@1 15
+official-support-general@1 13
 )");
     const Json& support = official_pack(official_reminder_packs(), "official-support-general")["locales"]["en-US"];
     EXPECT_EQ(support["name"], "Support Core");
