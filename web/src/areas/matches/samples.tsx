@@ -118,7 +118,7 @@ const marked = [
 const reminders = { library: { decks: [], looseRules: [{ id: "ward-river", text: "Ward the river before the dragon" }] }, session: { entries: [] } };
 const recorded = {
     ...open,
-    coach_voice_control: ({ payload: { op } }: { payload: { op: string } }) => (op === "reminder_library" ? reminders : []),
+    coach_voice_control: ({ payload: { op } }: { payload: { op: string } }) => op === "reminder_library" ? reminders : op === "reminder_moments" ? null : [],
     player_inspector_get_local_matches: page(),
     postgame_get_recorded_matches: { matches: marked },
     client_live_get_history: {
