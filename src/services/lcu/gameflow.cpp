@@ -91,7 +91,8 @@ bool clear_stale_champ_select_on_transition(ClientLink& link, bool has_champ_sel
     if (!has_champ_select || old_phase == phase) return false;
     const auto is_of_match = [](GamePhase one) { return is_drafting_or_playing(one) || is_match_over(one); };
     const bool leaves_draft = is_of_match(phase) && phase != GamePhase::champ_select;
-    if (!leaves_draft && !(is_of_match(old_phase) && is_before_draft(phase))) return false;
+    const bool leaves_match = is_of_match(old_phase) && phase != GamePhase::unknown && is_before_draft(phase);
+    if (!leaves_draft && !leaves_match) return false;
     clear_stale_champ_select(link, "gameflow_phase_transition");
     reset_champ_select_miss_count(link.bridge);
     return true;

@@ -216,7 +216,7 @@ TEST(RuntimeCatalog, TakesWhatTheClientHas) {
               R"({"gameVersion":true,"localChallengeSummary":false,"queues":false})");
 
     client.answer("/lol-end-of-game/v1/gameclient-eog-stats-block", R"({"gameId":7002})");
-    maybe_capture_end_of_game(client.link, GamePhase::end_of_game);
+    maybe_capture_end_of_game(client.link, GamePhase::in_progress);
     client.news();
     EXPECT_TRUE(client.bridge.inner.lock()->end_of_game_stats.is_null());
     maybe_capture_end_of_game(client.link, GamePhase::end_of_game);
