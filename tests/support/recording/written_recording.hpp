@@ -3,6 +3,7 @@
 #include <string_view>
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/text.hpp"
 #include "platform/recorder/messages.hpp"
 #include "platform/recorder/mp4_validation.hpp"
 #include "services/recording/documents/compact_sample.hpp"
