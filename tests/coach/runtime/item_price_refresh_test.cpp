@@ -54,7 +54,8 @@ struct Pricing : RunningCoach {
             return fmt::format("GET {}{}", lcu::lcu_base_url(client), path);
         };
         Json items = Json::array();
-        for (const auto& [id, price] : catalogue()["prices"].members())
+        const Json known = catalogue();
+        for (const auto& [id, price] : known["prices"].members())
             items.push(Json::object({{"id", *parse_i64(id)}, {"price", 0}, {"priceTotal", price}}));
         http.answer(address("/lol-game-data/assets/v1/items.json"), items);
         http.answer(address(lcu::resource::game_version), Json(version));
