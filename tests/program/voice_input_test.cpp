@@ -201,7 +201,7 @@ TEST_F(VoiceInput, AnswersWhatThePlayerAsks) {
     sound.end(voice);
     display.release_key('v');
     program.wait_until("overlay-main", "document.body.innerText.includes('When is the next dragon?')");
-    program.wait_until("overlay-main", "document.body.innerText.includes('dragon in 50 seconds')");
+    program.wait_until("overlay-main", "document.body.innerText.includes('Dragon in 50 seconds')");
     EXPECT_EQ(backend.times_seen("POST /api/coach/live-question"), 1);
     const fs::path log = profile.data_folder() / "logs" / "tarnivel.log";
     EXPECT_TRUE(eventually([&] {

@@ -30,6 +30,8 @@ const { now } = Date;
 const { setTimeout: inTime, setInterval: eachTime } = window;
 const begin = now();
 Date.now = () => begin + speed * (now() - begin);
+const steady = performance.now.bind(performance), steadyBegin = steady();
+performance.now = () => steadyBegin + speed * (steady() - steadyBegin);
 Object.assign(window, {
     setTimeout: (work: () => void, ms = 0) => inTime(work, ms / speed),
     setInterval: (work: () => void, ms = 0) => eachTime(work, ms / speed),

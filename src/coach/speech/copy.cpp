@@ -8,7 +8,6 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/game/roles.hpp"
-#include "coach/context/runtime_mechanics.hpp"
 
 namespace tarnivel::coach {
 
@@ -158,9 +157,7 @@ std::string ward_notice_speech_text(const Json& notice, bool english) {
 
 std::string equipment_notice_speech_text(const Json& notice, bool english) {
     const std::string_view locale = locale_for(english), role = text_of(notice["targetRole"]);
-    // The notice has the Chinese name.
-    const auto name = english ? item_catalogue_entry(notice["itemId"].as_u64().value_or(0))["nameEn"].as_text()
-                              : notice["itemName"].as_text();
+    const auto name = notice[english ? "itemNameEn" : "itemName"].as_text();
     return native_text(locale, "notice.equipment",
                        fmt::arg("enemy", native_text(locale, text_of_role("notice.enemy", role))),
                        fmt::arg("item", name.value_or(native_text(locale, "notice.some_item"))));

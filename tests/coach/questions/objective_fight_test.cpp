@@ -24,7 +24,7 @@ TEST_F(ObjectiveFights, AreJudgedByTheScoreboardWhereNobodyIsSeen) {
     EXPECT_EQ(answer.voice_line(), "Can contest. Neither team's positions are visible.");
     EXPECT_EQ(answer.evidence["scoreboardThroughFinish"], parsed(R"({"allies": 5, "enemies": 2, "complete": true})"));
     EXPECT_EQ(answer.unknowns.back(), "objective_attack_observation_unavailable");
-    EXPECT_EQ(ask("dragon", "zh-CN").voice_line(), "这条龙能接，人齐了快打，你们能来的人更多。");
+    EXPECT_EQ(ask("dragon", "zh-CN").voice_line(), "这条龙能接，人齐了快打，别追人，你们能来的人更多。");
 }
 
 // Without the map, nobody's arrival is known; that doesn't make the enemies' items better.

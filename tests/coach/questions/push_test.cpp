@@ -51,8 +51,9 @@ TEST_F(Pushes, CountWhoIsAway) {
 }
 
 TEST_F(Pushes, SayWhyAWaveIsNotSeen) {
+    set(5, R"({"championName": "Ornn", "rawChampionName": "game_character_displayname_Ornn"})");  // neither stronger
     at(350);
-    for (const char* champion : {"darius", "leesin", "syndra", "caitlyn", "nautilus"})
+    for (const char* champion : {"ornn", "leesin", "syndra", "caitlyn", "nautilus"})
         context.sightings.enemies[champion] = {context.game_time - 1, {7000, 8000}, "mid"};
     const LiveAnswer answer = ask("top");
     EXPECT_EQ(answer.voice_line(), "Cannot judge. The wave is not visible.");

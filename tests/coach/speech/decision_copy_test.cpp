@@ -94,7 +94,8 @@ TEST(VoiceCopy, KnowsItsLinesInBothLanguages) {
                   lookup_copy_text(fmt::format("resource:{}", objective), "en-US"));
     EXPECT_EQ(equipment_notice_speech_text(Json::object({{"targetRole", "ADC"}}), false),
               "对面AD新出了「一件关键装备」。");
-    const Json notice = Json::object({{"targetRole", "MID"}, {"itemId", 3157}, {"itemName", "中娅沙漏"}});
+    const Json notice =
+        Json::object({{"targetRole", "MID"}, {"itemName", "中娅沙漏"}, {"itemNameEn", "Zhonya's Hourglass"}});
     EXPECT_EQ(equipment_notice_speech_text(notice, false), "对面中单新出了「中娅沙漏」。");
     EXPECT_EQ(equipment_notice_speech_text(notice, true), "The enemy mid laner just bought Zhonya's Hourglass.");
     EXPECT_EQ(equipment_notice_speech_text({}, true), "An enemy just bought a key item.");

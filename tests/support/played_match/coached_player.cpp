@@ -347,7 +347,8 @@ private:
     }
 
     void take_news(double time) {
-        for (const auto& [channel, value] : std::exchange(*news_.lock(), {})) {
+        const auto news = std::exchange(*news_.lock(), {});
+        for (const auto& [channel, value] : news) {
             if (channel == "reminder-light-update") {
                 if (value["clear"].as_bool() != true)
                     told_.push_back({.time = time,

@@ -14,4 +14,4 @@ export const machineTime = (steady: number) => Date.now() + steady - steadyNow()
 
 /** What the program has just said of something that ends, with its end by the steady clock. */
 export const withSteadyEnd = <T extends { expiresAtMs?: number }>(told: T): T =>
-    told.expiresAtMs === undefined ? told : { ...told, expiresAtMs: steadyTime(told.expiresAtMs) };
+    told?.expiresAtMs === undefined ? told : { ...told, expiresAtMs: steadyTime(told.expiresAtMs) };
