@@ -95,7 +95,8 @@ void on_overlay_geometry_event(const bridge::ServiceContext& context, const WebW
 
 bool remember_mayhem_main_rect(const bridge::BridgeState& state, WindowMemoryStore& memories, const LogicalRect& rect) {
     return !state.area<OverlayState>().lock()->overlay_collapsed &&
-           remember_place_on_game(state, memories, overlay_memory_key(main_overlay, GamePhase::in_progress, true), rect);
+           remember_place_on_game(state, memories, overlay_memory_key(main_overlay, GamePhase::in_progress, true),
+                                  rect);
 }
 
 bool remember_place_on_game(const bridge::BridgeState& state, WindowMemoryStore& memories, std::string_view key,
