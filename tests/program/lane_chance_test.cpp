@@ -45,7 +45,7 @@ struct LaneChance : testing::Test {
             const std::string text = card["show"].as_bool() == false
                                          ? "gone"
                                          : fmt::format("{} {}", text_of(bubble["tone"]), text_of(bubble["label"]));
-            if (!one_of(text, others)) return {text, game_time};
+            if (text != " " && !one_of(text, others)) return {text, game_time};  // others have something to tell, too
         }
     }
 

@@ -153,7 +153,7 @@ TEST_F(Reviews, WithoutAServiceSayWhatTheProgramKnowsItself) {
         wait_for_card(program, says("Postgame recap unavailable"));
         wait_for_card(program, click(".card footer .button"));
         program.wait_until("main", says("You died to"));
-        program.wait_until("main", says("The recording: this match wasn't recorded"));
+        program.wait_until("main", says("The video: only what happened each minute was recorded"));
         program.wait_until("main", click(".review-buttons .button"));
         program.wait_until("main", says("No service reviews matches right now"));
     }
