@@ -143,6 +143,7 @@ TEST_F(MainPage, FindsSettingsOfAllGroupsInBothLanguagesAndComesBackToThePageBef
 
 TEST_F(MainPage, TheKeyboardGoesOnWhereThePlayerIs) {
     const Json found = look(R"(
+        if (!document.hasFocus()) return finish("no keyboard");
         const followed = [];
         const follow = async (address, reaches) => {
             await until(() => link(address));
@@ -159,6 +160,8 @@ TEST_F(MainPage, TheKeyboardGoesOnWhereThePlayerIs) {
         history.back();
         await until(() => find("[type=search]") && document.activeElement.textContent === group.textContent);
         finish(followed);)");
+    if (found == Json("no keyboard"))
+        GTEST_SKIP() << "the engine tells a page of its focus only where the window has it";
     EXPECT_EQ(found, Json::array({"/settings", "/matches"})) << found.to_text();
 }
 
