@@ -6,6 +6,7 @@
 #include "base/game/combat_values.hpp"
 #include "base/game/lane_paths.hpp"
 #include "coach/facts/item_prices.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::test {
 
@@ -14,7 +15,7 @@ namespace {
 std::string_view key_of(const OfficialPlayer& player) { return champion_key_by_id(player.champion).value_or("Ahri"); }
 std::string riot_id(const OfficialPlayer& player) { return player.name + "#EUW"; }
 
-Json items_of(const OfficialMatch::Standing& standing) {
+Json items_of(const OfficialMatch::Standing& standing, std::string_view locale) {
     constexpr std::int64_t trinkets[] = {3340, 3363, 3364};
     constexpr int trinket_slot = 6;
     const auto& prices = coach::embedded_item_price_catalog();
@@ -28,15 +29,17 @@ Json items_of(const OfficialMatch::Standing& standing) {
         constexpr std::int64_t consumables[] = {2003, 2031, 2055, 2138, 2139, 2140};
         const bool is_consumable = std::ranges::find(consumables, id) != std::end(consumables);
         for (int n = 0; n < (is_consumable ? 1 : count); ++n)
-            items.push(Json::object({{"canUse", is_trinket || is_consumable},
-                                     {"consumable", is_consumable},
-                                     {"count", is_consumable ? count : 1},
-                                     {"displayName", std::to_string(id)},
-                                     {"itemID", id},
-                                     {"price", price},
-                                     {"rawDescription", fmt::format("GeneratedTip_Item_{}_Description", id)},
-                                     {"rawDisplayName", fmt::format("Item_{}_Name", id)},
-                                     {"slot", is_trinket ? trinket_slot : slot++}}));
+            items.push(Json::object(
+                {{"canUse", is_trinket || is_consumable},
+                 {"consumable", is_consumable},
+                 {"count", is_consumable ? count : 1},
+                 {"displayName", coach::item_display_name(static_cast<std::uint64_t>(id), locale == "en-US")
+                                     .value_or(std::to_string(id))},
+                 {"itemID", id},
+                 {"price", price},
+                 {"rawDescription", fmt::format("GeneratedTip_Item_{}_Description", id)},
+                 {"rawDisplayName", fmt::format("Item_{}_Name", id)},
+                 {"slot", is_trinket ? trinket_slot : slot++}}));
     }
     return items;
 }
@@ -61,7 +64,7 @@ Json player_told(const Seat& seat, const OfficialPlayer& player, double time) {
         {{"championName", champion_localized_name(player.champion, seat.locale).value_or(key)},
          {"isBot", false},
          {"isDead", respawns_in > 0},
-         {"items", items_of(standing)},
+         {"items", items_of(standing, seat.locale)},
          {"level", standing.level},
          {"position", player.position},
          {"rawChampionName", fmt::format("game_character_displayname_{}", key)},
