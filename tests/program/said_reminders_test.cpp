@@ -99,7 +99,7 @@ TEST_F(SaidReminders, AreReadWithoutTheServiceToo) {
     EXPECT_EQ(rule["conditions"], parsed(R"([{"kind": "stat", "metric": "level", "compare": "gte", "value": 6,
                                               "team": "my", "position": "self"}])"));
     say("今天天气不错");
-    wait_for_text("在线服务没能帮上忙");
+    wait_for_text("在线服务也没能帮上忙");
     press("自己写");
     program->wait_until("main", "document.querySelector('.reminder-words textarea')?.value === '今天天气不错'");
 }
