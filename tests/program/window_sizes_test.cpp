@@ -19,7 +19,8 @@ struct Screen {
 };
 struct WindowSizes : testing::TestWithParam<Screen> {
     static int width_of(std::string_view title) {
-        for (const DesktopWindow& found : list_windows().value())
+        const std::vector<DesktopWindow> windows = list_windows().value();
+        for (const DesktopWindow& found : windows)
             if (found.title == title) return found.bounds.width;
         return 0;
     }
@@ -36,7 +37,8 @@ TEST_P(WindowSizes, FitTheirPages) {
     StartedProgram program(profile, display, {.environment = {{"GDK_DPI_SCALE", screen.text_scale}}});
     program.wait_for_main_window();
     EXPECT_TRUE(eventually([&] {
-        return program.evaluate("main", "[innerWidth, innerHeight]") == Json::array({1440, 900});
+        // A scale such as 1.2 may cost the page a part of its last pixel.
+        return program.evaluate("main", "innerWidth === 1440 && [899, 900].includes(innerHeight)") == Json(true);
     })) << program.evaluate("main", "[innerWidth, innerHeight]").to_text();
     EXPECT_EQ(width_of("Tarnivel"), screen.main_width);
 
