@@ -11,13 +11,13 @@ namespace tarnivel {
 
 // "PHRASE, PHRASE: TEXT", with what joins them where it isn't "and"; "none" for what isn't understood
 inline std::string reminder_reading(std::string_view said, std::string_view mode = "settings") {
-    const auto read = read_reminder(Json::object({{"text", said}, {"mode", mode}}));
-    if (!read || !std::as_const(*read)["spec"].is_object()) return "none";
-    const Json& reading = std::as_const(*read)["spec"];
+    const Json answer = read_reminder(Json::object({{"text", said}, {"mode", mode}})).value_or(Json());
+    const Json& reminder = answer["spec"];
+    if (!reminder.is_object()) return "none";
     std::vector<std::string> phrases;
-    for (const Json& phrase : reading["conditions"].items()) phrases.emplace_back(*phrase.as_text());
-    return fmt::format("{}: {}", join(phrases, reading["operator"] == Json("or") ? " or " : ", "),
-                       *reading["text"].as_text());
+    for (const Json& phrase : reminder["conditions"].items()) phrases.emplace_back(*phrase.as_text());
+    return fmt::format("{}: {}", join(phrases, reminder["operator"] == Json("or") ? " or " : ", "),
+                       *reminder["text"].as_text());
 }
 
 // "FAMILY OBJECT", where p5 to p9 are the enemies from the top lane to the support; "none" for no question. The player
