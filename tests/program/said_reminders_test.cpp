@@ -59,10 +59,10 @@ struct SaidReminders : CoachedMatch {
         result.set("spec", control("overlay-main", "reminders_parse_ask", result.to_text()));
         return control("overlay-main", "reminders_parse_preview", result.to_text());
     }
-    void understand(std::string_view spec, std::string_view changes = "{}") {
+    void understand(std::string_view reminder, std::string_view changes = "{}") {
         backend.answer(reading, changed(Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
                                                       {"kind", "composed"},
-                                                      {"spec", parsed(spec)}}),
+                                                      {"spec", parsed(reminder)}}),
                                         changes));
     }
 

@@ -239,16 +239,16 @@ std::optional<Json> read_reminder(const Json& question) {
     const bool is_open = !conditions.missing.empty();
     // Who plays can't be asked for a number.
     if (is_open && text_of(question["mode"]) == "in_game") return {};
-    Json spec = Json::object({{"conditions", std::move(conditions.phrases)},
-                              {"operator", conditions.joined},
-                              {"text", capitalized(said_in(reading->action))},
-                              {"sessionOnly", settings.is_for_match}});
-    if (settings.cooldown) spec.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
-    if (settings.delay) spec.set("delay", static_cast<std::uint64_t>(*settings.delay));
-    if (settings.is_for_once) spec.set("maxPerGame", 1);
+    Json reminder = Json::object({{"conditions", std::move(conditions.phrases)},
+                                  {"operator", conditions.joined},
+                                  {"text", capitalized(said_in(reading->action))},
+                                  {"sessionOnly", settings.is_for_match}});
+    if (settings.cooldown) reminder.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
+    if (settings.delay) reminder.set("delay", static_cast<std::uint64_t>(*settings.delay));
+    if (settings.is_for_once) reminder.set("maxPerGame", 1);
     Json answer = Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
                                 {"kind", is_open ? "clarify" : "composed"},
-                                {"spec", std::move(spec)}});
+                                {"spec", std::move(reminder)}});
     if (is_open) answer.set("missing", std::move(conditions.missing));
     return answer;
 }

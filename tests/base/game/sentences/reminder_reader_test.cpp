@@ -25,13 +25,13 @@ TEST(ReminderReader, SaysWhatNobodyCanKnow) {
 }
 
 TEST(ReminderReader, TakesSettingsApart) {
-    const auto spec = [](std::string_view said) {
+    const auto reminder_of = [](std::string_view said) {
         return read_reminder(Json::object({{"text", said}})).value_or(Json()).member("spec");
     };
-    Json read = spec("我到六级提醒我检查位置；冷却两分钟，延迟5秒");
+    Json read = reminder_of("我到六级提醒我检查位置；冷却两分钟，延迟5秒");
     EXPECT_EQ(read, parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "检查位置", "cooldown": 120,
                                "delay": 5, "sessionOnly": false})"));
-    read = spec("remind me to ward at level 6, only once, just this game");
+    read = reminder_of("remind me to ward at level 6, only once, just this game");
     EXPECT_EQ(read, parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "Ward", "maxPerGame": 1,
                                "sessionOnly": true})"));
 }
