@@ -60,6 +60,10 @@ add_dependencies(program_tests tarnivel_service)
 add_executable(hear_coach ${CMAKE_SOURCE_DIR}/tests/support/played_match/main.cpp)
 target_precompile_headers(hear_coach REUSE_FROM tn_headers)
 target_link_libraries(hear_coach PRIVATE tn_played_match_support)
+# And what the program understands of sentences in a file.
+add_executable(read_sentences ${CMAKE_SOURCE_DIR}/tests/support/read_sentences/main.cpp)
+target_precompile_headers(read_sentences REUSE_FROM tn_headers)
+target_link_libraries(read_sentences PRIVATE tn_test_support tn_coach_reminders)
 
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
 # the last two nothing.

@@ -1,0 +1,84 @@
+#include <fstream>
+#include "base/core/json_fields.hpp"
+#include "coach/reminders/authoring/authoring_turn.hpp"
+#include "support/sentences.hpp"
+
+// For people: what the program understands of sentences, one a line, and whether that is what they mean
+namespace tarnivel {
+namespace {
+
+struct Understood {
+    std::string meaning;  // as in the tables of sentences
+    std::string told;     // what the player gets to read about it
+    bool is_settled = false;
+};
+
+Understood understand_question(std::string_view said) {
+    const std::string plan = question_plan(said);
+    return {plan, "", plan != "none"};
+}
+
+// As an editor does it that has no service: it may show a preview, or ask back.
+Understood understand_reminder(std::string_view said) {
+    coach::AuthoringState state;
+    const auto ask = [&](const Json& request) {
+        const coach::AuthoringTurn turn{.request = request,
+                                        .session_key = "1:1",
+                                        .rules = std::make_shared<const Json>(Json::array()),
+                                        .now_ms = 1'000'000};
+        return run_reminder_authoring(state, turn, [](const auto&) -> Result<> { return {}; }).value();
+    };
+    const Json begun = ask(Json::object({{"op", "reminders_parse_begin"}, {"text", said}}));
+    const Json reply =
+        ask(Json::object({{"op", "reminders_parse_preview"}, {"ticket", begun["ticket"]}, {"parseFailed", true}}));
+    std::string told = fmt::format("{} {}", text_of(reply["kind"]), text_of(reply["message"]));
+    for (const Json& choice : reply["choices"].items()) told += fmt::format(" [{}]", text_of(choice["label"]));
+    for (const Json& number : reply["missing"].items()) told += fmt::format(" [{}?]", text_of(number["unit"]));
+    return {reminder_reading(said), std::move(told), text_of(reply["kind"]) == "preview"};
+}
+
+// "我阵亡: 看小地图" without what it says
+std::string_view without_text(std::string_view meaning) { return meaning.substr(0, meaning.find(": ")); }
+
+int read_file(std::istream& sentences, Understood (*understand)(std::string_view said)) {
+    int right = 0, worded = 0, open = 0, wrong = 0;
+    for (std::string line; std::getline(sentences, line);) {
+        const auto parts = split(line, '|');
+        const std::string_view said = trim(parts[0]), meant = parts.size() > 1 ? trim(parts[1]) : "";
+        if (said.empty() || said.starts_with('#')) continue;
+        const auto [meaning, told, is_settled] = understand(said);
+        const char* verdict = "WRONG";
+        if (meaning == meant && (is_settled || meant == "none")) {
+            ++right;
+            continue;
+        }
+        if (without_text(meaning) == without_text(meant)) {
+            verdict = is_settled ? "worded" : "asked";
+            ++(is_settled ? worded : open);
+        } else if (is_settled) {
+            ++wrong;
+        } else {
+            verdict = "open";
+            ++open;
+        }
+        fmt::print("{:<7} {}\n        is  {}\n        not {}\n        {}\n", verdict, said, meaning, meant, told);
+    }
+    fmt::print("{} right, {} worded otherwise, {} open, {} wrong\n", right, worded, open, wrong);
+    return wrong > 0 ? 1 : 0;
+}
+
+}
+}
+
+int main(int count, char** arguments) {
+    using namespace tarnivel;
+    const std::string_view kind = count == 3 ? arguments[1] : "";
+    std::ifstream sentences(count == 3 ? arguments[2] : "");
+    if (!sentences || !one_of(kind, {"reminders", "questions"})) {
+        std::fputs("usage: read_sentences reminders|questions FILE\n"
+                   "A line is SENTENCE | MEANING, as in the tables of tests/base/game/sentences\n",
+                   stderr);
+        return 2;
+    }
+    return read_file(sentences, kind == "questions" ? understand_question : understand_reminder);
+}
