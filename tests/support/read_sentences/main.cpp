@@ -75,9 +75,10 @@ int main(int count, char** arguments) {
     const std::string_view kind = count == 3 ? arguments[1] : "";
     std::ifstream sentences(count == 3 ? arguments[2] : "");
     if (!sentences || !one_of(kind, {"reminders", "questions"})) {
-        std::fputs("usage: read_sentences reminders|questions FILE\n"
-                   "A line is SENTENCE | MEANING, as in the tables of tests/base/game/sentences\n",
-                   stderr);
+        std::fputs(
+            "usage: read_sentences reminders|questions FILE\n"
+            "A line is SENTENCE | MEANING, as in the tables of tests/base/game/sentences\n",
+            stderr);
         return 2;
     }
     return read_file(sentences, kind == "questions" ? understand_question : understand_reminder);
