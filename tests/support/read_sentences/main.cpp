@@ -34,14 +34,16 @@ Understood understand_reminder(std::string_view said) {
     std::string told = fmt::format("{} {}", text_of(reply["kind"]), text_of(reply["message"]));
     for (const Json& choice : reply["choices"].items()) told += fmt::format(" [{}]", text_of(choice["label"]));
     for (const Json& number : reply["missing"].items()) told += fmt::format(" [{}?]", text_of(number["unit"]));
-    return {reminder_reading(said), std::move(told), text_of(reply["kind"]) == "preview"};
+    const bool is_settled = text_of(reply["kind"]) == "preview";
+    if (is_settled) told = reply["preview"]["rule"]["conditions"].to_text();
+    return {reminder_reading(said), std::move(told), is_settled};
 }
 
 // "我阵亡: 看小地图" without what it says
 std::string_view without_text(std::string_view meaning) { return meaning.substr(0, meaning.find(": ")); }
 
 int read_file(std::istream& sentences, Understood (*understand)(std::string_view said)) {
-    int right = 0, worded = 0, open = 0, wrong = 0;
+    int right = 0, worded = 0, asked = 0, open = 0, wrong = 0;
     for (std::string line; std::getline(sentences, line);) {
         const auto parts = split(line, '|');
         const std::string_view said = trim(parts[0]), meant = parts.size() > 1 ? trim(parts[1]) : "";
@@ -53,8 +55,13 @@ int read_file(std::istream& sentences, Understood (*understand)(std::string_view
             continue;
         }
         if (without_text(meaning) == without_text(meant)) {
-            verdict = is_settled ? "worded" : "asked";
-            ++(is_settled ? worded : open);
+            if (!is_settled) {
+                fmt::print("asked   {} ({}): {}\n", said, meaning, told);
+                ++asked;
+                continue;
+            }
+            verdict = "worded";
+            ++worded;
         } else if (is_settled) {
             ++wrong;
         } else {
@@ -63,7 +70,7 @@ int read_file(std::istream& sentences, Understood (*understand)(std::string_view
         }
         fmt::print("{:<7} {}\n        is  {}\n        not {}\n        {}\n", verdict, said, meaning, meant, told);
     }
-    fmt::print("{} right, {} worded otherwise, {} open, {} wrong\n", right, worded, open, wrong);
+    fmt::print("{} right, {} worded otherwise, {} asked back, {} open, {} wrong\n", right, worded, asked, open, wrong);
     return wrong > 0 ? 1 : 0;
 }
 

@@ -11,6 +11,14 @@ bool starts_with(std::span<const Piece> pieces, const std::vector<std::string>& 
     return keys.size() <= pieces.size() && std::ranges::equal(pieces.first(keys.size()), keys, {}, &Piece::key);
 }
 
+// Many short words differ in one letter, few in the order of theirs.
+constexpr std::size_t shortest_slip = 4;
+bool may_be_meant(std::string_view word, std::string_view typed) {
+    const std::size_t shorter = std::min(word.size(), typed.size());
+    return shorter >= shortest_slip && word.front() == typed.front() && is_one_slip_away(word, typed) &&
+           (shorter > shortest_slip || std::ranges::is_permutation(word, typed));
+}
+
 }
 
 void Lexicon::add(const Json& table) {
@@ -25,7 +33,8 @@ void Lexicon::add(std::string_view word, const Meaning& meaning) {
     if (keys.empty()) return;
     auto& entries = by_first_key_[keys.front()];
     auto entry = std::ranges::find(entries, keys, &Entry::keys);
-    if (entry == entries.end()) entry = entries.insert(entry, {std::move(keys), ascii_lower(word), {}});
+    if (entry == entries.end()) entry = entries.insert(entry, {std::move(keys), {}, {}});
+    entry->written.push_back(ascii_lower(word));
     entry->meanings.push_back(meaning);
 }
 
@@ -40,15 +49,13 @@ const Lexicon::Entry* Lexicon::longest(std::span<const Piece> pieces) const {
 }
 
 const Lexicon::Entry* Lexicon::mistyped(const Piece& piece) const {
-    constexpr std::size_t shortest = 5;
     const std::string typed = ascii_lower(piece.text);
-    if (!piece.is_word || typed.size() < shortest) return nullptr;
+    if (!piece.is_word || typed.size() < shortest_slip) return nullptr;
     const Entry* found = nullptr;
     for (const auto& [key, entries] : by_first_key_)
         for (const Entry& entry : entries) {
-            if (entry.keys.size() > 1 || entry.written.size() < shortest || entry.written.front() != typed.front() ||
-                !is_one_slip_away(entry.written, typed))
-                continue;
+            const auto is_meant = [&](std::string_view word) { return may_be_meant(word, typed); };
+            if (entry.keys.size() > 1 || std::ranges::none_of(entry.written, is_meant)) continue;
             if (found && found->keys != entry.keys) return nullptr;
             found = &entry;
         }

@@ -22,7 +22,7 @@ public:
 
     struct Entry {
         std::vector<std::string> keys;
-        std::string written;
+        std::vector<std::string> written;  // "minute" and "minutes" have the same keys
         std::vector<Meaning> meanings;
     };
     const Entry* longest(std::span<const Piece> pieces) const;

@@ -15,15 +15,17 @@ const Json& table() {
 }
 
 struct Form {
-    std::vector<Slot> says, may;
+    std::vector<Slot> says, may, unless;
     const Json& entry;
+    bool is_only_joined = false;  // makes sense beside another one
 };
 
 const std::vector<Form>& forms() {
     static const auto all = [] {
         std::vector<Form> read;
         for (const Json& entry : table()["conditions"].items())
-            read.push_back({read_slots(entry["says"]), read_slots(entry["may"]), entry});
+            read.push_back({read_slots(entry["says"]), read_slots(entry["may"]), read_slots(entry["unless"]), entry,
+                            entry["joined"].as_bool() == true});
         return read;
     }();
     return all;
@@ -47,7 +49,7 @@ class Fit {
 public:
     Fit(const Form& form, std::span<const Word> words) : form_(form), words_(words), taken_(words.size()) {}
 
-    bool succeeds() { return place(0) && fill_up(); }
+    bool succeeds() { return !is_ruled_out() && place(0) && fill_up(); }
     std::size_t idle_words() const { return idle_; }
 
     std::string phrase() const {
@@ -58,6 +60,12 @@ public:
     }
 
 private:
+    bool is_ruled_out() const {
+        return std::ranges::any_of(form_.unless, [&](const Slot& slot) {
+            return std::ranges::any_of(words_, [&](const Word& word) { return slot.in(word) != nullptr; });
+        });
+    }
+
     bool place(std::size_t slot) {
         if (slot == form_.says.size()) return true;
         for (std::size_t i = 0; i < words_.size(); ++i) {
@@ -119,11 +127,13 @@ void leave_open(Conditions& conditions, std::string& phrase, std::string_view op
 }
 
 // The form in which the most words have their part; of equals the first, which is the narrower one
-bool add_condition(Conditions& conditions, std::span<const Word> words) {
+enum class Company { alone, others };
+bool add_condition(Conditions& conditions, std::span<const Word> words, Company company = Company::others) {
     std::optional<std::string> phrase;
     std::size_t least_idle = 0;
     const Form* best = nullptr;
     for (const Form& form : forms()) {
+        if (form.is_only_joined && company == Company::alone) continue;
         Fit fit(form, words);
         if (!fit.succeeds() || (best && fit.idle_words() >= least_idle)) continue;
         best = &form;
@@ -146,6 +156,14 @@ const Word* person_in(std::span<const Word> words) {
     return found == words.end() ? nullptr : &*found;
 }
 
+// "A minute before drake or herald": what was said of the one goes for the other.
+Sentence with_other(Sentence part, const Word& other, std::string_view kind) {
+    const auto replaced = std::ranges::find_if(part, [&](const Word& word) { return word.as(kind); });
+    if (!other.as(kind) || replaced == part.end()) return {};
+    *replaced = other;
+    return part;
+}
+
 // Adds one of several that are joined. What they share is said once: whom they are about in the first ("their jungler
 // dies or respawns"), what happens in the last ("mid or top goes missing").
 bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::size_t place) {
@@ -157,6 +175,9 @@ bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::s
         if (add_condition(conditions, about_him)) return true;
     }
     if (add_condition(conditions, part)) return true;
+    if (place > 0 && part.size() == 1)
+        for (const char* kind : {"objective", "person"})
+            if (add_condition(conditions, with_other(parts[place - 1], part.front(), kind))) return true;
     if (place + 1 == parts.size()) return false;
     const Sentence& last = parts.back();
     for (std::size_t from = 1; from < last.size(); ++from) {
@@ -167,11 +188,27 @@ bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::s
     return false;
 }
 
+// "Every 2 minutes after 20 minutes", "我六级对位没闪": a time or number alone may belong to the other half.
+std::optional<Conditions> read_two(std::span<const Word> words) {
+    const bool repeats = std::ranges::any_of(words, [](const Word& word) { return word.as("every"); });
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        const Word& next = words[at];
+        const bool is_set_off = repeats && (next.as("every") || next.as("when") || next.as("before"));
+        const auto first = words.first(at), second = words.subspan(next.as("when") ? at + 1 : at);
+        if (!is_set_off && !next.as("when") && (first.size() < 2 || second.size() < 2)) continue;
+        Conditions both;
+        both.is_guess = !is_set_off;
+        if (add_condition(both, first) && add_condition(both, second) && !both.needs_sign && both.refusal.empty())
+            return both;
+    }
+    return {};
+}
+
 }
 
 std::optional<Conditions> read_conditions(std::span<const Word> words) {
     Conditions whole;
-    if (add_condition(whole, words)) return whole;
+    if (add_condition(whole, words, Company::alone)) return whole;
     for (const char* joined : {"and", "or"}) {
         std::vector<Sentence> parts(1);
         for (const Word& word : words) {
@@ -187,15 +224,7 @@ std::optional<Conditions> read_conditions(std::span<const Word> words) {
         while (read < parts.size() && add_part(all, parts, read)) ++read;
         if (parts.size() > 1 && read == parts.size()) return all;
     }
-    // "Every 2 minutes after 20 minutes"
-    for (std::size_t at = 1; at < words.size(); ++at) {
-        if (!words[at].as("every") && !words[at].as("when")) continue;
-        Conditions both;
-        const std::size_t next = words[at].as("every") ? at : at + 1;
-        if (add_condition(both, words.first(at)) && add_condition(both, words.subspan(next)) && !both.needs_sign)
-            return both;
-    }
-    return {};
+    return read_two(words);
 }
 
 }

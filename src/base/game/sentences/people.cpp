@@ -23,7 +23,8 @@ std::string name_of(const Word& word) {
         return fmt::format("「{}」", text_of(names["zh-CN"]));
     }
     if (const Meaning* role = word.as("role")) return std::string(role_in_chinese(role->value));
-    if (const Meaning* lane = word.as("lane"); lane && lane->value == "bot") return "下路";
+    if (const Meaning* lane = word.as("lane"); lane && lane->value != "self")
+        return lane->value == "bot" ? "下路" : lane->value == "top" ? "上单" : "中单";
     return word.as("anyone") ? "任意英雄" : "";
 }
 
@@ -34,8 +35,11 @@ void add(Word& word, std::string_view group, std::string value) {
 void add_person(Word& word, std::string_view side, const std::string& name) {
     add(word, "person", fmt::format("{}{}", side, name));
     if (side == my) add(word, "friend", fmt::format("{}{}", my, name));
-    if (side == my && !word.as("champion") && word.as("role"))
-        add(word, "mate", fmt::format("{}{}", my, name == "AD" ? "射手" : name));
+    if (side == my && !word.as("champion") && word.as("role")) {
+        const std::string mate = fmt::format("{}{}", my, name == "AD" ? "射手" : name);
+        add(word, "mate", mate);
+        if (word.as("role")->value != "JUNGLE") add(word, "laner", mate);
+    }
     if (side == my) return;
     add(word, "foe", fmt::format("{}{}", enemy, name));
     if (word.as("champion") || word.as("role")) add(word, "rival", fmt::format("对面{}", name == "AD" ? "射手" : name));
@@ -52,9 +56,29 @@ void name_person(Word& word, std::string_view side) {
         add(word, "rival", "对位");
     } else if (!name.empty()) {
         add_person(word, side.empty() ? either : side, name);
+        if (side.empty() && word.as("role")) add(word, "ally", fmt::format("{}{}", my, name));
     } else if (const Meaning* team = word.as("side")) {
         add_person(word, team->value == "my" ? my : enemy, "任意英雄");
     }
+}
+
+// "中塔" and "去上了" leave out the word for the lane.
+void complete_lanes(std::vector<Word>& words) {
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const Meaning* lane = words[at].as("short_lane");
+        if (!lane) continue;
+        const Word* next = at + 1 < words.size() ? &words[at + 1] : nullptr;
+        const bool has_building = next && (next->as("structure") || next->as("tier"));
+        const bool is_way = at > 0 && one_of(words[at - 1].text, {"去", "来", "在", "到", "往"}) &&
+                            (!next || next->as("particle") || next->as("then") || next->as("ask") || next->as("stop"));
+        if (has_building || is_way) words[at].meanings = {{"lane", lane->value}};
+    }
+}
+
+// "My third" tower, not my third death
+bool is_building(const std::vector<Word>& words, std::size_t at) {
+    const bool is_counted = words[at].as("nth") && (at + 1 == words.size() || !words[at + 1].as("structure"));
+    return words[at].as("structure") || (words[at].as("tier") && !is_counted);
 }
 
 bool is_glue(const Word& word) { return one_of(word.text, {"的", "那个", "这个", "the", "s"}); }
@@ -62,6 +86,7 @@ bool is_glue(const Word& word) { return one_of(word.text, {"的", "那个", "这
 }
 
 std::vector<Word> join_people(std::vector<Word> words) {
+    complete_lanes(words);
     std::vector<Word> joined;
     for (std::size_t at = 0; at < words.size(); ++at) {
         Word word = std::move(words[at]);
@@ -75,7 +100,7 @@ std::vector<Word> join_people(std::vector<Word> words) {
             name_person(word, side);
             if (const Meaning* lane = word.as("lane")) add(word, side == my ? "my_lane" : "enemy_lane", lane->value);
             at = next;
-        } else if (word.as("side") && next < words.size() && (words[next].as("structure") || words[next].as("tier"))) {
+        } else if (word.as("side") && next < words.size() && is_building(words, next)) {
             // "我们推掉对面水晶": whose it is stands before it.
             const Word& structure = words[next];
             const Meaning* tier = structure.as("tier");

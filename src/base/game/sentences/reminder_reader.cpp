@@ -4,6 +4,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/comparisons.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/people.hpp"
 
@@ -53,6 +54,16 @@ bool begins_condition(Part part) {
            means_any(part.front(), {"when", "every", "often", "before", "at", "time", "level", "gold", "gold_word"});
 }
 
+// "提前一分钟提醒我小龙": what the moment belongs to is said only in the other half.
+std::optional<Conditions> read_before(Part when, Part action) {
+    const auto objective = std::ranges::find_if(action, [](const Word& word) { return word.as("objective"); });
+    if (objective == action.end() || !std::ranges::any_of(when, [](const Word& word) { return word.as("before"); }))
+        return {};
+    std::vector<Word> words(when.begin(), when.end());
+    words.push_back(*objective);
+    return read_conditions(words);
+}
+
 // "Gank Syndra when she has no flash": whom a pronoun means is said before, or in the other half.
 std::optional<Conditions> read_with_names(Part when, Part action) {
     const auto is_pronoun = [](const Word& word) { return word.as("him") != nullptr; };
@@ -60,7 +71,9 @@ std::optional<Conditions> read_with_names(Part when, Part action) {
     std::vector<Word> words(when.begin(), when.end());
     const auto pronoun = std::ranges::find_if(words, is_pronoun);
     if (pronoun == words.end()) return read_conditions(when);
-    const auto named = std::ranges::find_if(action, names);
+    // "Call our jungler when he has no Flash" is about another one.
+    const bool is_summoned = action.size() > 1 && action.front().as("summon");
+    const auto named = is_summoned ? action.end() : std::ranges::find_if(action, names);
     if (std::ranges::any_of(words, names))
         words.erase(pronoun);
     else if (named != action.end())
@@ -68,17 +81,23 @@ std::optional<Conditions> read_with_names(Part when, Part action) {
     return read_conditions(words);
 }
 
-// An action can't begin with what belongs to the moment before it: then not all of that was understood.
+// An action can't begin with what belongs to the moment before it: then not all of that was understood. After "to" it
+// begins whatever follows.
 bool begins_action(Part part) {
     if (part.empty() || std::ranges::all_of(part, [](const Word& word) { return word.as("question"); })) return false;
-    return (part.front().as("do") || !means_any(part.front(), {"before", "after", "in", "left", "low", "spawn",
-                                                               "missing", "behind", "ahead", "when", "time"})) &&
+    const bool is_told = part.front().text == "to" && part.size() > 1;
+    part = action_part(part);
+    const bool is_verb = is_told || part.front().as("do");
+    const bool is_amount = part.size() > 1 && part[0].as("enough") && means_any(part[1], {"level", "gold", "cs"});
+    return !is_amount &&
+           (is_verb || !means_any(part.front(), {"before", "after", "in", "left", "low", "spawn", "missing", "behind",
+                                                 "ahead", "when", "time", "level", "gold", "cs", "percent", "at"})) &&
            !means_any(part.back(), {"and", "or", "at", "before", "clause", "every"});
 }
 
 std::optional<Reading> read_halves(const Halves& halves) {
     const Part action = action_part(halves.action);
-    if (!begins_action(action)) return {};
+    if (action.empty() || !begins_action(trimmed(halves.action, {"stop"}, {"stop", "polite"}))) return {};
     const Part when = condition_part(halves.when);
     // "两分钟看一次地图" is what he does every two minutes.
     const auto once = std::ranges::find_if(action, [](const Word& word) { return word.as("times"); });
@@ -87,6 +106,7 @@ std::optional<Reading> read_halves(const Halves& halves) {
         return Reading{*read_conditions(every_so_often), action};
     }
     auto conditions = read_with_names(when, action);
+    if (!conditions) conditions = read_before(when, action);
     if (!conditions || (conditions->needs_action && !action.front().as("do"))) return {};
     return Reading{*std::move(conditions), action};
 }
@@ -132,13 +152,15 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
 std::optional<Reading> read_alone(Part words) {
     const Part when = condition_part(words);
     auto conditions = read_conditions(when);
-    if (!conditions || conditions->needs_action) return {};
+    const auto is_moment = [](const Word& word) { return word.as("whenever"); };
+    if (!conditions || conditions->is_guess) return {};
+    if (conditions->needs_action && std::ranges::none_of(words, is_moment)) return {};
     const bool has_sign = when.data() != words.data() || when.size() != words.size();
     return has_sign || !conditions->needs_sign ? std::optional(Reading{*std::move(conditions), when}) : std::nullopt;
 }
 
 std::optional<Reading> read_asked(Part before, Part after) {
-    before = trimmed(before, {"stop", "please", "polite"}, {"stop", "please", "polite"});
+    before = trimmed(before, {"stop", "please", "polite"}, {"stop", "please", "polite", "joint"});
     after = trimmed(after, {"stop"}, {"stop", "polite"});
     if (before.empty() || after.empty()) {
         const Part words = before.empty() ? after : before;
@@ -154,7 +176,7 @@ std::optional<Reading> read_sentence(Part words) {
     for (std::size_t i = 0; i < words.size(); ++i)
         if (words[i].as("ask")) {
             std::size_t end = i + 1;
-            while (end < words.size() && words[end].as("ask")) ++end;
+            while (end < words.size() && means_any(words[end], {"ask", "told"})) ++end;
             if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
         }
     if (words.size() < 2 || std::ranges::any_of(words, [](const Word& word) { return word.as("question"); })) return {};
@@ -222,6 +244,7 @@ std::optional<Json> read_reminder(const Json& question) {
     constexpr std::size_t most_words = 80;  // nobody says more for one reminder, and all ways to part them are tried
     const std::string_view said = text_of(question["text"]);
     std::vector<Word> words = join_people(vocabulary().read(said));
+    compare_from_player(words);
     if (words.size() > most_words) return {};
     Settings settings;
     while (take_setting(words, settings)) {

@@ -69,7 +69,9 @@ private:
 
     // Some units stand before their number.
     const Meaning* unit_at(std::size_t after, std::size_t& pieces, bool stands_before = false) const {
-        const auto* unit = units().longest(rest(after));
+        const auto next = rest(after);
+        const auto* unit = units().longest(next);
+        if (!unit && !next.empty()) unit = units().mistyped(next.front());
         if (!unit) return nullptr;
         const auto found = std::ranges::find_if(
             unit->meanings, [&](const Meaning& meaning) { return (meaning.group == "before") == stands_before; });
@@ -99,12 +101,15 @@ private:
             }
         if (auto clock = read_clock()) return clock;
 
+        if (auto fraction = read_fraction()) return fraction;
+
         auto amount = read_amount(rest());
         const bool is_article = !amount && one_of(pieces_[at_].key, {"a", "an"});
         const bool is_minute = !amount && (pieces_[at_].text == "minute" || begins_with({"分", "钟"}));
         if (is_article || is_minute) amount = Amount{1, is_article ? 1u : 0u};
         if (!amount) return {};
         if (begins_with({"+"}, amount->pieces)) ++amount->pieces;
+        if (begins_with({"or", "mor"}, amount->pieces)) amount->pieces += 2;  // "2 or more enemies"
         const Meaning* unit = unit_at(amount->pieces, end);
         if (unit && unit->group == "time") {
             Measure time = read_time(amount->value, *parse_f64(unit->value), end);
@@ -121,9 +126,23 @@ private:
         Measure bare = measure("number", amount->value, amount->pieces);
         // What it counts goes without saying.
         if (amount->value <= highest_level) bare.meanings.push_back({"small", bare.meanings[0].value});
+        if (amount->value > highest_level && amount->value < minute)
+            bare.meanings.push_back({"match_minute", fmt::format("{:.0f}", amount->value * minute)});
         if (amount->value < 100) bare.meanings.push_back({"share", bare.meanings[0].value});
         if (amount->value >= least_gold) bare.meanings.push_back({"gold", bare.meanings[0].value});
         return bare;
+    }
+
+    // "1/3", "四分之三"
+    std::optional<Measure> read_fraction() const {
+        const auto first = read_amount(rest());
+        if (!first) return {};
+        const bool is_spoken = begins_with({"分", "之"}, first->pieces);
+        if (!is_spoken && !begins_with({"/"}, first->pieces)) return {};
+        const std::size_t next = first->pieces + (is_spoken ? 2 : 1);
+        const auto second = read_amount(rest(next));
+        const double part = !second ? 1 : is_spoken ? second->value / first->value : first->value / second->value;
+        return part < 1 ? std::optional(measure("percent", part * 100, next + second->pieces)) : std::nullopt;
     }
 
     // "14:30"

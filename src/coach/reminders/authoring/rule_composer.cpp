@@ -75,6 +75,12 @@ Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool 
         return question;
     };
     if (const auto sides = phrases_of_either_side(phrase); !sides.empty()) return offer("ask_side", sides);
+    if (const auto number = time_or_level(phrase)) {
+        constexpr std::int64_t minute = 60;
+        return offer("ask_time_or_level",
+                     {{authoring_text("minute", fmt::arg("n", *number)), fmt::format("开局{}秒", *number * minute)},
+                      {authoring_text("level", fmt::arg("n", *number)), fmt::format("我到{}级", *number)}});
+    }
     if (const auto roles = phrases_of_each_role(phrase); !roles.empty()) return offer("ask_role", roles);
     return is_unclear ? offer("condition_unclear", split_bottom_lane_subject(phrase))
                       : offer("condition_out_of_range", {});

@@ -170,6 +170,12 @@ std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
     return sides;
 }
 
+std::optional<std::int64_t> time_or_level(std::string_view phrase) {
+    const auto parts = split_once(phrase, "分钟或");
+    const auto minute = parts ? read_digits(parts->first) : std::nullopt;
+    return minute && parts->second == fmt::format("{}级", *minute) ? minute : std::nullopt;
+}
+
 std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
     std::string_view side = phrase.substr(0, std::string_view("敌方").size()), action = phrase;
     if (take_start(action, "对位")) {
