@@ -27,6 +27,9 @@ std::optional<double> worth(const Piece& piece) {
 }
 
 bool multiplies(const Piece& piece, double value) { return !piece.is_number && (value >= 100 || piece.key == "十"); }
+bool starts_with(std::span<const Piece> pieces, std::span<const std::string_view> keys) {
+    return pieces.size() >= keys.size() && std::ranges::equal(pieces.first(keys.size()), keys, {}, &Piece::key);
+}
 bool is_article(const Piece& piece) { return one_of(piece.key, {"a", "an"}); }
 
 }
@@ -64,6 +67,8 @@ std::optional<Amount> read_amount(std::span<const Piece> pieces) {
         }
     }
     if (at == 0 || (total == 0 && !open)) return {};
+    constexpr std::string_view and_a_half[] = {"and", "a", "half"};
+    if (open && total == 0 && starts_with(pieces.subspan(at), and_a_half)) return Amount{*open + half, at + 3};
     if (open) {
         // "一千三" and "1k3" leave out the hundreds.
         const bool is_shortened = factor >= 100 && !has_zero && *open < 10 && !pieces[at - 1].is_word;

@@ -33,8 +33,8 @@ bool favours_enemy(const std::vector<Word>& words, Place comparison, Place other
 }
 
 void turn_round(Meaning& meaning) {
-    constexpr std::array<std::pair<std::string_view, std::string_view>, 3> opposites{
-        {{"ahead", "behind"}, {"advantage", "fewer"}, {"能打过", "打不过"}}};
+    constexpr std::array<std::pair<std::string_view, std::string_view>, 4> opposites{
+        {{"ahead", "behind"}, {"advantage", "fewer"}, {"outlevel", "outleveled"}, {"能打过", "打不过"}}};
     std::string& word = meaning.group == "strong" ? meaning.value : meaning.group;
     for (const auto& [one, other] : opposites)
         if (word == one || word == other) {

@@ -18,7 +18,8 @@ using Part = std::span<const Word>;
 
 struct Reading {
     Conditions conditions;
-    Part action;  // what he wants to hear
+    std::string_view text;    // what he wants to hear
+    bool is_command = false;  // it says what to do
 };
 
 bool means_any(const Word& word, Words groups) {
@@ -46,7 +47,8 @@ std::string_view said_in(Part part) {
 // When, and what to do then, in either order
 struct Halves {
     Part when, action;
-    int signs = 0;  // how plainly the one is set off from the other
+    int signs = 0;            // how plainly the one is set off from the other
+    bool is_set_off = false;  // "remind me" stands between them
 };
 
 bool begins_condition(Part part) {
@@ -57,7 +59,9 @@ bool begins_condition(Part part) {
 // "提前一分钟提醒我小龙": what the moment belongs to is said only in the other half.
 std::optional<Conditions> read_before(Part when, Part action) {
     const auto objective = std::ranges::find_if(action, [](const Word& word) { return word.as("objective"); });
-    if (objective == action.end() || !std::ranges::any_of(when, [](const Word& word) { return word.as("before"); }))
+    const bool says_what = action.size() == 1 || action.front().as("do");
+    if (objective == action.end() || !says_what ||
+        std::ranges::none_of(when, [](const Word& word) { return word.as("before"); }))
         return {};
     std::vector<Word> words(when.begin(), when.end());
     words.push_back(*objective);
@@ -81,34 +85,40 @@ std::optional<Conditions> read_with_names(Part when, Part action) {
     return read_conditions(words);
 }
 
-// An action can't begin with what belongs to the moment before it: then not all of that was understood. After "to" it
-// begins whatever follows.
-bool begins_action(Part part) {
-    if (part.empty() || std::ranges::all_of(part, [](const Word& word) { return word.as("question"); })) return false;
-    const bool is_told = part.front().text == "to" && part.size() > 1;
-    part = action_part(part);
-    const bool is_verb = is_told || part.front().as("do");
-    const bool is_amount = part.size() > 1 && part[0].as("enough") && means_any(part[1], {"level", "gold", "cs"});
+Reading reading_of(Conditions conditions, Part action) {
+    return {std::move(conditions), said_in(action), means_any(action.front(), {"do", "back"})};
+}
+
+// Where nothing sets it off, an action can't begin with what belongs to the moment before it, as in "3 kills | ahead":
+// then not all of that was understood.
+bool is_action(const Halves& halves) {
+    const Part said = trimmed(halves.action, {"stop"}, {"stop", "polite"}), action = action_part(said);
+    if (action.empty() || std::ranges::all_of(action, [](const Word& word) { return word.as("question"); }))
+        return false;
+    if (means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"})) return false;
+    const bool is_told = said.size() > 1 && said.front().text == "to";
+    if (is_told || action.front().as("do")) return true;
+    const bool goes_on = means_any(action.front(), {"when", "every", "before", "and", "or"});
+    if (goes_on || halves.is_set_off) return !goes_on;
+    const bool is_amount = action.size() > 1 && action[0].as("enough") && means_any(action[1], {"level", "gold", "cs"});
     return !is_amount &&
-           (is_verb || !means_any(part.front(), {"before", "after", "in", "left", "low", "spawn", "missing", "behind",
-                                                 "ahead", "when", "time", "level", "gold", "cs", "percent", "at"})) &&
-           !means_any(part.back(), {"and", "or", "at", "before", "clause", "every"});
+           !means_any(action.front(), {"after", "in", "left", "low", "spawn", "missing", "behind", "ahead", "time",
+                                       "level", "gold", "cs", "percent", "at", "copula"});
 }
 
 std::optional<Reading> read_halves(const Halves& halves) {
-    const Part action = action_part(halves.action);
-    if (action.empty() || !begins_action(trimmed(halves.action, {"stop"}, {"stop", "polite"}))) return {};
-    const Part when = condition_part(halves.when);
+    if (!is_action(halves)) return {};
+    const Part when = condition_part(halves.when), action = action_part(halves.action);
     // "两分钟看一次地图" is what he does every two minutes.
     const auto once = std::ranges::find_if(action, [](const Word& word) { return word.as("times"); });
     if (when.size() == 1 && when.front().as("time") && once != action.end() && !when.front().as("every")) {
         const Word every_so_often[] = {when.front(), {once->text, {{"once", ""}}}};
-        return Reading{*read_conditions(every_so_often), action};
+        return reading_of(*read_conditions(every_so_often), action);
     }
     auto conditions = read_with_names(when, action);
     if (!conditions) conditions = read_before(when, action);
     if (!conditions || (conditions->needs_action && !action.front().as("do"))) return {};
-    return Reading{*std::move(conditions), action};
+    return reading_of(*std::move(conditions), action);
 }
 
 std::optional<Reading> split_plain(Part words, int least_signs) {
@@ -156,7 +166,7 @@ std::optional<Reading> read_alone(Part words) {
     if (!conditions || conditions->is_guess) return {};
     if (conditions->needs_action && std::ranges::none_of(words, is_moment)) return {};
     const bool has_sign = when.data() != words.data() || when.size() != words.size();
-    return has_sign || !conditions->needs_sign ? std::optional(Reading{*std::move(conditions), when}) : std::nullopt;
+    return has_sign || !conditions->needs_sign ? std::optional(reading_of(*std::move(conditions), when)) : std::nullopt;
 }
 
 std::optional<Reading> read_asked(Part before, Part after) {
@@ -168,23 +178,29 @@ std::optional<Reading> read_asked(Part before, Part after) {
         if (auto reading = read_alone(words)) return reading;
         return split_plain(action_part(words), 0);
     }
-    if (auto reading = read_halves({before, after})) return reading;
-    return begins_condition(after) ? read_halves({after, before}) : std::nullopt;
+    if (auto reading = read_halves({.when = before, .action = after, .is_set_off = true})) return reading;
+    if (begins_condition(after))
+        if (auto reading = read_halves({.when = after, .action = before, .is_set_off = true})) return reading;
+    // "After 20 minutes remind me | every 2 minutes | to ward"
+    std::vector<Word> when(before.begin(), before.end());
+    for (std::size_t end = 1; end < after.size(); ++end) {
+        when.push_back(after[end - 1]);
+        if (auto reading = read_halves({when, after.subspan(end)})) return reading;
+    }
+    return {};
 }
 
 std::optional<Reading> read_sentence(Part words) {
     for (std::size_t i = 0; i < words.size(); ++i)
         if (words[i].as("ask")) {
+            if (i > 0 && words[i - 1].as("no")) return {};  // "don't remind me"
             std::size_t end = i + 1;
             while (end < words.size() && means_any(words[end], {"ask", "told"})) ++end;
             if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
         }
     if (words.size() < 2 || std::ranges::any_of(words, [](const Word& word) { return word.as("question"); })) return {};
     auto reading = split_plain(words, 1);
-    const auto is_command = [&] {
-        return !reading->action.empty() && means_any(reading->action.front(), {"do", "back"});
-    };
-    return reading && is_command() && reading->conditions.refusal.empty() ? std::move(reading) : std::nullopt;
+    return reading && reading->is_command && reading->conditions.refusal.empty() ? std::move(reading) : std::nullopt;
 }
 
 // How often and how long, which is said beside the reminder itself
@@ -264,7 +280,7 @@ std::optional<Json> read_reminder(const Json& question) {
     if (is_open && text_of(question["mode"]) == "in_game") return {};
     Json reminder = Json::object({{"conditions", std::move(conditions.phrases)},
                                   {"operator", conditions.joined},
-                                  {"text", capitalized(said_in(reading->action))},
+                                  {"text", capitalized(reading->text)},
                                   {"sessionOnly", settings.is_for_match}});
     if (settings.cooldown) reminder.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
     if (settings.delay) reminder.set("delay", static_cast<std::uint64_t>(*settings.delay));

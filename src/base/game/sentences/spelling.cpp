@@ -35,6 +35,9 @@ public:
                 take_word();
             else if (is_ascii_digit(next.front()))
                 take_number();
+            else if (next == "-" && !pieces_.empty() && pieces_.back().is_word &&
+                     pieces_.back().text.end() == rest_.data())
+                rest_.remove_prefix(1);  // "anti-heal" is "anti heal"
             else
                 take(next.size(), std::string(next));
         }

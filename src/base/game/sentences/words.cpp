@@ -108,6 +108,7 @@ private:
         const bool is_minute = !amount && (pieces_[at_].text == "minute" || begins_with({"分", "钟"}));
         if (is_article || is_minute) amount = Amount{1, is_article ? 1u : 0u};
         if (!amount) return {};
+        const bool is_bare_one = amount->pieces == 1 && pieces_[at_].key == "一";  // mostly "as soon as"
         if (begins_with({"+"}, amount->pieces)) ++amount->pieces;
         if (begins_with({"or", "mor"}, amount->pieces)) amount->pieces += 2;  // "2 or more enemies"
         const Meaning* unit = unit_at(amount->pieces, end);
@@ -123,6 +124,7 @@ private:
         if (amount->value == 0.5) return measure("percent", 50, amount->pieces);
         if (unit && unit->value == "tenths") return measure("percent", amount->value * 10, end);
         if (unit) return measure(unit->value, amount->value, end);
+        if (is_bare_one) return {};
         Measure bare = measure("number", amount->value, amount->pieces);
         // What it counts goes without saying.
         if (amount->value <= highest_level) bare.meanings.push_back({"small", bare.meanings[0].value});
@@ -168,9 +170,10 @@ private:
         }
         const std::size_t next = follows({"and"}) ? end + 1 : end;
         if (const auto more = read_amount(rest(next)); more && more->value < minute) {
-            std::size_t all = 0;
-            const Meaning* second = unit_at(next + more->pieces, all);
-            if (second && second->group == "time" && second->value == "1") {
+            std::size_t all = next + more->pieces;
+            const Meaning* second = unit_at(all, all);
+            const bool is_left_out = !second && next == end && pieces_[at_ + next].is_number;  // "1分30"
+            if (is_left_out || (second && second->group == "time" && second->value == "1")) {
                 seconds += more->value;
                 end = all;
             }

@@ -164,10 +164,11 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
 }
 
 std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
-    if (!take_start(phrase, "哪方")) return {};
-    std::vector<PlayerPhrase> sides;
-    for (const char* side : {"敌方", "我方"}) sides.push_back({side, side + std::string(phrase)});
-    return sides;
+    constexpr std::string_view open = "哪方";
+    if (!phrase.contains(open)) return {};
+    const bool is_turret = phrase.contains("哪方塔");  // of which conditions speak in other words
+    const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
+    return {{"敌方", with(is_turret ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
 }
 
 std::optional<std::int64_t> time_or_level(std::string_view phrase) {

@@ -322,14 +322,19 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"strong", "打不过"},
                                                                      {"dragon_type", "炼狱龙"},
                                                                      {"spell", "点燃"},
-                                                                     {"category", "水银"}};
+                                                                     {"category", "水银"},
+                                                                     {"nth", "3"},
+                                                                     {"match_minute", "1200"},
+                                                                     {"ally", "我方打野"},
+                                                                     {"laner", "我方中单"},
+                                                                     {"lane/map", "下半区"}};
 
 TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
     const Json table = json_resource("service/reminders.json");
     ASSERT_GT(table["conditions"].size(), 50u);
     for (const Json& form : table["conditions"].items()) {
         std::string phrase(text_of(form["phrase"]));
-        if (phrase.empty() || phrase.starts_with("哪方")) continue;  // the player is told or asked something
+        if (phrase.empty() || phrase.contains("哪方") || phrase.contains("分钟或")) continue;  // he is told or asked
         phrase = replace_all(std::move(phrase), "{lane=我这路}", "我这路");
         for (const auto& [place, sample] : samples)
             phrase = replace_all(std::move(phrase), fmt::format("{{{}}}", place), sample);
