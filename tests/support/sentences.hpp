@@ -34,7 +34,7 @@ inline std::string question_plan(std::string_view said) {
     const Json plan = plan_question(said, facts);
     std::string told(*plan["family"].as_text());
     if (told == "not_question") return "none";
-    for (const char* key : {"objective", "lane", "destination", "targetRef"})
+    for (const char* key : {"objective", "lane", "destination", "targetRef", "about"})
         if (const auto value = plan[key].as_text()) told += fmt::format(" {}", *value);
     return told;
 }

@@ -17,6 +17,7 @@
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
+#include "coach/questions/pushes/recall_answer.hpp"
 
 namespace tarnivel::coach {
 
@@ -129,6 +130,8 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
     return result;
 }
 Result<Json> answer_push(const QuestionInputs& in) {
+    if (in.plan["about"].as_text() == "recall")
+        return written(answer_recall(in.context, in.purchase, in.locale), "push_wave");
     return written(answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale), "push_wave");
 }
 Result<Json> answer_ability_budget(const QuestionInputs& in) {

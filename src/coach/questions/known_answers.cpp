@@ -16,19 +16,6 @@ namespace {
 
 const Json nobody;
 
-// One sentence says it all.
-LiveAnswer plainly(std::string_view kind, std::string_view stance, std::string conclusion, std::string_view locale) {
-    conclusion = begin_sentence(conclusion, locale);
-    std::string spoken = native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
-    return {.kind = kind,
-            .copy_id = "live_question.known",
-            .stance = stance,
-            .locale = locale,
-            .conclusion = std::move(conclusion),
-            .situation = {},
-            .spoken = std::move(spoken)};
-}
-
 const Json& player_named(const Json& facts, std::string_view id) {
     const auto players = facts["players"].items();
     const auto found = std::ranges::find(players, id, [](const Json& player) { return text_of(player["id"]); });
@@ -80,9 +67,9 @@ LiveAnswer tell_all_flashes(const CoachLiveContext& context, const Json& facts, 
             down.push_back(native_text(locale, "known.flash.entry", fmt::arg("name", name_of(player, locale)),
                                        fmt::arg("time", timing_phrase(*left, locale))));
     if (down.empty())
-        return plainly("flash_state", "unknown", std::string(native_text(locale, "known.flash.none")), locale);
+        return plain_answer("flash_state", "unknown", std::string(native_text(locale, "known.flash.none")), locale);
     const std::string list = join(down, native_text(locale, "known.flash.between"));
-    return plainly("flash_state", "down", native_text(locale, "known.flash.list", fmt::arg("list", list)), locale);
+    return plain_answer("flash_state", "down", native_text(locale, "known.flash.list", fmt::arg("list", list)), locale);
 }
 
 }
@@ -93,12 +80,12 @@ LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std:
     if (player.is_null()) return tell_all_flashes(context, facts, locale, now_ms);
     const std::string name = name_of(player, locale);
     const auto say = [&](std::string_view stance, std::string_view key) {
-        return plainly("flash_state", stance, native_text(locale, key, fmt::arg("name", name)), locale);
+        return plain_answer("flash_state", stance, native_text(locale, key, fmt::arg("name", name)), locale);
     };
     if (took_flash(context, target) == false) return say("none", "known.flash.not_taken");
     const auto left = flash_down_for(context, player, now_ms);
     if (!left) return say("unknown", "known.flash.unseen");
-    return plainly(
+    return plain_answer(
         "flash_state", "down",
         native_text(locale, "known.flash.down", fmt::arg("name", name), fmt::arg("time", timing_phrase(*left, locale))),
         locale);
@@ -107,11 +94,11 @@ LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std:
 LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::string_view locale) {
     const Json& player = target.empty() ? enemy_jungler(facts) : player_named(facts, target);
     if (player.is_null())
-        return plainly("whereabouts", "unknown", std::string(native_text(locale, "known.place.nobody")), locale);
+        return plain_answer("whereabouts", "unknown", std::string(native_text(locale, "known.place.nobody")), locale);
     const std::string name = name_of(player, locale);
     const auto say = [&](std::string_view stance, std::string_view key, double seconds = 0,
                          std::string_view region = {}) {
-        return plainly(
+        return plain_answer(
             "whereabouts", stance,
             native_text(locale, key, fmt::arg("name", name), fmt::arg("time", timing_phrase(seconds, locale)),
                         fmt::arg("region", region_in(region, locale))),
@@ -130,29 +117,35 @@ LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::s
                                           : say("seen", "known.place.last", age, region);
 }
 
+std::int64_t gold_missing(const Json& purchase) {
+    const auto cost = purchase["target"]["remainingCost"].as_f64(), gold = purchase["currentGold"].as_f64();
+    return cost && gold ? rounded_i64(std::max(*cost - *gold, 0.0)) : 0;
+}
+
 LiveAnswer answer_next_item(const Json& purchase, std::string_view locale) {
     constexpr std::string_view kind = "next_item";
     const Json& item = purchase["target"];
     const std::string_view name = trim(text_of(item["name"]));
     if (purchase.is_object() && item.is_null())
-        return plainly(kind, "complete", std::string(native_text(locale, "known.item.complete")), locale);
-    if (name.empty()) return plainly(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
+        return plain_answer(kind, "complete", std::string(native_text(locale, "known.item.complete")), locale);
+    if (name.empty())
+        return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
     if (purchase["canComplete"].as_bool() == true)
-        return plainly(kind, "buy", native_text(locale, "known.item.now", fmt::arg("item", name)), locale);
-    const auto cost = item["remainingCost"].as_f64(), gold = purchase["currentGold"].as_f64();
-    const std::int64_t missing = cost && gold ? rounded_i64(std::max(*cost - *gold, 0.0)) : 0;
-    return plainly(kind, "save",
-                   missing > 0
-                       ? native_text(locale, "known.item.missing", fmt::arg("item", name), fmt::arg("gold", missing))
-                       : native_text(locale, "known.item.next", fmt::arg("item", name)),
-                   locale);
+        return plain_answer(kind, "buy", native_text(locale, "known.item.now", fmt::arg("item", name)), locale);
+    const std::int64_t missing = gold_missing(purchase);
+    return plain_answer(
+        kind, "save",
+        missing > 0 ? native_text(locale, "known.item.missing", fmt::arg("item", name), fmt::arg("gold", missing))
+                    : native_text(locale, "known.item.next", fmt::arg("item", name)),
+        locale);
 }
 
 std::optional<LiveAnswer> answer_next_task(const Json& quest_state, std::string_view locale) {
     const Json& task = quest_state["tasksById"][text_of(quest_state["selectedTaskId"])];
     const std::string_view name = trim(text_of(task["name"]));
     if (name.empty()) return {};
-    LiveAnswer answer = plainly("team_plan", "task", native_text(locale, "known.task", fmt::arg("task", name)), locale);
+    LiveAnswer answer =
+        plain_answer("team_plan", "task", native_text(locale, "known.task", fmt::arg("task", name)), locale);
     answer.situation = trim(text_of(task["generatedReason"][0]));
     return answer;
 }

@@ -18,6 +18,7 @@ LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::s
 
 // What to buy next, by the match's item plan: see draft::build_purchase_context_for
 LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);
+std::int64_t gold_missing(const Json& purchase);  // for it; 0 also where that isn't known
 
 // What to do next, by the player's tasks ("quest_runtime_state_v1"); none without a task
 std::optional<LiveAnswer> answer_next_task(const Json& quest_state, std::string_view locale);

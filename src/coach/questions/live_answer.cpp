@@ -57,6 +57,19 @@ Json LiveAnswer::to_json() const {
                          {"evidence", evidence}});
 }
 
+LiveAnswer plain_answer(std::string_view kind, std::string_view stance, std::string conclusion,
+                        std::string_view locale) {
+    conclusion = begin_sentence(conclusion, locale);
+    std::string spoken = native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
+    return {.kind = kind,
+            .copy_id = "live_question.known",
+            .stance = stance,
+            .locale = locale,
+            .conclusion = std::move(conclusion),
+            .situation = {},
+            .spoken = std::move(spoken)};
+}
+
 LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail) {
     answer.spoken = native_text(answer.locale, "answer.whole", fmt::arg("conclusion", answer.conclusion),
                                 fmt::arg("detail", begin_sentence(detail, answer.locale)));

@@ -29,6 +29,9 @@ struct LiveAnswer {
     Json to_json() const;
 };
 
+// One sentence says it all.
+LiveAnswer plain_answer(std::string_view kind, std::string_view stance, std::string conclusion,
+                        std::string_view locale);
 // With the line spoken as "conclusion, detail."
 LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail);
 LiveAnswer cannot_judge(std::string_view kind, std::string_view copy_id, std::string situation,

@@ -7,6 +7,8 @@
 #include "coach/reminders/library/reminder_runtime.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
+#include "coach/runtime/questions/live_question.hpp"
+#include "coach/runtime/questions/question_moment.hpp"
 #include "coach/runtime/reminder_rules_change.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
 #include "coach/runtime/sighting_pass.hpp"
@@ -201,12 +203,13 @@ Json settings_for(const Seat& seat, const fs::path& authority) {
     Json features = Json::object();
     for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"})
         features.set(role, Json::object({{"statusLights", true}}));
-    return Json::object({{"authSession", Json::object({{"token", "t"}, {"user", "listener"}})},
-                         {"clientLocale", seat.locale},
-                         {"activeVisualConfig", Json::object({{"coachVoiceEnabled", true}})},
-                         {"betaCoachFeatures", std::move(features)},
-                         {"betaCoachFeaturesMigrations", Json::object({{"statusLights", true}})},
-                         {"liveClientAuthority", authority.string()}});
+    return Json::object(
+        {{"authSession", Json::object({{"token", "t"}, {"user", "listener"}})},
+         {"clientLocale", seat.locale},
+         {"activeVisualConfig", Json::object({{"coachVoiceEnabled", true}, {"liveQuestionAnswersEnabled", true}})},
+         {"betaCoachFeatures", std::move(features)},
+         {"betaCoachFeaturesMigrations", Json::object({{"statusLights", true}})},
+         {"liveClientAuthority", authority.string()}});
 }
 
 class CoachedPlayer {
@@ -228,6 +231,13 @@ public:
         const double until = std::min(how_.until, seat_.match.length());
         for (double time = std::floor(how_.from) + 0.4; time < until; ++time) play_second(time);
         return std::move(told_);
+    }
+
+    Json ask(std::string_view question) {
+        coach_->live.lock()->questions.follow_up = {};
+        const Json request = Json::object({{"requestId", "lq-1-1"}, {"rawText", question}});
+        auto reply = coach::answer_live_question(coach_->services, coach_->live, Scope(clock_), request);
+        return reply ? *std::move(reply) : coach::not_answered(reply.error().cause());
     }
 
 private:
@@ -402,6 +412,14 @@ std::vector<CoachLine> listen_to_coach(const Seat& seat, const Listening& how) {
     std::vector<CoachLine> lines = CoachedPlayer(seat, how).listen();
     std::ranges::stable_sort(lines, {}, &CoachLine::time);
     return lines;
+}
+
+std::vector<Json> ask_coach(const Seat& seat, const Listening& how, std::span<const std::string> questions) {
+    CoachedPlayer player(seat, how);
+    player.listen();
+    std::vector<Json> replies;
+    for (const std::string& question : questions) replies.push_back(player.ask(question));
+    return replies;
 }
 
 }

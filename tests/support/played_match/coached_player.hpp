@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -33,5 +34,8 @@ struct Listening {
 
 // The whole coach beside one player of a finished match, on a clock that runs as fast as the machine can.
 std::vector<CoachLine> listen_to_coach(const Seat& seat, const Listening& how = {});
+
+// Its replies to these questions when it has listened so far, each as if it were the first; the service is away.
+std::vector<Json> ask_coach(const Seat& seat, const Listening& how, std::span<const std::string> questions);
 
 }

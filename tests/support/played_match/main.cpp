@@ -1,6 +1,8 @@
 #include <cstdio>
 #include <cstdlib>
+#include <iostream>
 #include "base/core/atomic_file.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/timeline/lcu_sgp_timeline.hpp"
@@ -15,6 +17,7 @@ int usage() {
     std::fputs(
         "usage: hear_coach MATCH.json TIMELINE.json PLAYER [zh-CN|en-US] [blind]\n"
         "       hear_coach comeback|thrown PLAYER [zh-CN|en-US] [blind]\n"
+        "       hear_coach ask comeback|thrown PLAYER MINUTE [zh-CN|en-US] < QUESTIONS\n"
         "       hear_coach write comeback|thrown FOLDER\n"
         "PLAYER is the participant's number, from 1 to 10; blind: the minimap isn't read\n",
         stderr);
@@ -45,11 +48,38 @@ int hear(const OfficialMatch& match, std::span<const std::string_view> choices) 
     return 0;
 }
 
+// One question a line, and below each what the player sees
+int ask(std::span<const std::string_view> choices) {
+    auto [detail, timeline] = made_up_match(choices[0]);
+    const OfficialMatch match(std::move(detail), timeline);
+    const auto player = parse_i64(choices[1]), minute = parse_i64(choices[2]);
+    if (!player || *player < 1 || *player > 10 || !minute) return usage();
+    Seat seat{match, *player};
+    if (choices.size() > 3) seat.locale = choices[3];
+    std::vector<std::string> questions;
+    for (std::string line; std::getline(std::cin, line);) questions.push_back(line);
+    constexpr double warm_up = 240;  // until it has seen the players
+    const double now = static_cast<double>(*minute) * 60;
+    const std::vector<Json> replies = ask_coach(seat, {.from = std::max(now - warm_up, 0.0), .until = now}, questions);
+    for (std::size_t i = 0; i < questions.size(); ++i) {
+        const Json& answer = replies[i]["answer"];
+        fmt::print("{}\n", questions[i]);
+        if (answer.is_null()) fmt::print("    [{}]\n", text_of(replies[i]["reason"]));
+        for (const char* part : {"conclusion", "situation"})
+            if (const auto told = text_of(answer[part]); !told.empty()) fmt::print("    {}\n", told);
+        if (answer["conclusion"].is_null() && !answer.is_null()) fmt::print("    {}\n", text_of(answer["caption"]));
+        for (const Json& option : answer["options"].items())
+            fmt::print("    - {} ({})\n", text_of(option["action"]), text_of(option["reason"]));
+    }
+    return 0;
+}
+
 int run(std::span<const std::string_view> arguments) {
     const auto names = made_up_match_names();
     const auto is_name = [&](std::string_view word) { return std::ranges::find(names, word) != names.end(); };
     if (arguments.size() == 3 && arguments[0] == "write" && is_name(arguments[1]))
         return write_match(arguments[1], arguments[2]);
+    if (arguments.size() >= 4 && arguments[0] == "ask" && is_name(arguments[1])) return ask(arguments.subspan(1));
     if (arguments.size() < 2) return usage();
     if (is_name(arguments[0])) {
         auto [detail, timeline] = made_up_match(arguments[0]);

@@ -1,5 +1,6 @@
 #include "base/game/sentences/words.hpp"
 #include <algorithm>
+#include <map>
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
@@ -24,9 +25,25 @@ const Lexicon& units() {
     return words;
 }
 
+// "shud" is "should", whatever is read.
+std::vector<Piece> spelled_out(std::vector<Piece> pieces) {
+    static const auto spellings = [] {
+        std::map<std::string, std::string, std::less<>> read;
+        const Json table = json_resource("service/spellings.json");
+        for (const auto& [word, others] : table.members())
+            for (std::string_view other : split_white_space(text_of(others)))
+                read[split_pieces(other).front().key] = split_pieces(word).front().key;
+        return read;
+    }();
+    for (Piece& piece : pieces)
+        if (const auto found = spellings.find(piece.key); found != spellings.end()) piece.key = found->second;
+    return pieces;
+}
+
 class Reader {
 public:
-    Reader(const Lexicon& lexicon, std::string_view text) : lexicon_(lexicon), pieces_(split_pieces(text)) {}
+    Reader(const Lexicon& lexicon, std::string_view text)
+        : lexicon_(lexicon), pieces_(spelled_out(split_pieces(text))) {}
 
     std::vector<Word> words() {
         while (at_ < pieces_.size()) {

@@ -153,13 +153,15 @@ private:
         const Json& told = document;
         const std::string_view family = text_of(told["plan"]["family"]);
         const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
-        if (!is_unasked && family != not_question) return document;
-        why_not_ = told["questionFailure"].as_text().value_or(family);
+        const Json plan_of_words = is_unasked ? plan_question(text_, facts_) : told["plan"];
+        const bool is_open = plan_of_words["family"] == Json(not_question);
+        if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
-        Json plan = is_unasked ? plan_question(text_, facts_) : Json();
-        if (plan.is_null() || std::as_const(plan)["family"] == Json(not_question))
-            if (Json next = plan_going_on(last_plan_, text_, facts_); !next.is_null()) plan = std::move(next);
-        if (plan.is_null()) return document;
+        // A mere name goes on from the question before.
+        Json plan =
+            is_open || plan_of_words["isBare"] == Json(true) ? plan_going_on(last_plan_, text_, facts_) : Json();
+        if (plan.is_null() && !is_unasked) return document;
+        if (plan.is_null()) plan = plan_of_words;
         plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
         return Json::object({{"schemaVersion", "live_question_plan_v2"}, {"plan", std::move(plan)}});
     }
@@ -191,7 +193,7 @@ private:
                                     .plan_version = version,
                                     .now_ms = now_ms(),
                                     .tasks = live_.lock()->quests.last_quest_state,
-                                    .purchase = next_purchase(family)};
+                                    .purchase = next_purchase(plan)};
         Json answer = TRY(answer_question(inputs));
         if (answers_combos && is_target_sure)
             answer = answer_with_combo(inputs, std::move(answer));
@@ -203,10 +205,11 @@ private:
         return commit(std::move(answer), plan, version, document["trace"].as_bool() == true);
     }
 
-    Json next_purchase(std::string_view family) const {
-        return family == "next_item" ? draft::build_purchase_context_for(services_, moment_.game_key,
-                                                                         match_role_label(context_.lcu_cycle.role))
-                                     : Json();
+    Json next_purchase(const Json& plan) const {
+        const bool is_about_gold = plan["family"] == Json("next_item") || plan["about"] == Json("recall");
+        return is_about_gold ? draft::build_purchase_context_for(services_, moment_.game_key,
+                                                                 match_role_label(context_.lcu_cycle.role))
+                             : Json();
     }
 
     Json plan_about_combo(const Json& plan) const {

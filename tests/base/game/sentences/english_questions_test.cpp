@@ -158,7 +158,7 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"is it worth roaming mid", "participation_brief mid"},
         {"can i reach the dragon fight", "participation_brief dragon"},
         {"top is fighting should i tp", "participation_brief top"},
-        {"do they need me at baron", "objective_fight baron"},
+        {"do they need me at baron", "participation_brief baron"},
         {"does lux still have flash", "flash_state p9"},
         {"how long until ahri flash", "flash_state p7"},
         {"is caits flash down", "flash_state p8"},

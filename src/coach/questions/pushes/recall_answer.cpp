@@ -1,0 +1,46 @@
+#include "coach/questions/pushes/recall_answer.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
+#include "base/core/numbers.hpp"
+#include "coach/facts/objective_timers.hpp"
+#include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/known_answers.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// How long until a great monster appears that he would miss; none where there is time to shop
+std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& context) {
+    constexpr double time_to_shop = 60;
+    const ObjectiveTimerSet timers = objective_timers(context.snapshot, context.active_player, context.game_time);
+    const ObjectiveTimer* next = timers.find("next", context.game_time);
+    const double eta = next && !next->is_gone ? next->spawns_at - context.game_time : 0;
+    return eta > 0 && eta <= time_to_shop ? std::optional(*next) : std::nullopt;
+}
+
+}
+
+LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale) {
+    constexpr double low = 0.3, worth_shopping = 1300;
+    const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
+        return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
+    };
+    const LiveMatch& match = context.lcu_cycle.match;
+    if (match.me() && match.me()->dead == true) return say("wait_respawn", "push.recall.dead");
+    if (match.own.health_share().value_or(1) < low) return say("recall", "push.recall.low_health");
+    if (const auto monster = monster_before_return(context))
+        return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
+                   fmt::arg("time", timing_phrase(monster->spawns_at - context.game_time, locale)));
+
+    const std::string_view item = trim(text_of(purchase["target"]["name"]));
+    if (!item.empty() && purchase["canComplete"].as_bool() == true)
+        return say("recall", "push.recall.item", fmt::arg("item", item));
+    if (const double gold = match.own.gold.value_or(0); gold >= worth_shopping)
+        return say("recall", "push.recall.gold", fmt::arg("gold", rounded_i64(gold)));
+    if (const std::int64_t missing = gold_missing(purchase); missing > 0 && !item.empty())
+        return say("stay", "push.recall.saving", fmt::arg("item", item), fmt::arg("gold", missing));
+    return say("stay", "push.recall.little_gold");
+}
+
+}

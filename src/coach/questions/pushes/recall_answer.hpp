@@ -1,0 +1,11 @@
+#pragma once
+#include "coach/facts/coach_live_context.hpp"
+#include "coach/questions/live_answer.hpp"
+
+namespace tarnivel::coach {
+
+// Whether to go home, for the reasons for which whoever asks about a push is sent there. `purchase` is what the match's
+// item plan says of the next item: see draft::build_purchase_context_for.
+LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale);
+
+}
