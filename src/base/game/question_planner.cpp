@@ -2,10 +2,8 @@
 #include <algorithm>
 #include <optional>
 #include "base/core/json_fields.hpp"
-#include "base/core/resources.hpp"
-#include "base/core/words.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/sentences/people.hpp"
+#include "base/game/sentences/question_sentence.hpp"
 #include "base/game/sentences/slots.hpp"
 
 namespace tarnivel {
@@ -14,11 +12,6 @@ namespace {
 
 using sentences::Slot, sentences::Word;
 using Sentence = std::vector<Word>;
-
-const Json& table() {
-    static const Json read = json_resource("service/questions.json");
-    return read;
-}
 
 const Word* word_for(const Slot& slot, const Sentence& sentence) {
     const auto found = std::ranges::find_if(sentence, [&](const Word& word) { return slot.in(word) != nullptr; });
@@ -29,92 +22,6 @@ const std::string* said(std::string_view group, const Sentence& sentence) {
     const Slot slot(group);
     const Word* word = word_for(slot, sentence);
     return word ? &slot.in(*word)->value : nullptr;
-}
-
-// "打不打", "好没好" and "刷了没刷" ask whether: what remains is the word itself, and a question mark.
-std::string without_choices(std::string_view text) {
-    std::u32string plain;
-    bool asks = false;
-    for (const char32_t c : characters(text)) {
-        const std::size_t size = plain.size();
-        const bool is_choice = size > 1 && (plain[size - 1] == U'不' || plain[size - 1] == U'没');
-        const bool repeats =
-            is_choice && (plain[size - 2] == c || (size > 2 && plain[size - 2] == U'了' && plain[size - 3] == c));
-        if (repeats)
-            plain.pop_back();
-        else
-            plain += c;
-        asks |= repeats;
-    }
-    return from_characters(plain) + (asks ? "？" : "");
-}
-
-// The words of questions, and the names that reminders have for items, too
-Json all_words() {
-    Json words = table()["words"];
-    const Json reminders = json_resource("service/reminders.json");
-    for (const char* group : {"item", "category"}) words.set(group, reminders["words"][group]);
-    return words;
-}
-
-// "哪双", "几套", "what do i do": a phrase with one of these in it asks, whatever else it says. A lone English word may
-// as well join two clauses.
-bool has_question_word(const Word& word) {
-    const std::string text = ascii_lower(word.text);
-    const auto parts = split_white_space(text);
-    return std::ranges::any_of(split_white_space(text_of(table()["asking"])), [&](std::string_view asking) {
-        return is_ascii(asking) ? parts.size() > 1 && std::ranges::find(parts, asking) != parts.end()
-                                : text.contains(asking);
-    });
-}
-
-// Some words ask something only where a question begins or ends: "is dragon up", "刷了没".
-Sentence read_question(const std::string& words) {
-    static const sentences::Vocabulary vocabulary = [] {
-        sentences::Vocabulary made(all_words());
-        made.add_items();
-        return made;
-    }();
-    Sentence sentence = sentences::join_people(vocabulary.read(words));
-    for (std::size_t at = 0; at < sentence.size(); ++at) {
-        Word& word = sentence[at];
-        // "Go baron" is to fight it, "go to baron" to be there. "It" may be anything.
-        if (ascii_equal(word.text, "go") && at + 1 < sentence.size() && sentence[at + 1].as("objective"))
-            word.meanings = {{"take", ""}};
-        if (ascii_equal(word.text, "it")) word.meanings = {{"small_word", ""}};
-    }
-    // "Yo coach" and a question mark stand around it.
-    const auto stands_around = [](const Word& word) { return word.as("stop") || word.as("polite"); };
-    const auto first = std::ranges::find_if_not(sentence, stands_around);
-    if (first == sentence.end()) return sentence;
-    const auto last = std::ranges::find_if_not(sentence.rbegin(), sentence.rend(), stands_around);
-    constexpr std::ptrdiff_t few = 5;  // "baron when", "lee is where"
-    const bool is_short = last.base() - first <= few;
-    if (first->as("auxiliary") || (last->as("tail") && (is_short || !is_ascii(last->text))))
-        first->meanings.push_back({"asks", ""});
-    for (Word* word : {&*first, &*last})
-        if (word->as("leading") && (word == &*first || is_short)) word->meanings.push_back({"when", ""});
-    for (Word& word : sentence)
-        if (word.as("when") || has_question_word(word)) word.meanings.push_back({"asks", ""});
-    return sentence;
-}
-
-// Whether it speaks of the match for sure
-bool is_about_match(const Sentence& sentence) {
-    return word_for(
-        Slot("objective|any_objective|champion|role|lane|spell|wave|gank|combo|mana|item|category|opponent|gear|"
-             "build_what"),
-        sentence);
-}
-
-// How much of it isn't understood: a word of English or of two characters is 1 and more.
-double unknown_words(const Sentence& sentence) {
-    double unknown = 0;
-    for (const Word& word : sentence) {
-        if (word.as("other")) return sentence.size();
-        if (word.meanings.empty()) unknown += is_ascii(word.text) ? 1 : 0.5;
-    }
-    return unknown;
 }
 
 // Whether besides these things it has only small words
@@ -148,7 +55,7 @@ bool add_enemy(Json& plan, const Sentence& sentence, const Json& facts, bool goe
     const Json& opponent = facts["laneOpponent"];
     const bool names_another = !named && said("champion", sentence);
     const bool is_opponent =
-        said("him", sentence) || said("opponent", sentence) || (goes_without_saying && unknown_words(sentence) == 0);
+        said("him", sentence) || said("opponent", sentence) || (goes_without_saying && count_unknown(sentence) == 0);
     if (!named && (names_another || !opponent.is_text() || !is_opponent)) return false;
     plan.set("targetRef", named ? Json(*named) : opponent);
     plan.set("assassinTargetExplicit", named.has_value());
@@ -206,11 +113,9 @@ Json plan_by(const Json& candidate, const Sentence& sentence, const Json& facts)
 }
 
 Json plan_question(std::string_view words, const Json& match_facts) {
-    const std::string text = without_choices(words);
-    const Sentence sentence = read_question(text);
-    // "晚饭吃什么" has words of a fight, too.
-    if (is_about_match(sentence) || unknown_words(sentence) <= 1)
-        for (const Json& candidate : table()["plans"].items())
+    const std::string text = sentences::without_choices(words);
+    if (const Sentence sentence = sentences::read_question(text); !sentence.empty())
+        for (const Json& candidate : sentences::question_table()["plans"].items())
             if (Json plan = plan_by(candidate, sentence, match_facts); !plan.is_null()) return plan;
     return Json::object({{"family", "not_question"}});
 }

@@ -60,6 +60,31 @@ TEST_F(KnownAnswers, TellWhatToBuy) {
     EXPECT_EQ(line(plan, "zh-CN"), "装备已经齐了。");
 }
 
+TEST_F(KnownAnswers, TellWhetherToGoHome) {
+    constexpr const char* plan = R"({"family": "push_wave", "about": "recall"})";
+    const auto own = [&](double health, double gold) {
+        Json& player = context.snapshot.member("activePlayer");
+        player.set("currentGold", gold);
+        player.member("championStats").set("currentHealth", health);
+        at(560);
+    };
+    own(800, 400);
+    EXPECT_EQ(line(plan), "Not yet, there's little you could buy.");
+    purchase = parsed(R"({"target": {"itemId": 3071, "name": "Black Cleaver", "remainingCost": 1300},
+                          "canComplete": false, "currentGold": 900.0})");
+    EXPECT_EQ(line(plan, "zh-CN"), "不急，Black Cleaver还差400块。");
+    own(800, 1450);
+    EXPECT_EQ(line(plan), "Yes, clear this wave and spend your 1450 gold.");
+    purchase.set("canComplete", true);
+    EXPECT_EQ(line(plan), "Yes, clear this wave and go buy Black Cleaver.");
+    at(850);
+    EXPECT_EQ(line(plan), "Not now, Herald in 50s.") << "it would appear while he shops";
+    own(250, 1450);
+    EXPECT_EQ(line(plan, "zh-CN"), "回吧，血不多了，清完这波就走。");
+    set(2, R"({"isDead": true})");
+    EXPECT_EQ(line(plan), "You're dead, so shop now.");
+}
+
 TEST_F(KnownAnswers, TellWhatToDo) {
     constexpr const char* plan = R"({"family": "team_plan"})";
     waves(0.5, 0.5, 0.5);

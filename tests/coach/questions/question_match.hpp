@@ -66,7 +66,10 @@ struct QuestionMatch {
     CoachLiveContext context;
 
 private:
-    void refresh() { context.active_player = context.snapshot["allPlayers"][2]; }
+    void refresh() {
+        context.active_player = context.snapshot["allPlayers"][2];
+        context.lcu_cycle.match = read_live_match(std::make_shared<const Json>(context.snapshot));
+    }
 };
 
 }
