@@ -40,7 +40,9 @@ Understood understand_reminder(std::string_view said) {
 }
 
 // "我阵亡: 看小地图" without what it says
-std::string_view without_text(std::string_view meaning) { return meaning.substr(0, meaning.find(": ")); }
+std::string without_text(std::string_view meaning) {
+    return replace_all(std::string(meaning.substr(0, meaning.find(": "))), "也许：", "");
+}
 
 int read_file(std::istream& sentences, Understood (*understand)(std::string_view said)) {
     int right = 0, worded = 0, asked = 0, open = 0, wrong = 0;

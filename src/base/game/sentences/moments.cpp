@@ -18,6 +18,7 @@ struct Form {
     std::vector<Slot> says, may, unless;
     const Json& entry;
     bool is_only_joined = false;  // makes sense beside another one
+    bool is_ordered = false;      // "he kills me" isn't "I kill him"
 };
 
 const std::vector<Form>& forms() {
@@ -25,7 +26,7 @@ const std::vector<Form>& forms() {
         std::vector<Form> read;
         for (const Json& entry : table()["conditions"].items())
             read.push_back({read_slots(entry["says"]), read_slots(entry["may"]), read_slots(entry["unless"]), entry,
-                            entry["joined"].as_bool() == true});
+                            entry["joined"].as_bool() == true, entry["ordered"].as_bool() == true});
         return read;
     }();
     return all;
@@ -44,13 +45,24 @@ std::string without_open_places(std::string_view text) {
     return filled + std::string(text);
 }
 
+bool says_little(const Word& word) {
+    constexpr const char* groups[] = {"enough", "at",     "in",     "lasting", "then", "when",
+                                      "please", "polite", "joint",  "told",    "into", "left",
+                                      "nearly", "self",   "copula", "thing",   "stop"};
+    const bool is_side = word.as("side") && !word.as("self");  // "by us"
+    const bool changes_much = word.as("soon") || word.as("before") || word.as("not");
+    return !is_side && !changes_much && std::ranges::any_of(groups, [&](const char* group) { return word.as(group); });
+}
+
 // A form laid on words
 class Fit {
 public:
-    Fit(const Form& form, std::span<const Word> words) : form_(form), words_(words), taken_(words.size()) {}
+    Fit(const Form& form, std::span<const Word> words, Strictness strictness)
+        : form_(form), words_(words), strictness_(strictness), taken_(words.size()) {}
 
     bool succeeds() { return !is_ruled_out() && place(0) && fill_up(); }
-    std::size_t idle_words() const { return idle_; }
+    bool is_unsure() const { return unknown_ > 0; }
+    std::size_t cost() const { return idle_ + 100 * unknown_; }
 
     std::string phrase() const {
         std::string text(text_of(form_.entry["phrase"]));
@@ -66,13 +78,13 @@ private:
         });
     }
 
-    bool place(std::size_t slot) {
+    bool place(std::size_t slot, std::size_t from = 0) {
         if (slot == form_.says.size()) return true;
-        for (std::size_t i = 0; i < words_.size(); ++i) {
+        for (std::size_t i = from; i < words_.size(); ++i) {
             const Meaning* meaning = taken_[i] ? nullptr : form_.says[slot].in(words_[i]);
             if (!meaning) continue;
             taken_[i] = meaning;
-            if (place(slot + 1)) return true;
+            if (place(slot + 1, form_.is_ordered ? i + 1 : 0)) return true;
             taken_[i] = nullptr;
         }
         return false;
@@ -84,10 +96,18 @@ private:
             for (const Slot& slot : form_.may)
                 if (!taken_[i]) taken_[i] = slot.in(words_[i]);
             if (taken_[i]) continue;
-            if (!words_[i].as("fill") && !words_[i].as("particle")) return false;
-            ++idle_;
+            if (words_[i].as("fill") || words_[i].as("particle"))
+                ++idle_;
+            else if (strictness_ == Strictness::strict)
+                return false;
+            else if (words_[i].meanings.empty())
+                ++unknown_;
+            else if (says_little(words_[i]))
+                idle_ += 3;
+            else
+                return false;
         }
-        return true;
+        return unknown_ <= most_unknown;
     }
 
     static void fill(std::string& text, const Meaning& meaning) {
@@ -105,10 +125,13 @@ private:
         if (usual != text.npos) text.replace(usual, text.find('}', usual) + 1 - usual, written);
     }
 
+    static constexpr std::size_t most_unknown = 3;  // in Chinese each character may be a word
+
     const Form& form_;
     std::span<const Word> words_;
+    const Strictness strictness_;
     std::vector<const Meaning*> taken_;
-    std::size_t idle_ = 0;
+    std::size_t idle_ = 0, unknown_ = 0;
 };
 
 // A number that was left out stays open, with what it may be.
@@ -127,18 +150,21 @@ void leave_open(Conditions& conditions, std::string& phrase, std::string_view op
 }
 
 // The form in which the most words have their part; of equals the first, which is the narrower one
-enum class Company { alone, others };
-bool add_condition(Conditions& conditions, std::span<const Word> words, Company company = Company::others) {
+struct Manner {
+    Strictness strictness = Strictness::strict;
+    bool is_alone = false;
+};
+bool add_condition(Conditions& conditions, std::span<const Word> words, Manner manner = {}) {
     std::optional<std::string> phrase;
-    std::size_t least_idle = 0;
+    std::size_t least_cost = 0;
     const Form* best = nullptr;
     for (const Form& form : forms()) {
-        if (form.is_only_joined && company == Company::alone) continue;
-        Fit fit(form, words);
-        if (!fit.succeeds() || (best && fit.idle_words() >= least_idle)) continue;
+        if (form.is_only_joined && manner.is_alone) continue;
+        Fit fit(form, words, manner.strictness);
+        if (!fit.succeeds() || (best && fit.cost() >= least_cost)) continue;
         best = &form;
-        phrase = fit.phrase();
-        least_idle = fit.idle_words();
+        phrase = (fit.is_unsure() ? "也许：" : "") + fit.phrase();
+        least_cost = fit.cost();
     }
     if (!best) return false;
     if (const auto open = best->entry["open"].as_text()) leave_open(conditions, *phrase, *open);
@@ -151,8 +177,10 @@ bool add_condition(Conditions& conditions, std::span<const Word> words, Company 
 
 using Sentence = std::vector<Word>;
 
+// "下路" may be two players or a place.
 const Word* person_in(std::span<const Word> words) {
-    const auto found = std::ranges::find_if(words, [](const Word& word) { return word.as("person"); });
+    const auto found =
+        std::ranges::find_if(words, [](const Word& word) { return word.as("person") && !word.as("lane"); });
     return found == words.end() ? nullptr : &*found;
 }
 
@@ -166,24 +194,24 @@ Sentence with_other(Sentence part, const Word& other, std::string_view kind) {
 
 // Adds one of several that are joined. What they share is said once: whom they are about in the first ("their jungler
 // dies or respawns"), what happens in the last ("mid or top goes missing").
-bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::size_t place) {
+bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::size_t place, Manner manner) {
     const Sentence& part = parts[place];
     const Word* before = place > 0 ? person_in(parts[place - 1]) : nullptr;
     if (before && !before->as("self") && !person_in(part)) {
         Sentence about_him{*before};
         about_him.insert(about_him.end(), part.begin(), part.end());
-        if (add_condition(conditions, about_him)) return true;
+        if (add_condition(conditions, about_him, manner)) return true;
     }
-    if (add_condition(conditions, part)) return true;
+    if (add_condition(conditions, part, manner)) return true;
     if (place > 0 && part.size() == 1)
-        for (const char* kind : {"objective", "person"})
-            if (add_condition(conditions, with_other(parts[place - 1], part.front(), kind))) return true;
+        for (const char* kind : {"objective", "person", "bar"})
+            if (add_condition(conditions, with_other(parts[place - 1], part.front(), kind), manner)) return true;
     if (place + 1 == parts.size()) return false;
     const Sentence& last = parts.back();
     for (std::size_t from = 1; from < last.size(); ++from) {
         Sentence completed = part;
         completed.insert(completed.end(), last.begin() + static_cast<std::ptrdiff_t>(from), last.end());
-        if (add_condition(conditions, completed)) return true;
+        if (add_condition(conditions, completed, manner)) return true;
     }
     return false;
 }
@@ -209,9 +237,9 @@ std::optional<Conditions> read_two(std::span<const Word> words) {
 
 }
 
-std::optional<Conditions> read_conditions(std::span<const Word> words) {
+std::optional<Conditions> read_conditions(std::span<const Word> words, Strictness strictness) {
     Conditions whole;
-    if (add_condition(whole, words, Company::alone)) return whole;
+    if (add_condition(whole, words, {strictness, true})) return whole;
     for (const char* joined : {"and", "or"}) {
         std::vector<Sentence> parts(1);
         for (const Word& word : words) {
@@ -224,10 +252,10 @@ std::optional<Conditions> read_conditions(std::span<const Word> words) {
         Conditions all;
         all.joined = joined;
         std::size_t read = 0;
-        while (read < parts.size() && add_part(all, parts, read)) ++read;
+        while (read < parts.size() && add_part(all, parts, read, {strictness})) ++read;
         if (parts.size() > 1 && read == parts.size()) return all;
     }
-    return read_two(words);
+    return strictness == Strictness::strict ? read_two(words) : std::nullopt;
 }
 
 }

@@ -17,7 +17,11 @@ struct Conditions {
     bool is_guess = false;         // no word joins them, so one may be what he wants to hear about
 };
 
+// Where something else sets a moment off from the rest of the sentence, it may have words that have no part in it. With
+// some that aren't known at all the player is asked whether that is what he means.
+enum class Strictness { strict, lenient };
+
 // Words that say nothing but when. Each must have its part in it, else nothing is understood.
-std::optional<Conditions> read_conditions(std::span<const Word> words);
+std::optional<Conditions> read_conditions(std::span<const Word> words, Strictness strictness = Strictness::strict);
 
 }

@@ -109,6 +109,9 @@ std::vector<Word> join_people(std::vector<Word> words) {
             std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group == "side"; });
             word.text = {word.text.data(), structure.text.end()};
             at = next;
+        } else if (!name_of(word).empty() && at + 1 < words.size() && words[at + 1].text == "队友") {
+            name_person(word, my);
+            word.text = {word.text.data(), words[++at].text.end()};
         } else {
             name_person(word, {});
         }

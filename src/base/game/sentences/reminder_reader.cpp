@@ -69,12 +69,12 @@ std::optional<Conditions> read_before(Part when, Part action) {
 }
 
 // "Gank Syndra when she has no flash": whom a pronoun means is said before, or in the other half.
-std::optional<Conditions> read_with_names(Part when, Part action) {
+std::optional<Conditions> read_with_names(Part when, Part action, Strictness strictness = Strictness::strict) {
     const auto is_pronoun = [](const Word& word) { return word.as("him") != nullptr; };
     const auto names = [&](const Word& word) { return means_any(word, {"objective", "foe"}) && !is_pronoun(word); };
     std::vector<Word> words(when.begin(), when.end());
     const auto pronoun = std::ranges::find_if(words, is_pronoun);
-    if (pronoun == words.end()) return read_conditions(when);
+    if (pronoun == words.end()) return read_conditions(when, strictness);
     // "Call our jungler when he has no Flash" is about another one.
     const bool is_summoned = action.size() > 1 && action.front().as("summon");
     const auto named = is_summoned ? action.end() : std::ranges::find_if(action, names);
@@ -82,7 +82,7 @@ std::optional<Conditions> read_with_names(Part when, Part action) {
         words.erase(pronoun);
     else if (named != action.end())
         *pronoun = *named;
-    return read_conditions(words);
+    return read_conditions(words, strictness);
 }
 
 Reading reading_of(Conditions conditions, Part action) {
@@ -117,7 +117,8 @@ std::optional<Reading> read_halves(const Halves& halves) {
     }
     auto conditions = read_with_names(when, action);
     if (!conditions) conditions = read_before(when, action);
-    if (!conditions || (conditions->needs_action && !action.front().as("do"))) return {};
+    if (!conditions && halves.is_set_off) conditions = read_with_names(when, action, Strictness::lenient);
+    if (!conditions || (conditions->needs_action && !halves.is_set_off && !action.front().as("do"))) return {};
     return reading_of(*std::move(conditions), action);
 }
 
@@ -153,15 +154,18 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
         // "… when Zed | is level 6"
         const bool is_cut = std::ranges::any_of(words.first(begin), [](const Word& word) { return word.as("clause"); });
         if (is_cut && !begins_condition(when)) continue;
-        consider({when, words.first(begin), 2 * begins_condition(when)});
+        consider({.when = when,
+                  .action = words.first(begin),
+                  .signs = 2 * begins_condition(when),
+                  .is_set_off = when.front().as("clause") != nullptr});
     }
     return best ? std::move(best) : std::move(refused);
 }
 
 // A reminder that says nothing but when tells just that.
-std::optional<Reading> read_alone(Part words) {
+std::optional<Reading> read_alone(Part words, Strictness strictness = Strictness::strict) {
     const Part when = condition_part(words);
-    auto conditions = read_conditions(when);
+    auto conditions = read_with_names(when, {}, strictness);
     const auto is_moment = [](const Word& word) { return word.as("whenever"); };
     if (!conditions || conditions->is_guess) return {};
     if (conditions->needs_action && std::ranges::none_of(words, is_moment)) return {};
@@ -172,11 +176,15 @@ std::optional<Reading> read_alone(Part words) {
 std::optional<Reading> read_asked(Part before, Part after) {
     before = trimmed(before, {"stop", "please", "polite"}, {"stop", "please", "polite", "joint"});
     after = trimmed(after, {"stop"}, {"stop", "polite"});
+    // "I | want to be told"
+    const auto says_nothing = [](const Word& word) { return means_any(word, {"self", "fill", "joint", "please"}); };
+    if (std::ranges::all_of(before, says_nothing)) before = {};
     if (before.empty() || after.empty()) {
         const Part words = before.empty() ? after : before;
         if (words.empty()) return {};
         if (auto reading = read_alone(words)) return reading;
-        return split_plain(action_part(words), 0);
+        if (auto reading = split_plain(action_part(words), 0)) return reading;
+        return begins_condition(words) ? read_alone(words, Strictness::lenient) : std::nullopt;
     }
     if (auto reading = read_halves({.when = before, .action = after, .is_set_off = true})) return reading;
     if (begins_condition(after))
@@ -193,7 +201,9 @@ std::optional<Reading> read_asked(Part before, Part after) {
 std::optional<Reading> read_sentence(Part words) {
     for (std::size_t i = 0; i < words.size(); ++i)
         if (words[i].as("ask")) {
-            if (i > 0 && words[i - 1].as("no")) return {};  // "don't remind me"
+            const bool is_refused = i > 0 && words[i - 1].as("no");
+            if (is_refused && words[i].text == "让我") continue;  // "别让我打架" is what he wants to hear
+            if (is_refused) return {};
             std::size_t end = i + 1;
             while (end < words.size() && means_any(words[end], {"ask", "told"})) ++end;
             if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;

@@ -103,7 +103,7 @@ private:
 
     static Measure moment(double seconds, std::size_t pieces) {
         Measure time = measure("time", seconds, pieces);
-        time.meanings.push_back({"moment", time.meanings[0].value});
+        for (const char* kind : {"moment", "match_minute"}) time.meanings.push_back({kind, time.meanings[0].value});
         return time;
     }
 
@@ -134,7 +134,7 @@ private:
             // "A minute" only lasts, and "五分钟后" begins now: neither is a moment of the match.
             const bool is_later = begins_with({"后"}, time.pieces) || begins_with({"之", "后"}, time.pieces) ||
                                   begins_with({"以", "后"}, time.pieces);
-            if (!is_article && !is_later) time.meanings.push_back({"moment", time.meanings[0].value});
+            if (!is_article && !is_minute && !is_later) time.meanings.push_back({"moment", time.meanings[0].value});
             return time;
         }
         if (is_article && !(unit && one_of(unit->value, {"level", "kills"}))) return {};

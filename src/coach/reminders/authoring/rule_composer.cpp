@@ -74,6 +74,8 @@ Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool 
         for (const auto& [player, meant] : players) question.choices.push_back({player, meant});
         return question;
     };
+    if (std::string_view meant = phrase; take_start(meant, "也许："))
+        return offer("ask_meant", {{std::string(meant), std::string(meant)}});
     if (const auto sides = phrases_of_either_side(phrase); !sides.empty()) return offer("ask_side", sides);
     if (const auto number = time_or_level(phrase)) {
         constexpr std::int64_t minute = 60;

@@ -295,7 +295,7 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"times", "2"},
                                                                      {"towers", "2"},
                                                                      {"percent", "30"},
-                                                                     {"share", ""},
+                                                                     {"share", "30"},
                                                                      {"?", "30"},
                                                                      {"item", "3157"},
                                                                      {"bar", "血量"},
