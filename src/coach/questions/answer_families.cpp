@@ -34,6 +34,13 @@ Json answer_json(std::string_view kind, std::string_view voice_line, std::string
         {{"kind", kind}, {"voiceLine", voice_line}, {"caption", caption}, {"evidence", std::move(evidence)}});
 }
 
+// Nobody prepares for what is minutes away, or there already.
+bool is_worth_preparing(const Json& timer) {
+    constexpr double soon = 120;
+    const double eta = timer["etaS"].as_f64().value_or(0);
+    return eta > 0 && eta <= soon;
+}
+
 // An answer of the coach's own, in the form that pages get
 Json written(const LiveAnswer& answer, std::string_view family) {
     Json result =
@@ -41,9 +48,10 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     if (!answer.unknowns.empty()) result.set("unknowns", answer.unknowns);
     // The caption is for who logs and reviews it. The page shows its parts: what is said aloud, but for how a timer was
     // reckoned, and what a verdict on a great monster doesn't say already.
-    result.set("conclusion", answer.stance == "timer" ? answer.conclusion : answer.voice_line());
-    result.set("situation", family == "objective_fight" ? "" : answer.situation);
-    result.set("options", answer.options_json());
+    const bool is_timer = answer.stance == "timer";
+    result.set("conclusion", is_timer ? begin_sentence(answer.conclusion, answer.locale) : answer.voice_line());
+    result.set("situation", answer.kind == "objective_fight" ? "" : answer.situation);
+    result.set("options", is_timer && !is_worth_preparing(answer.evidence) ? Json::array() : answer.options_json());
     return result;
 }
 
@@ -151,10 +159,14 @@ Result<Json> answer_gank(const QuestionInputs& in) {
     if (in.plan_version == 1) return answer_in_its_words(in);
     const auto risk = assess_gank_risk(in.facts, in.locale);
     if (!risk) return std::unexpected(invalid());
-    return answer_json(
+    Json answer = answer_json(
         "gank_risk", risk->voice_line, finish_gank_caption(in, risk->caption),
         Json::object(
             {{"source", "native_gank_assessment"}, {"gankRisk", risk->facts}, {"snapshotId", in.snapshot_id}}));
+    answer.set("conclusion", risk->voice_line);
+    answer.set("situation",
+               answer_whereabouts(in.facts, text_of(risk->facts["selectedEnemyId"]), in.locale).voice_line());
+    return answer;
 }
 Result<Json> answer_fight(const QuestionInputs& in) {
     if (in.plan_version == 1) return answer_in_its_words(in);
@@ -167,6 +179,13 @@ Result<Json> answer_fight(const QuestionInputs& in) {
         answer.set("unknowns", unknowns);
     return answer;
 }
+// For who hasn't asked about the great monster that the answer is about
+std::string when_it_appears(const QuestionInputs& in, std::string_view objective) {
+    const LiveAnswer timer = answer_objective_timer(in.context.snapshot, in.context.active_player, in.context.game_time,
+                                                    objective, in.locale);
+    return begin_sentence(timer.conclusion, in.locale);
+}
+
 // Whoever asks about a place where a great monster appears soon asks about the monster.
 Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view objective) {
     Json plan = in.plan;
@@ -175,6 +194,7 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
         {in.context, plan, in.facts, in.snapshot_id, in.session, in.locale, in.plan_version, in.now_ms});
     if (!answer) return answer;
     answer->set("kind", "participation_brief");
+    answer->set("situation", when_it_appears(in, objective));
     Json& evidence = answer->member("evidence");
     evidence.set("source", "native_participation_objective");
     evidence.set("fromParticipation", true);
@@ -192,7 +212,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     if (!told) return std::unexpected(invalid());
     Json assessment = assess_fight_arrival(question, places, fight_arrival_weights());
     if (auto lines = arrival_lines(assessment, in.locale)) {
-        told->voice_line = std::move(lines->voice_line);
+        told->conclusion = told->voice_line = std::move(lines->voice_line);
         told->caption = std::move(lines->caption);
     } else if (!std::as_const(assessment)["conclusion"].is_null()) {
         assessment.set("conclusion", Json());
@@ -201,9 +221,12 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     told->evidence.set("participationV2", std::move(assessment));
     told->evidence.set("snapshotId", in.snapshot_id);
     constexpr std::size_t longest_caption = 80;
-    return answer_json("participation_brief", told->voice_line,
-                       in.locale == "en-US" ? told->caption : clip_caption(told->caption, longest_caption),
-                       std::move(told->evidence));
+    Json answer = answer_json("participation_brief", told->voice_line,
+                              in.locale == "en-US" ? told->caption : clip_caption(told->caption, longest_caption),
+                              std::move(told->evidence));
+    answer.set("conclusion", told->conclusion);
+    answer.set("situation", told->situation);
+    return answer;
 }
 
 // What the coach knows anyway
@@ -233,7 +256,9 @@ Result<Json> answer_plan(const QuestionInputs& in) {
     if (!comes_soon(in.context))
         if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown")
             return written(push, family);
-    return written(answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms), family);
+    Json fight = written(answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms), family);
+    fight.set("situation", when_it_appears(in, "next"));
+    return fight;
 }
 
 struct Family {

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
 #include "support/played_match/coached_player.hpp"
 #include "support/played_match/made_up_match.hpp"
 
@@ -31,6 +32,29 @@ TEST_F(PlayedMatch, WhatIsFreeIsTold) {
 
 TEST_F(PlayedMatch, TheirJunglerIsSeenBeforeHeStrikes) {
     EXPECT_THAT(spoken("comeback", 1, 385, 398), Contains("The enemy jungler is near our top lane. Play it safe."));
+}
+
+// The service is away, and nobody types question marks.
+TEST_F(PlayedMatch, WhoeverAsksGetsAnAnswerOrIsToldThatThereIsNone) {
+    auto [detail, timeline] = test::made_up_match("comeback");
+    const test::OfficialMatch match(std::move(detail), timeline);
+    const std::vector<std::pair<std::string, const char*>> cases = {
+        {"drag when", "Dragon in 4 min 53s"},
+        {"jungler pos", "Vi was last seen in the top lane, 2 min 16s ago."},
+        {"shud i b", "Not yet, there's little you could buy."},
+        {"gank danger top", "High risk; retreat to your tower first."},
+        {"join the fight?", "I see no fight right now."},
+        {"tp top?", "Top lane takes 21 seconds, 1 ally there, 1 enemy visible"},
+        {"whats the meaning of life", "service_unavailable"},
+    };
+    std::vector<std::string> questions;
+    for (const auto& [question, answer] : cases) questions.push_back(question);
+    const std::vector<Json> replies = test::ask_coach({match, 3, "en-US"}, {.from = 120, .until = 360}, questions);
+    for (std::size_t i = 0; i < cases.size(); ++i) {
+        const Json& reply = replies[i];
+        const std::string_view told = text_of(reply["answer"]["conclusion"]);
+        EXPECT_EQ(told.empty() ? text_of(reply["reason"]) : told, cases[i].second) << questions[i];
+    }
 }
 
 }

@@ -73,9 +73,10 @@ public:
         Sentences spoken;
         for (const std::string& sentence : {way, most_telling()})
             if (!sentence.empty()) spoken.push_back(sentence);
+        // Where somebody was seen says nothing to who asks about a fight that isn't there.
+        if (spoken.empty() && question_.destination() == "fight") spoken.push_back(say("fight.nowhere"));
         if (spoken.empty() && !unseen.empty()) spoken.push_back(unseen.front());
         if (spoken.empty() && !waiting.empty()) spoken.push_back(waiting.front());
-        if (spoken.empty() && question_.destination() == "fight") spoken.push_back(say("fight.travel.unknown"));
         std::string line = spoken_line(spoken);
         if (line.empty()) return {};
 
@@ -88,8 +89,14 @@ public:
         shown.insert(shown.end(), waiting.begin(), waiting.end());
         if (std::ranges::all_of(shown, &std::string::empty)) shown = spoken;
         const std::size_t most = is_english() ? 240 : 60;
-        return FightFactsAnswer{std::move(line), sentences_within(shown, most, question_.locale),
-                                evidence(travel, missing, dead)};
+        const std::string there = who_is_there();
+        const std::string conclusion =
+            way.empty() || there.empty()
+                ? line
+                : begin_sentence(say("fight.way_and_players", fmt::arg("way", way), fmt::arg("players", there)),
+                                 question_.locale);
+        return FightFactsAnswer{std::move(line), sentences_within(shown, most, question_.locale), conclusion,
+                                most_useful({spawned, factor_sentences(), unseen}), evidence(travel, missing, dead)};
     }
 
 private:
@@ -180,6 +187,21 @@ private:
         return say(key, fmt::arg("allies", allies_.size()), fmt::arg("enemies", enemies_.size()),
                    fmt::arg("allies_word", allies_.size() == 1 ? "ally" : "allies"),
                    fmt::arg("enemies_word", enemies_.size() == 1 ? "enemy" : "enemies"));
+    }
+
+    Sentences factor_sentences() const {
+        Sentences sentences;
+        for (const Factor& each : factors_) sentences.push_back(each.sentence);
+        return sentences;
+    }
+
+    // The first two: nobody reads more while he decides.
+    std::string most_useful(std::initializer_list<Sentences> kinds) const {
+        constexpr std::size_t most = 2;
+        Sentences chosen;
+        for (const Sentences& kind : kinds)
+            if (!kind.empty() && chosen.size() < most) chosen.push_back(kind.front());
+        return sentences_within(chosen, 1000, question_.locale);
     }
 
     std::vector<const Json*> missing_enemies() const {

@@ -8,6 +8,7 @@ namespace tarnivel::coach {
 
 struct FightFactsAnswer {
     std::string voice_line, caption;
+    std::string conclusion, situation;  // what is read of it during a match
     Json evidence;
 };
 // Whether to go somewhere, answered by facts alone: how long it takes, who is there, and who is ahead in what. None

@@ -67,6 +67,7 @@ public:
           stages_(scope.clock()),
           deadline_ms_(question_deadline_ms(request, now_ms())),
           text_(trim(text_of(request["rawText"]))),
+          is_for_coach_(request["isForCoach"].as_bool() == true),
           request_id_(text_of(request["requestId"])) {}
 
     Result<Json> answer() {
@@ -162,8 +163,20 @@ private:
             is_open || plan_of_words["isBare"] == Json(true) ? plan_going_on(last_plan_, text_, facts_) : Json();
         if (plan.is_null() && !is_unasked) return document;
         if (plan.is_null()) plan = plan_of_words;
+        return as_own_plan(std::move(plan));
+    }
+
+    static Json as_own_plan(Json plan) {
         plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
         return Json::object({{"schemaVersion", "live_question_plan_v2"}, {"plan", std::move(plan)}});
+    }
+
+    // Who speaks to the coach asks him, with or without a question mark: "damage to lee".
+    Result<Json> answer_as_question() {
+        Json plan = is_for_coach_ ? plan_question(fmt::format("{}?", text_), facts_) : Json();
+        const std::string_view family = text_of(std::as_const(plan)["family"]);
+        if (family.empty() || family == not_question) return not_answered(why_not_);
+        return answer_plan(as_own_plan(std::move(plan)));
     }
 
     bool is_current(std::string_view family) const {
@@ -177,7 +190,7 @@ private:
         Json plan = answers_combos && is_target_sure ? plan_about_combo(document["plan"]) : document["plan"];
         const std::string family(text_of(std::as_const(plan)["family"]));
         if (!is_current(family)) return fail(std::string(question_stale));
-        if (family == not_question) return not_answered(why_not_);
+        if (family == not_question) return answer_as_question();
 
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
@@ -268,7 +281,9 @@ private:
     const QuestionMoment moment_;
     Stages stages_;
     const std::uint64_t deadline_ms_;
-    const std::string_view text_, request_id_;
+    const std::string_view text_;
+    const bool is_for_coach_;  // not merely overheard
+    const std::string_view request_id_;
 
     std::uint64_t read_at_ms_ = 0;
     std::string snapshot_id_;

@@ -55,7 +55,7 @@ const dragon = {
 test("a question shows what was heard, then its answer, and tells how long that took", async () => {
     expect(await questions.ask(byKey)).toBe(true);
     const { requestId, ...rest } = payload("live_question");
-    expect(rest).toEqual({ rawText: "when is dragon", questionStartedAtMs: 1_000_000 });
+    expect(rest).toEqual({ rawText: "when is dragon", isForCoach: true, questionStartedAtMs: 1_000_000 });
     expect(requestId).toMatch(/^lq-\d+-\d+$/);
     time += 2000;
     await answerTo(requestId, dragon);

@@ -90,7 +90,7 @@ export class Questions {
         this.open.set(requestId, { ...said, textAt, askedAt });
         this.last = requestId;
         if (said.by === "ptt") show(said.text, longestWaitMs); // what he has typed he can read where he typed it
-        await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: machineTime(textAt) });
+        await control("live_question", { requestId, rawText: said.text, isForCoach: said.by !== "automatic", questionStartedAtMs: machineTime(textAt) });
         return true;
     }
 
