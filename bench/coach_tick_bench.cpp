@@ -16,6 +16,7 @@
 #include "services/bridge/bridge_inner.hpp"
 #include "services/draft/build_plan/plan_runtime.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
+#include "support/live_match.hpp"
 #include "support/net/scripted_http.hpp"
 
 // What a tick of the coach costs over a late match of ten players, without the waits for the game.
@@ -69,10 +70,9 @@ Json busy_frame(const Json& snapshot, int icon_count) {
 constexpr std::uint64_t now_ms = 1'000'500;
 CoachLiveContext moment_of_question() {
     CoachLiveContext context;
-    context.snapshot = late_match();
-    context.active_player = context.snapshot["allPlayers"][2];
-    context.map_position_evidence = busy_frame(context.snapshot, 40);
-    context.game_time = snapshot_game_time(context.snapshot).value();
+    context.lcu_cycle.match = live_match(late_match());
+    context.map_position_evidence = busy_frame(context.match().told(), 40);
+    context.game_time = context.match().game_time.value();
     context.lcu_cycle.role = MatchRole::mid;
     return context;
 }

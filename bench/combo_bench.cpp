@@ -35,10 +35,11 @@ void answer_to_a_kill_question(benchmark::State& state) {
     match.set(
         2, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius", "level": 16, "items":
         [{"itemID": 3078, "slot": 0, "count": 1}, {"itemID": 3071, "slot": 1, "count": 1}, {"itemID": 3153, "slot": 2, "count": 1}]})");
-    Json& player = match.context.snapshot.member("activePlayer");
+    Json& player = match.document.member("activePlayer");
     for (const char* slot : {"Q", "W", "E", "R"}) player.member("abilities").member(slot).set("abilityLevel", 3);
     for (const auto& [stat, value] : {std::pair("critChance", 0.0), {"attackSpeed", 1.1}, {"armor", 80.0}})
         player.member("championStats").set(stat, value);
+    match.read();
     const Json planned = parsed(R"({"family": "combat_budget", "targetRef": "p7"})");
     for (auto _ : state) {
         const Json facts = build_live_match_facts(match.context, 1000, 1000);

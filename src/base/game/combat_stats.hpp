@@ -8,7 +8,9 @@
 // the match or our data doesn't tell a value.
 namespace tarnivel {
 
-std::optional<std::uint64_t> champion_level(const Json& player);  // 1 to 18
+struct LivePlayer;
+
+std::optional<std::uint64_t> champion_level(const LivePlayer& player);  // 1 to 18
 
 // A value such as "armor" of a champion in combat_values(), at a level
 std::optional<double> champion_stat(const Json& champion, std::string_view name, std::uint64_t level);
@@ -20,8 +22,6 @@ struct Penetration {
     double bonus_share = 1;
     double flat = 0;
 };
-enum class Resistance { armor, magic };
-std::optional<Penetration> penetration_of(const Json& champion_stats, Resistance resistance);
 double effective_resistance(double base, double bonus, const Penetration& penetration);
 double after_resistance(double damage, double base, double bonus, const Penetration& penetration);
 
@@ -33,7 +33,7 @@ struct TargetDefenses {
     bool has_plated_steelcaps = false;
 };
 // Nothing when a single item isn't known: it may be the one that saves the target.
-std::optional<TargetDefenses> target_defenses(const Json& player);
+std::optional<TargetDefenses> target_defenses(const LivePlayer& player);
 
 // In all, of the summoner spell; nothing for levels that no champion has
 std::optional<double> ignite_damage(std::uint64_t level);

@@ -36,6 +36,15 @@ std::optional<bool> LivePlayer::has_spell(SummonerSpell spell) const {
 std::optional<double> OwnState::health_share() const { return share_of(health, max_health); }
 std::optional<double> OwnState::resource_share() const { return share_of(resource, max_resource); }
 
+bool OwnState::has_rune(std::uint64_t id) const {
+    return rune_ids && std::ranges::find(*rune_ids, id) != rune_ids->end();
+}
+
+std::optional<std::uint64_t> OwnState::rank(std::string_view slot) const {
+    const std::size_t place = slot.size() == 1 ? std::string_view("QWER").find(slot) : std::string_view::npos;
+    return place < ranks.size() ? ranks[place] : std::nullopt;
+}
+
 bool LiveEvent::is_by_nobody() const { return !killer && names_no_player(killer_name); }
 
 bool is_great_monster(LiveEvent::Kind kind) {

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/game/combat_stats.hpp"
 #include "base/game/roles.hpp"
 #include "base/game/structures.hpp"
 #include "base/game/summoner_spells.hpp"
@@ -26,6 +27,7 @@ namespace tarnivel {
 struct LiveItem {
     std::uint64_t id = 0;
     std::uint64_t count = 1;
+    std::optional<std::uint64_t> slot;  // from 0, as keys use it
     std::optional<double> price;        // by the tag that the game puts on it, of one
     std::optional<bool> is_consumable;  // used up, as a potion
 };
@@ -71,9 +73,17 @@ struct OwnState {
     std::optional<double> health, max_health, resource, max_resource;
     std::string_view resource_type;  // "MANA", "ENERGY", …; empty where the game doesn't tell
     std::optional<double> gold;
-    std::optional<double> move_speed, attack_range, ability_haste;  // as they are at this moment
-    std::array<std::optional<std::uint64_t>, 4> ranks;              // of Q, W, E and R
-    std::optional<std::vector<std::uint64_t>> rune_ids;             // all that he has chosen, shards included
+
+    // As they are at this moment
+    std::optional<double> attack_damage, ability_power, armor, magic_resist, attack_speed, crit_chance, lethality;
+    std::optional<double> move_speed, attack_range, ability_haste;
+    std::optional<Penetration> armor_penetration, magic_penetration;
+
+    std::array<std::optional<std::uint64_t>, 4> ranks;   // of Q, W, E and R
+    std::string_view q_id;                               // "ApheliosCalibrumQ" tells his weapon
+    std::optional<std::vector<std::uint64_t>> rune_ids;  // all that he has chosen, keystone and shards included
+    bool has_rune(std::uint64_t id) const;               // for sure
+    std::optional<std::uint64_t> rank(std::string_view slot) const;  // "Q" … "R"
 
     std::optional<double> health_share() const;    // from 0 to 1
     std::optional<double> resource_share() const;  // the same; nothing for who has no resource
@@ -137,6 +147,7 @@ struct LiveMatch {
     const LivePlayer* at(std::optional<std::size_t> place) const {
         return place && *place < players.size() ? &players[*place] : nullptr;
     }
+    std::string_view own_champion() const { return me() ? std::string_view(me()->champion) : std::string_view(); }
     const LivePlayer* lane_opponent() const {
         return in_role(other_team(own_team), me() ? me()->role : MatchRole::unknown);
     }

@@ -40,6 +40,7 @@ std::optional<LiveItem> read_item(const Json& item) {
     if (!id || *id < 0 || !how_many) return {};
     return LiveItem{.id = static_cast<std::uint64_t>(*id),
                     .count = *how_many,
+                    .slot = item["slot"].as_u64(),
                     .price = amount(item["price"]),
                     .is_consumable = item["consumable"].as_bool()};
 }
@@ -114,9 +115,22 @@ std::optional<std::vector<std::uint64_t>> read_runes(const Json& runes) {
     if (!runes["generalRunes"].is_array()) return {};
     std::vector<std::uint64_t> ids;
     for (const char* part : {"generalRunes", "statRunes"})
-        for (const Json& rune : runes[part].items())
-            if (const auto id = rune["id"].as_u64()) ids.push_back(*id);
+        for (const Json& rune : runes[part].items()) {
+            const auto id = rune["id"].as_u64();
+            if (!id) return {};
+            ids.push_back(*id);
+        }
     return ids;
+}
+
+// The game tells the same flat penetration under one name or the other.
+std::optional<Penetration> read_penetration(const Json& share, const Json& bonus_share, const Json& flat,
+                                            const Json& lethality) {
+    const auto left = amount(share), bonus_left = amount(bonus_share);
+    const double larger = std::max(amount(flat).value_or(-1), amount(lethality).value_or(-1));
+    const auto is_share = [](const std::optional<double>& part) { return part && *part > 0 && *part <= 1; };
+    if (!is_share(left) || !is_share(bonus_left) || larger < 0) return {};
+    return Penetration{*left, *bonus_left, larger};
 }
 
 // The game tells his abilities with him, and once more by themselves.
@@ -127,18 +141,31 @@ const Json& own_abilities(const Json& document) {
 
 OwnState read_own_state(const Json& document) {
     const Json &player = document["activePlayer"], &stats = player["championStats"];
-    OwnState own{.health = amount(stats["currentHealth"]),
-                 .max_health = amount(stats["maxHealth"]),
-                 .resource = amount(stats["resourceValue"]),
-                 .max_resource = amount(stats["resourceMax"]),
-                 .resource_type = text_of(stats["resourceType"]),
-                 .gold = amount(player["currentGold"]),
-                 .move_speed = amount(stats["moveSpeed"]),
-                 .attack_range = amount(stats["attackRange"]),
-                 .ability_haste = amount(stats["abilityHaste"]),
-                 .rune_ids = read_runes(player["fullRunes"])};
+    OwnState own{
+        .health = amount(stats["currentHealth"]),
+        .max_health = amount(stats["maxHealth"]),
+        .resource = amount(stats["resourceValue"]),
+        .max_resource = amount(stats["resourceMax"]),
+        .resource_type = text_of(stats["resourceType"]),
+        .gold = amount(player["currentGold"]),
+        .attack_damage = amount(stats["attackDamage"]),
+        .ability_power = amount(stats["abilityPower"]),
+        .armor = stats["armor"].as_f64(),
+        .magic_resist = stats["magicResist"].as_f64(),
+        .attack_speed = amount(stats["attackSpeed"]),
+        .crit_chance = amount(stats["critChance"]),
+        .lethality = amount(stats["physicalLethality"]),
+        .move_speed = amount(stats["moveSpeed"]),
+        .attack_range = amount(stats["attackRange"]),
+        .ability_haste = amount(stats["abilityHaste"]),
+        .armor_penetration = read_penetration(stats["armorPenetrationPercent"], stats["bonusArmorPenetrationPercent"],
+                                              stats["armorPenetrationFlat"], stats["physicalLethality"]),
+        .magic_penetration = read_penetration(stats["magicPenetrationPercent"], stats["bonusMagicPenetrationPercent"],
+                                              stats["magicPenetrationFlat"], stats["magicLethality"]),
+        .rune_ids = read_runes(player["fullRunes"])};
     constexpr const char* slots[] = {"Q", "W", "E", "R"};
     const Json& abilities = own_abilities(document);
+    own.q_id = text_of(abilities["Q"]["id"]);
     for (std::size_t i = 0; i < own.ranks.size(); ++i) own.ranks[i] = count(abilities[slots[i]]["abilityLevel"]);
     return own;
 }

@@ -3,6 +3,7 @@
 #include <limits>
 #include "base/core/json_fields.hpp"
 #include "base/game/game_patch.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel {
 
@@ -36,6 +37,13 @@ Result<std::optional<std::string>> version_of(const Json& value) {
     return version;
 }
 
+std::optional<std::string> patch_of(const std::optional<std::string>& version) {
+    constexpr std::uint64_t last_of_a_season = 99;
+    const auto patch = version ? game_patch(*version) : std::nullopt;
+    if (!patch || patch->second < 1 || patch->second > last_of_a_season) return {};
+    return fmt::format("{}.{}", patch->first, patch->second);
+}
+
 }
 
 std::optional<std::string> parse_game_version(const Json& value) {
@@ -66,11 +74,15 @@ Result<std::optional<std::string>> extract_game_version(const Json& snapshot, co
 }
 
 std::optional<std::string> game_patch_version(const Json& snapshot, const Json& other) {
-    constexpr std::uint64_t last_of_a_season = 99;
-    const auto version = extract_game_version(snapshot, other).value_or(std::nullopt);
-    const auto patch = version ? game_patch(*version) : std::nullopt;
-    if (!patch || patch->second < 1 || patch->second > last_of_a_season) return {};
-    return fmt::format("{}.{}", patch->first, patch->second);
+    return patch_of(extract_game_version(snapshot, other).value_or(std::nullopt));
+}
+
+std::optional<std::string> played_version(const LiveMatch& match, const Json& other) {
+    return match.version.empty() ? extract_game_version({}, other).value_or(std::nullopt) : match.version;
+}
+
+std::optional<std::string> played_patch(const LiveMatch& match, const Json& other) {
+    return patch_of(played_version(match, other));
 }
 
 }

@@ -7,6 +7,8 @@
 // Which version of the game runs, as documents tell it.
 namespace tarnivel {
 
+struct LiveMatch;
+
 // "16.15.1.5177" of " 16.15.1.5177+release"; nothing for what isn't a version.
 std::optional<std::string> parse_game_version(const Json& value);
 
@@ -16,5 +18,9 @@ Result<std::optional<std::string>> extract_game_version(const Json& snapshot, co
 
 // "16.15" of the same
 std::optional<std::string> game_patch_version(const Json& snapshot, const Json& other);
+
+// The same two of a match that is played
+std::optional<std::string> played_version(const LiveMatch& match, const Json& other);
+std::optional<std::string> played_patch(const LiveMatch& match, const Json& other);
 
 }

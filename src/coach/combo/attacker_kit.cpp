@@ -9,22 +9,17 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::uint64_t black_cleaver = 3071;
-constexpr std::string_view coup_de_grace = "8014", cut_down = "8017", conqueror = "8010";
-constexpr std::uint64_t conqueror_id = 8010, electrocute_id = 8112, sudden_impact_id = 8143, scorch_id = 8237;
+constexpr std::uint64_t conqueror = 8010, coup_de_grace = 8014, cut_down = 8017, electrocute = 8112,
+                        sudden_impact = 8143, scorch = 8237;
 constexpr int most_cleaver_stacks = 5;
 constexpr double cleaver_share = 0.06;
 constexpr int hits_for_electrocute = 3;
 
-const Json& runes_of(const Json& snapshot) { return snapshot["activePlayer"]["fullRunes"]; }
+const Json& effect_of(std::uint64_t rune) { return combat_values()["runes"][std::to_string(rune)]["effect"]; }
 
-bool has_rune(const Json& snapshot, std::uint64_t id) {
-    return std::ranges::any_of(runes_of(snapshot)["generalRunes"].items(),
-                               [&](const Json& rune) { return rune["id"].as_u64() == id; });
-}
-
-std::optional<ComboCombat::ExecuteRune> execute_rune(const Json& snapshot, std::string_view id) {
-    if (!has_rune(snapshot, parse_u64(id).value_or(0))) return {};
-    const Json& effect = combat_values()["runes"][id]["effect"];
+std::optional<ComboCombat::ExecuteRune> execute_rune(const OwnState& attacker, std::uint64_t id) {
+    if (!attacker.has_rune(id)) return {};
+    const Json& effect = effect_of(id);
     const auto health = effect["EnemyHealthPercentageThreshold"].as_f64(),
                bonus = effect["BonusPercentDamage"].as_f64();
     return health && bonus ? std::optional(ComboCombat::ExecuteRune{*health, *bonus}) : std::nullopt;
@@ -37,26 +32,25 @@ double grown(double first, double gain, std::uint64_t level) {
 
 }
 
-void read_execute_runes(ComboCombat& combat, const Json& snapshot) {
+void read_execute_runes(ComboCombat& combat, const OwnState& attacker) {
     if (!combat.target) return;
-    combat.target->coup_de_grace = execute_rune(snapshot, coup_de_grace);
-    combat.target->cut_down = execute_rune(snapshot, cut_down);
+    combat.target->coup_de_grace = execute_rune(attacker, coup_de_grace);
+    combat.target->cut_down = execute_rune(attacker, cut_down);
 }
 
-AttackerKit::AttackerKit(const Json& snapshot, const CarriedItems& carried, std::string_view champion,
+AttackerKit::AttackerKit(const OwnState& own, const CarriedItems& carried, std::string_view champion,
                          const AttackerStats& stats)
-    : items(snapshot, carried, champion, stats),
+    : items(own, carried, champion, stats),
       stats_(stats),
       has_black_cleaver_(carried.has(black_cleaver)),
-      has_scorch_(has_rune(snapshot, scorch_id)),
-      has_sudden_impact_(has_rune(snapshot, sudden_impact_id)),
+      has_electrocute_(own.has_rune(electrocute)),
+      has_scorch_(own.has_rune(scorch)),
+      has_sudden_impact_(own.has_rune(sudden_impact)),
       champion_(champion) {
     stacks_fast_ = items.reach() == Reach::melee || (items.reach() == Reach::unknown && champion != "leblanc");
-    const auto keystone = runes_of(snapshot)["keystone"]["id"].as_u64();
-    has_electrocute_ = keystone == electrocute_id;
-    if (keystone != conqueror_id) return;
+    if (!own.has_rune(conqueror)) return;
 
-    const Json& effect = combat_values()["runes"][conqueror]["effect"];
+    const Json& effect = effect_of(conqueror);
     const auto least = effect["MinAdaptivePerStack"].as_f64(), most = effect["MaxAdaptivePerStack"].as_f64(),
                stacks = effect["MaxStacks"].as_f64();
     if (!least || !most || !stacks || *least < 0 || *least > *most || *stacks < 1) return;

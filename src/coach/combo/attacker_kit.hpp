@@ -13,12 +13,12 @@ struct OnHitExtra {
     DamageParts expected, upper;
 };
 
-void read_execute_runes(ComboCombat& combat, const Json& snapshot);
+void read_execute_runes(ComboCombat& combat, const OwnState& attacker);
 
 // The attacker's runes and items in one combo.
 class AttackerKit {
 public:
-    AttackerKit(const Json& snapshot, const CarriedItems& items, std::string_view champion, const AttackerStats& stats);
+    AttackerKit(const OwnState& own, const CarriedItems& items, std::string_view champion, const AttackerStats& stats);
 
     // Everything that an action sets off beside its own damage. The champion's own part comes before items.
     void after_action(ComboCombat& combat, const ActionKind& action, const std::optional<OnHitExtra>& extra = {},

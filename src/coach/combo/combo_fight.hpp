@@ -8,8 +8,8 @@ namespace tarnivel::coach {
 
 // What a combo is reckoned from. All that it points to stays with the caller, who may run many scenarios of it.
 struct ComboFight {
-    const Json& snapshot;  // the match as the game tells it
-    const Json& attacker;  // the attacker's entry in it
+    const OwnState& own;         // the attacker's champion as it stands now; an enemy's is made up
+    const LivePlayer& attacker;  // with what he carries
     std::string_view champion;
     const Json& profile;                   // the champion's, of combo_profiles.json
     std::span<const std::string> actions;  // "Q", "W", "E", "R", "AA", "ITEM1", "ITEM3", "ITEMAUTO" and "IGNITE"

@@ -1,6 +1,5 @@
 #include "coach/combo/combo_run.hpp"
 #include <algorithm>
-#include "base/game/summoner_spells.hpp"
 #include "coach/combo/item_actives.hpp"
 
 namespace tarnivel::coach {
@@ -13,13 +12,13 @@ ComboRun::ComboRun(const ComboFight& of, const ComboScenario* in)
     : fight(of),
       scenario(in),
       carried(of.attacker),
-      has_ignite(player_has_spell(of.attacker, "ignite") == true),
+      has_ignite(of.attacker.has_spell(SummonerSpell::ignite) == true),
       combat(of.target),
-      crits(of.snapshot, carried, of.champion),
-      self(combo_self_stats(of.snapshot, of.attacker, of.champion)),
-      kit(of.snapshot, carried, of.champion, of.stats) {
+      crits(of.own, carried, of.champion),
+      self(combo_self_stats(of.own, of.attacker, of.champion)),
+      kit(of.own, carried, of.champion, of.stats) {
     if (in && !combat.track(*in, carried, of.champion == "zed")) fail();
-    read_execute_runes(combat, of.snapshot);
+    read_execute_runes(combat, of.own);
     apply_giant_slayer(combat, carried, has_ignite);
     apply_voltaic_lethality(combat, carried, kit.items.reach());
     apply_sustained_amplifiers(combat, carried, has_ignite);
@@ -40,13 +39,9 @@ void ComboRun::gain_attack_damage(double amount) {
     stats.bonus_attack_damage += amount;
 }
 
-std::optional<double> ComboRun::own(std::string_view stat) const {
-    return fight.snapshot["activePlayer"]["championStats"][stat].as_f64();
-}
-
 void ComboRun::use_item(std::uint64_t slot, std::string_view note, MarkedDamage* marked) {
     const AttackerStats now{stats.attack_damage, stats.ability_power, stats.bonus_attack_damage, fight.stats.level};
-    const ItemActive item = item_active_damage(fight.attacker, slot, !fight.is_players_own, now);
+    const ItemActive item = item_active_damage(carried, slot, !fight.is_players_own, now);
     switch (item.kind) {
         case ItemActive::Kind::damage:
             if (marked) marked->expected += combat.preview_expected(item.damage);

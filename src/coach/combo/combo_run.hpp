@@ -27,8 +27,8 @@ public:
     void begin_action(std::size_t position);
     void gain_attack_damage(double amount);  // for the rest of the combo
     bool misses_now() const { return scenario && scenario->misses(combat.position); }
-    std::optional<double> own(std::string_view stat) const;  // a finite one of the attacker's championStats
-    std::optional<std::uint64_t> rank(std::string_view slot) const { return ability_level_of(fight.snapshot, slot); }
+    const OwnState& own() const { return fight.own; }
+    std::optional<std::uint64_t> rank(std::string_view slot) const { return own().rank(slot); }
     // The damage factor of an attack now, on a target whose health is followed
     std::optional<double> crit_factor() const {
         return crits.factor(*scenario, combat.profile.target.has_randuins_omen);

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/combo/assassins/assassins.hpp"
 #include "coach/combo/combo_evaluation.hpp"
 #include "coach/combo/item_actives.hpp"
@@ -15,24 +14,24 @@ namespace {
 bool is_spell(const std::string& action) { return one_of(action, {"Q", "W", "E", "R"}); }
 bool is_item(const std::string& action) { return action.starts_with("ITEM"); }
 
-bool is_learned(const Json& snapshot, std::string_view champion, std::uint64_t level, std::string_view spell) {
+bool is_learned(const OwnState& own, std::string_view champion, std::uint64_t level, std::string_view spell) {
     // His come with his level.
     if (champion == "aphelios" && spell != "E") return spell == "W" || level >= (spell == "Q" ? 2U : 6U);
-    return ability_level_of(snapshot, spell).value_or(0) > 0;
+    return own.rank(spell).value_or(0) > 0;
 }
 
 class VariantSearch {
 public:
     explicit VariantSearch(const ComboVariantRequest& request) : request_(request) {
         found_.category = request.category;
-        const auto r_rank = ability_level_of(request.snapshot, "R");
+        const auto r_rank = request.own.rank("R");
         const bool lacks_r = request.champion == "aphelios"
-                                 ? !is_learned(request.snapshot, request.champion, request.stats.level, "R")
+                                 ? !is_learned(request.own, request.champion, request.stats.level, "R")
                                  : r_rank && *r_rank == 0;
         found_.unlearned_r_removed = !request.without_r && lacks_r;
         found_.ranks_kills = request.intent["killLineRequested"] == Json(true);
         found_.counts_ignite = found_.ranks_kills && request.intent["igniteRequested"] == Json(true) &&
-                               player_has_spell(request.attacker, "ignite") == true;
+                               request.attacker.has_spell(SummonerSpell::ignite) == true;
     }
 
     std::optional<ComboVariants> run() {
@@ -64,8 +63,8 @@ private:
         if (std::ranges::find(found_.candidates, actions, &ComboVariant::actions) != found_.candidates.end()) return;
 
         const ComboFight fight{
-            request_.snapshot, request_.attacker, request_.champion, combo_profile(request_.champion), actions, false,
-            request_.stats,    request_.target};
+            request_.own, request_.attacker, request_.champion, combo_profile(request_.champion), actions,
+            false,        request_.stats,    request_.target};
         const double full = request_.target.target.health;
         const DamageAtHealth damage = combo_damage(fight, new_combo_scenario(full));
         const auto dealt = damage(full);
@@ -78,13 +77,13 @@ private:
     bool suits(const std::vector<std::string>& actions) const {
         if (request_.category == "skills" && !std::ranges::all_of(actions, is_spell)) return false;
         if (request_.category == "no_auto" && std::ranges::find(actions, "AA") != actions.end()) return false;
-        return can_play_combo(request_.snapshot, request_.attacker, request_.champion, actions);
+        return can_play_combo(request_.own, request_.attacker, request_.champion, actions);
     }
 
     // The player's own damaging item, right after the first spell
     void insert_item(std::vector<std::string>& actions) const {
         if (request_.category == "skills" || (request_.category == "short" && actions.size() >= 4)) return;
-        if (!combo_item(request_.attacker) || std::ranges::any_of(actions, is_item)) return;
+        if (!has_combo_item(CarriedItems(request_.attacker)) || std::ranges::any_of(actions, is_item)) return;
         const auto first = std::ranges::find_if(actions, is_spell);
         if (first != actions.end()) actions.insert(first + 1, "ITEMAUTO");
     }
@@ -108,12 +107,12 @@ private:
 
 std::optional<ComboVariants> combo_variants(const ComboVariantRequest& request) { return VariantSearch(request).run(); }
 
-bool can_play_combo(const Json& snapshot, const Json& player, std::string_view champion,
+bool can_play_combo(const OwnState& own, const LivePlayer& player, std::string_view champion,
                     std::span<const std::string> actions) {
-    if (std::ranges::any_of(actions, is_item) && !combo_item(player)) return false;
+    if (std::ranges::any_of(actions, is_item) && !has_combo_item(CarriedItems(player))) return false;
     const std::uint64_t level = champion_level(player).value_or(0);
     return std::ranges::all_of(actions, [&](const std::string& action) {
-        return !is_spell(action) || is_learned(snapshot, champion, level, action);
+        return !is_spell(action) || is_learned(own, champion, level, action);
     });
 }
 

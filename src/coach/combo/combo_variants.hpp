@@ -11,8 +11,8 @@
 namespace tarnivel::coach {
 
 struct ComboVariantRequest {
-    const Json& snapshot;
-    const Json& attacker;
+    const OwnState& own;
+    const LivePlayer& attacker;
     std::string_view champion;
     bool without_r = false;
     AttackerStats stats;
@@ -45,7 +45,7 @@ struct ComboVariants {
 std::optional<ComboVariants> combo_variants(const ComboVariantRequest& request);
 
 // Whether he has learned all of it, and carries the item that it uses
-bool can_play_combo(const Json& snapshot, const Json& player, std::string_view champion,
+bool can_play_combo(const OwnState& own, const LivePlayer& player, std::string_view champion,
                     std::span<const std::string> actions);
 
 }

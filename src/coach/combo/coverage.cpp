@@ -3,6 +3,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/combat_values.hpp"
+#include "coach/combo/attacker.hpp"
 #include "coach/combo/profile_values.hpp"
 
 namespace tarnivel::coach {
@@ -52,36 +53,31 @@ std::string_view slot_status(std::string_view champion, std::string_view slot) {
 // Whether the effect that an item or a rune has on damage is played, or there is none
 bool is_played(const Json& values) { return values.is_object() && values["offense"] != Json("unmodeled"); }
 
-void add_items(const Json& items, Texts& left_out) {
-    if (!items.is_array()) left_out.insert("装备资料");
-    for (const Json& item : items.items()) {
-        const auto id = item["itemID"].as_u64();
-        if (!id)
-            left_out.insert("装备资料");
-        else if (*id != 0 && !is_played(combat_values()["items"][std::to_string(*id)]))
-            left_out.insert(fmt::format("装备{}伤害效果", *id));
-    }
+void add_items(const LivePlayer& attacker, Texts& left_out) {
+    const CarriedItems items(attacker);
+    if (!items.are_known()) left_out.insert("装备资料");
+    for (const LiveItem& item : items)
+        if (!is_played(combat_values()["items"][std::to_string(item.id)]))
+            left_out.insert(fmt::format("装备{}伤害效果", item.id));
 }
 
-void add_runes(const Json& runes, Texts& left_out, Texts& unverified) {
+void add_runes(const OwnState& own, Texts& left_out, Texts& unverified) {
     constexpr std::uint64_t conqueror = 8010, cut_down = 8017;
-    const auto add = [&](const Json& rune, const char* missing) {
-        const auto id = rune["id"].as_u64();
-        if (!id) {
-            left_out.insert(missing);
-        } else if (*id == cut_down) {
+    if (!own.rune_ids) {
+        left_out.insert("符文资料");
+        return;
+    }
+    for (const std::uint64_t id : *own.rune_ids) {
+        if (id == cut_down) {
             left_out.insert("砍倒与真实伤害及触发时序的交互待核验");
             unverified.insert("rune:cut_down:true_damage_and_timing_unverified");
-        } else if (*id == conqueror) {
+        } else if (id == conqueror) {
             left_out.insert("征服者换算及先前层数待核验");
             unverified.insert("rune:conqueror_adaptive_and_prior_stacks");
-        } else if (!is_played(combat_values()["runes"][std::to_string(*id)])) {
-            left_out.insert(fmt::format("符文{}效果", *id));
+        } else if (!is_played(combat_values()["runes"][std::to_string(id)])) {
+            left_out.insert(fmt::format("符文{}效果", id));
         }
-    };
-    add(runes["keystone"], "基石符文资料");
-    if (!runes["generalRunes"].is_array()) left_out.insert("次级符文资料");
-    for (const Json& rune : runes["generalRunes"].items()) add(rune, "符文资料");
+    }
 }
 
 }
@@ -102,8 +98,8 @@ bool is_overestimated(std::string_view champion) {
     return std::ranges::find(overestimated, champion) != std::end(overestimated);
 }
 
-ComboCoverage combo_coverage(std::string_view champion, std::span<const std::string> actions, const Json& attacker,
-                             const Json& snapshot) {
+ComboCoverage combo_coverage(std::string_view champion, std::span<const std::string> actions,
+                             const LivePlayer& attacker, const OwnState& own) {
     Texts left_out, unverified;
     const bool is_over = is_overestimated(champion);
     if (!is_over) unverified.insert("reference:alternate_scenario");  // nothing to compare with
@@ -119,8 +115,8 @@ ComboCoverage combo_coverage(std::string_view champion, std::span<const std::str
         if (one_of(status, {"first_stage", "unsupported"}) && std::ranges::find(actions, slot) != actions.end())
             left_out.insert(fmt::format("{}技能未完整计算", slot));
     }
-    add_items(attacker["items"], left_out);
-    add_runes(snapshot["activePlayer"]["fullRunes"], left_out, unverified);
+    add_items(attacker, left_out);
+    add_runes(own, left_out, unverified);
     return {is_over ? "over" : "untested",
             {left_out.begin(), left_out.end()},
             {unverified.begin(), unverified.end()},

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // How far a combo's figure can be trusted.
 namespace tarnivel::coach {
@@ -15,8 +15,8 @@ struct ComboCoverage {
     std::vector<std::string> unverified;  // codes, likewise
     Json slot_status;  // by "Q", "W", "E" and "R": "full", "first_stage", "no_damage" or "unsupported"
 };
-ComboCoverage combo_coverage(std::string_view champion, std::span<const std::string> actions, const Json& attacker,
-                             const Json& snapshot);
+ComboCoverage combo_coverage(std::string_view champion, std::span<const std::string> actions,
+                             const LivePlayer& attacker, const OwnState& own);
 // What one run of the combo has left out tells more of that.
 void add_note_codes(ComboCoverage& coverage, std::span<const std::string> notes);
 bool is_general_note(std::string_view note);  // left out of every combo

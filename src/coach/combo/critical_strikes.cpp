@@ -16,8 +16,8 @@ bool is_wind_brother(std::string_view champion) { return one_of(champion, {"yasu
 
 }
 
-CriticalStrikes::CriticalStrikes(const Json& snapshot, const CarriedItems& items, std::string_view champion)
-    : chance_(snapshot["activePlayer"]["championStats"]["critChance"].as_f64()),
+CriticalStrikes::CriticalStrikes(const OwnState& own, const CarriedItems& items, std::string_view champion)
+    : chance_(own.crit_chance),
       champion_(champion),
       items_are_known_(items.are_known()),
       has_infinity_edge_(items.has(infinity_edge)),

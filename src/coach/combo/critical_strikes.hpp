@@ -14,7 +14,7 @@ struct CritFactors {
 
 class CriticalStrikes {
 public:
-    CriticalStrikes(const Json& snapshot, const CarriedItems& items, std::string_view champion);
+    CriticalStrikes(const OwnState& own, const CarriedItems& items, std::string_view champion);
 
     std::optional<double> chance() const { return chance_; }
     std::optional<CritFactors> plain() const;        // for a champion without rules of its own

@@ -17,9 +17,21 @@ constexpr ActiveItem active_items[] = {
     {6698, "亵渎九头蛇", 0.8},
 };
 
-const ActiveItem* active_item(std::optional<std::uint64_t> id) {
-    const auto found = std::ranges::find_if(active_items, [&](const ActiveItem& item) { return item.id == id; });
-    return found == std::end(active_items) ? nullptr : found;
+const ActiveItem* active_item(const LiveItem& item) {
+    const auto found = std::ranges::find(active_items, item.id, &ActiveItem::id);
+    return item.slot && found != std::end(active_items) ? found : nullptr;
+}
+
+const ActiveItem* first_active_item(const CarriedItems& items) {
+    for (const LiveItem& item : items)
+        if (const ActiveItem* active = active_item(item)) return active;
+    return nullptr;
+}
+
+const ActiveItem* active_item_in(const CarriedItems& items, std::uint64_t slot, bool any_slot) {
+    const auto here = std::ranges::find(items, std::optional(slot), &LiveItem::slot);
+    const ActiveItem* active = here == items.end() ? nullptr : active_item(*here);
+    return active || !any_slot ? active : first_active_item(items);
 }
 
 DamageParts damage_of(const ActiveItem& item, const AttackerStats& stats) {
@@ -31,31 +43,15 @@ DamageParts damage_of(const ActiveItem& item, const AttackerStats& stats) {
 
 }
 
-bool is_damaging_item_active(const Json& item) { return active_item(item["itemID"].as_u64()) != nullptr; }
+bool has_combo_item(const CarriedItems& items) { return first_active_item(items) != nullptr; }
 
-std::optional<std::uint64_t> combo_item_in_slot(const Json& player, std::uint64_t slot, bool any_slot) {
-    const auto items = player["items"].items();
-    const auto here = std::ranges::find_if(items, [&](const Json& item) { return item["slot"].as_u64() == slot; });
-    if (here != items.end() && is_damaging_item_active(*here)) return (*here)["itemID"].as_u64();
-    return any_slot ? combo_item(player) : std::nullopt;
-}
-
-std::optional<std::uint64_t> combo_item(const Json& player) {
-    for (const Json& item : player["items"].items())
-        if (item["slot"].is_number() && is_damaging_item_active(item)) return item["itemID"].as_u64();
-    return {};
-}
-
-ItemActive item_active_damage(const Json& player, std::uint64_t slot, bool any_slot, const AttackerStats& stats) {
+ItemActive item_active_damage(const CarriedItems& items, std::uint64_t slot, bool any_slot,
+                              const AttackerStats& stats) {
     using enum ItemActive::Kind;
-    const Json& items = player["items"];
-    const ActiveItem* item = active_item(combo_item_in_slot(player, slot, any_slot));
+    const ActiveItem* item = active_item_in(items, slot, any_slot);
     if (!item) {
-        const auto may_be_here = [&](const Json& each) {
-            const auto place = each["slot"].as_u64();
-            return !place || *place == slot;
-        };
-        return {items.is_array() && std::ranges::none_of(items.items(), may_be_here) ? nothing : other_item, {}, {}};
+        const auto may_be_here = [&](const LiveItem& each) { return !each.slot || *each.slot == slot; };
+        return {items.are_known() && std::ranges::none_of(items, may_be_here) ? nothing : other_item, {}, {}};
     }
     if (item->id == titanic_hydra) return {next_attack, item->name, {}};
     if (item->id == hextech_gunblade && (stats.level < 1 || stats.level > 18)) return {other_item, {}, {}};

@@ -35,15 +35,14 @@ struct ItemEffects::Recorder {
     }
 };
 
-ItemEffects::ItemEffects(const Json& snapshot, const CarriedItems& items, std::string_view champion,
+ItemEffects::ItemEffects(const OwnState& own, const CarriedItems& items, std::string_view champion,
                          const AttackerStats& stats)
-    : items_(items), stats_(stats), reach_(reach_of(attack_range(snapshot, champion))) {
-    const Json& live = snapshot["activePlayer"]["championStats"];
-    crit_chance_ = live["critChance"].as_f64();
-    lethality_ = live["physicalLethality"].as_f64();
-    maximum_health_ = live["maxHealth"].as_f64();
-    if (maximum_health_ && *maximum_health_ <= 0) maximum_health_.reset();
-}
+    : items_(items),
+      stats_(stats),
+      reach_(reach_of(attack_range(own, champion))),
+      crit_chance_(own.crit_chance),
+      lethality_(own.lethality),
+      maximum_health_(own.max_health > 0.0 ? own.max_health : std::nullopt) {}
 
 void ItemEffects::prime_titanic_hydra() {
     titanic_was_primed_twice_ |= titanic_is_primed_;

@@ -23,7 +23,7 @@ struct ActionKind {
 // What the attacker's items add to its attacks and abilities in one combo.
 class ItemEffects {
 public:
-    ItemEffects(const Json& snapshot, const CarriedItems& items, std::string_view champion, const AttackerStats& stats);
+    ItemEffects(const OwnState& own, const CarriedItems& items, std::string_view champion, const AttackerStats& stats);
 
     void prime_spellblade() { spellblade_is_primed_ = true; }  // by every ability that is cast
     void prime_titanic_hydra();                                // by the use of that item

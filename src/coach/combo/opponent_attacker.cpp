@@ -72,21 +72,11 @@ bool add_shard(Gains& gains, std::uint64_t id, const Json& effect, std::uint64_t
     }
 }
 
-std::string_view role_of(std::string_view role) {
-    constexpr std::pair<std::string_view, std::string_view> names[] = {
-        {"support", "support"}, {"utility", "support"}, {"jungle", "jungle"}, {"middle", "mid"},
-        {"mid", "mid"},         {"bottom", "adc"},      {"adc", "adc"},       {"top", "top"},
-    };
-    const auto found =
-        std::ranges::find(names, ascii_lower(role), &std::pair<std::string_view, std::string_view>::first);
-    return found == std::end(names) ? std::string_view() : found->second;
-}
-
 std::optional<std::array<std::uint64_t, 4>> usual_ranks(const Json& champion, const OpponentBuild& build) {
     if (build.ranks) return build.ranks;
     if (champion["specialLeveling"] == Json(true)) return {};
     const Json& orders = champion["skillOrders"];
-    const Json& own = orders[role_of(build.role)];
+    const Json& own = orders[match_role_key(build.role).value_or("")];
     const Json& order = (own.is_object() ? own : orders[text_of(champion["commonRole"])])["order"];
     return ranks_at_level(join(texts_of(order), ""), build.level);
 }
@@ -124,7 +114,9 @@ std::optional<OpponentAttacker> opponent_attacker(const OpponentBuild& build) {
                range = champion["attackRange"].as_f64();
     if (!attack_damage || !armor || !magic_resist || !health || !mana || !speed || !speed_growth || !range) return {};
 
-    OpponentAttacker attacker{.ranks = usual_ranks(champion, build)};
+    OpponentAttacker attacker;
+    const auto ranks = usual_ranks(champion, build);
+    if (ranks) std::ranges::copy(*ranks, attacker.own.ranks.begin());
     Gains gains;
     for (const std::uint64_t id : build.items) {
         const Json& item = combat_values()["items"][std::to_string(id)];
@@ -145,11 +137,11 @@ std::optional<OpponentAttacker> opponent_attacker(const OpponentBuild& build) {
 
     double innate_armor = 0, innate_magic = 0;
     const Json& innate = champion["innatePenetration"];
-    if (attacker.ranks) {
+    if (ranks) {
         const auto at_rank = [&](std::string_view name, std::uint64_t rank) {
             return rank == 0 || !innate.contains(name) ? std::optional(0.0) : rank_value(innate, name, rank);
         };
-        const auto& [q, w, e, r] = *attacker.ranks;
+        const auto& [q, w, e, r] = *ranks;
         const auto by_e = at_rank("EArmorPen", e), by_r = at_rank("RMagicPen", r);
         const auto more_speed = key == "jarvaniv" && e > 0
                                     ? rank_value(combo_profile(key)["E"], "permanentAttackSpeed", e)
@@ -167,26 +159,21 @@ std::optional<OpponentAttacker> opponent_attacker(const OpponentBuild& build) {
 
     attacker.bonus_attack_damage = gains.attack_damage;
     attacker.crit_chance = gains.crit_chance;
-    attacker.stats =
-        Json::object({{"attackDamage", *attack_damage + gains.attack_damage},
-                      {"abilityPower", gains.ability_power * gains.power_factor},
-                      {"armor", *armor + gains.armor},
-                      {"magicResist", *magic_resist + gains.magic_resist},
-                      {"maxHealth", *health + gains.health},
-                      {"resourceMax", *mana + gains.mana},
-                      {"resourceType",
-                       champion["resourceType"].is_text() ? ascii_upper(text_of(champion["resourceType"])) : "UNKNOWN"},
-                      {"attackRange", *range},
-                      {"attackSpeed", *speed * (1 + gains.attack_speed + *speed_growth * growth_at_level(build.level))},
-                      {"critChance", std::clamp(gains.crit_chance, 0.0, 1.0)},
-                      {"armorPenetrationPercent", (1 - innate_armor) * (1 - gains.armor_share)},
-                      {"bonusArmorPenetrationPercent", 1},
-                      {"armorPenetrationFlat", gains.armor_penetration},
-                      {"physicalLethality", gains.armor_penetration},
-                      {"magicPenetrationPercent", (1 - innate_magic) * (1 - gains.magic_share)},
-                      {"bonusMagicPenetrationPercent", 1},
-                      {"magicPenetrationFlat", gains.magic_penetration},
-                      {"magicLethality", gains.magic_penetration}});
+    OwnState& own = attacker.own;
+    own.attack_damage = *attack_damage + gains.attack_damage;
+    own.ability_power = gains.ability_power * gains.power_factor;
+    own.armor = *armor + gains.armor;
+    own.magic_resist = *magic_resist + gains.magic_resist;
+    own.max_health = *health + gains.health;
+    own.max_resource = *mana + gains.mana;
+    own.resource_type = text_of(champion["resourceType"]);
+    own.attack_range = *range;
+    own.attack_speed = *speed * (1 + gains.attack_speed + *speed_growth * growth_at_level(build.level));
+    own.crit_chance = std::clamp(gains.crit_chance, 0.0, 1.0);
+    own.lethality = gains.armor_penetration;
+    own.armor_penetration = Penetration{(1 - innate_armor) * (1 - gains.armor_share), 1, gains.armor_penetration};
+    own.magic_penetration = Penetration{(1 - innate_magic) * (1 - gains.magic_share), 1, gains.magic_penetration};
+    own.rune_ids.emplace(build.runes.begin(), build.runes.end());
     return attacker;
 }
 
@@ -195,26 +182,27 @@ bool convert_crits(OpponentAttacker& attacker, std::string_view champion, std::u
     const bool is_wind_brother = one_of(key, {"yasuo", "yone"});
     if (!is_wind_brother && key != "jhin") return true;
     const std::string_view note = is_wind_brother ? winds_note : jhin_note;
-    const auto attack_damage = attacker.stats["attackDamage"].as_f64(), chance = attacker.stats["critChance"].as_f64();
-    if (std::ranges::find(attacker.notes, note) != attacker.notes.end() || !attack_damage || !chance) return false;
+    OwnState& own = attacker.own;
+    if (std::ranges::find(attacker.notes, note) != attacker.notes.end() || !own.attack_damage || !own.crit_chance)
+        return false;
 
     double now = 0;
     if (is_wind_brother) {
         const auto doubled = double_crit_conversion(attacker.crit_chance);
         if (!doubled) return false;
-        now = *attack_damage + doubled->attack_damage;
-        attacker.stats.set("critChance", doubled->chance);
+        now = *own.attack_damage + doubled->attack_damage;
+        own.crit_chance = doubled->chance;
     } else {
-        const auto speed = attacker.stats["attackSpeed"].as_f64(),
-                   own_speed = combat_values()["champions"][key]["attackSpeed"].as_f64();
-        if (!speed || !own_speed) return false;
-        const auto grown = jhin_attack_damage(*attack_damage, level, *chance, std::max(*speed / *own_speed - 1, 0.0));
+        const auto innate = combat_values()["champions"][key]["attackSpeed"].as_f64();
+        if (!own.attack_speed || !innate) return false;
+        const auto grown = jhin_attack_damage(*own.attack_damage, level, *own.crit_chance,
+                                              std::max(*own.attack_speed / *innate - 1, 0.0));
         if (!grown) return false;
         now = *grown;
-        attacker.stats.set("attackSpeed", *own_speed);
+        own.attack_speed = innate;
     }
-    attacker.bonus_attack_damage += now - *attack_damage;
-    attacker.stats.set("attackDamage", now);
+    attacker.bonus_attack_damage += now - *own.attack_damage;
+    own.attack_damage = now;
     attacker.notes.emplace_back(note);
     return true;
 }

@@ -5,15 +5,14 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
-// An enemy as an attacker. The game tells the stats of the player's own champion alone, so these are made up from its
+// An enemy as an attacker. The game tells this of the player's own champion alone, so it is made up from the enemy's
 // level, items and runes.
 struct OpponentAttacker {
-    std::optional<std::array<std::uint64_t, 4>> ranks;  // of Q, W, E and R
-    Json stats;                                         // as the game's championStats
+    OwnState own;  // without ranks where nobody can tell them
     double bonus_attack_damage = 0;
     double crit_chance = 0;          // of all items, also above one
     std::vector<std::string> notes;  // codes of what isn't in the stats
@@ -22,7 +21,7 @@ struct OpponentBuild {
     std::string_view champion;
     std::uint64_t level = 1;
     std::span<const std::uint64_t> items, runes;
-    std::string_view role;                              // by which champions learn their spells
+    MatchRole role = MatchRole::unknown;                // by which champions learn their spells
     std::optional<std::array<std::uint64_t, 4>> ranks;  // where they are known
 };
 // Nothing when one of the values isn't known that make up the stats.

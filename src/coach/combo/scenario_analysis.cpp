@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/combat_stats.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/combo/combo_evaluation.hpp"
 #include "coach/combo/scenario_conditions.hpp"
 
@@ -46,7 +45,7 @@ public:
         : fight_(fight), plain_(new_combo_scenario(fight.target.target.health)) {}
 
     std::optional<ScenarioAnalysis> run(bool is_from_examples) {
-        ComboCoverage coverage = combo_coverage(fight_.champion, fight_.actions, fight_.attacker, fight_.snapshot);
+        ComboCoverage coverage = combo_coverage(fight_.champion, fight_.actions, fight_.attacker, fight_.own);
         if (coverage.grade == "over") return {};
         auto base = evaluate_combo(fight_, plain_);
         if (!base || !(base->target->dealt.total() > 0) || !std::isfinite(base->target->dealt.total())) return {};
@@ -65,7 +64,8 @@ public:
         add_notes();
         try_conditions();
         try_misses();
-        if (player_has_spell(fight_.attacker, "ignite") == true) found_->ignite = ignite_damage(fight_.stats.level);
+        if (fight_.attacker.has_spell(SummonerSpell::ignite) == true)
+            found_->ignite = ignite_damage(fight_.stats.level);
         find_kill_lines();
         return std::move(found_);
     }

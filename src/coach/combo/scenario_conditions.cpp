@@ -45,8 +45,6 @@ const ActionCondition by_action[] = {
     {"kassadin", {"R"}, "r_prior_stacks"},
 };
 
-bool is_positive(const Json& value) { return value.as_f64().value_or(0) > 0; }
-
 }
 
 std::vector<std::string_view> general_conditions(const ComboFight& fight) {
@@ -54,7 +52,7 @@ std::vector<std::string_view> general_conditions(const ComboFight& fight) {
     const CarriedItems carried(fight.attacker);
     const std::string_view champion = fight.champion;
     const auto has = [&](std::string_view action) { return fight.count(action) > 0; };
-    const double crits = fight.snapshot["activePlayer"]["championStats"]["critChance"].as_f64().value_or(0);
+    const double crits = fight.own.crit_chance.value_or(0);
 
     std::vector<std::string_view> found;
     const auto add = [&](bool may_hold, std::string_view condition) {
@@ -74,9 +72,7 @@ std::vector<std::string_view> general_conditions(const ComboFight& fight) {
 std::vector<std::string_view> champion_conditions(const ComboFight& fight) {
     const std::string_view champion = fight.champion;
     const auto has = [&](std::string_view action) { return fight.count(action) > 0; };
-    const auto is_learned = [&](std::string_view slot) {
-        return ability_level_of(fight.snapshot, slot).value_or(0) > 0;
-    };
+    const auto is_learned = [&](std::string_view slot) { return fight.own.rank(slot).value_or(0) > 0; };
     std::vector<std::string_view> found;
     for (const auto& [of, actions, condition] : by_action)
         if (of == champion && std::ranges::any_of(actions, has)) found.push_back(condition);
@@ -86,8 +82,7 @@ std::vector<std::string_view> champion_conditions(const ComboFight& fight) {
 
     add("thresh", has("AA") && is_learned("E"), "thresh_first_charged");
     add("camille", fight.count("Q") >= 2, "camille_q2_ramped");
-    add("sett", has("W") && is_positive(fight.snapshot["activePlayer"]["championStats"]["maxHealth"]),
-        "sett_w_full_grit");
+    add("sett", has("W") && fight.own.max_health > 0.0, "sett_w_full_grit");
     const auto r = std::ranges::find(fight.actions, "R");
     const auto before_r = [&](std::string_view action) { return std::find(fight.actions.begin(), r, action) != r; };
     add("jayce", before_r("Q") && before_r("E") && is_learned("E"), "jayce_q_gate");
@@ -97,7 +92,7 @@ std::vector<std::string_view> champion_conditions(const ComboFight& fight) {
     add("twistedfate", has("W") && has("AA"), "red_card");
     const std::string then[] = {"W", "AA"};
     const bool strikes_after_w = !std::ranges::search(fight.actions, then).empty();
-    add("illaoi", strikes_after_w && ability_level_of(fight.snapshot, "Q").has_value(), "illaoi_one_tentacle");
+    add("illaoi", strikes_after_w && fight.own.rank("Q").has_value(), "illaoi_one_tentacle");
     return found;
 }
 

@@ -16,9 +16,7 @@ struct CameraLaneEvidence {
 // All that is known of one moment of a match, for whoever thinks about it longer than a tick: reminders and questions.
 struct CoachLiveContext {
     LcuCycleResult lcu_cycle;
-    Json snapshot;
-    Json active_player;
-    std::string self_champion_key;
+    const LiveMatch& match() const { return lcu_cycle.match; }
     double game_time = 0;
     Json sidecar_frame;        // null without one, as the others are
     Json sidecar_observation;  // only while it can be used
@@ -28,6 +26,9 @@ struct CoachLiveContext {
     SightingsMemory sightings;   // empty in smooth mode
     Json lane_matchup_prior;
     Json flash_timers;
+
+    // The player as the game tells him, for those who still read its document
+    const Json& own_record() const { return match().me() ? *match().me()->record : match().told()["activePlayer"]; }
 };
 
 }

@@ -125,8 +125,7 @@ Result<Json> answer_in_its_words(const QuestionInputs& in) {
 }
 
 Result<Json> answer_timer(const QuestionInputs& in) {
-    return written(answer_objective_timer(in.context.snapshot, in.context.active_player, in.context.game_time,
-                                          text_or(in.plan["objective"], "next"), in.locale),
+    return written(answer_objective_timer(in.context, text_or(in.plan["objective"], "next"), in.locale),
                    "objective_timer");
 }
 
@@ -143,15 +142,14 @@ Result<Json> answer_push(const QuestionInputs& in) {
     return written(answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale), "push_wave");
 }
 Result<Json> answer_ability_budget(const QuestionInputs& in) {
-    AbilityAnswer answer =
-        reckon_abilities(in.plan, in.context.snapshot, in.context.active_player, in.session, in.locale);
+    AbilityAnswer answer = reckon_abilities(in.plan, in.context.match(), in.session, in.locale);
     return answer_json(text_of(in.plan["family"]), answer.voice_line, finish_caption(answer.caption, in.locale),
                        std::move(answer.facts));
 }
 
 // By a plan of version 2 the coach works these out himself; one of version 1 brings the words.
 Result<Json> answer_gank(const QuestionInputs& in) {
-    if (const auto waiting = self_respawn_answer(in.context.active_player, "gank_risk", in.locale)) {
+    if (const auto waiting = self_respawn_answer(in.context.match(), "gank_risk", in.locale)) {
         Json evidence = waiting->evidence;
         evidence.set("snapshotId", in.snapshot_id);
         return answer_json(waiting->kind, waiting->voice_line(), waiting->caption(), std::move(evidence));
@@ -243,7 +241,7 @@ Result<Json> answer_purchase(const QuestionInputs& in) {
 
 bool comes_soon(const CoachLiveContext& context) {
     constexpr double soon = 90;
-    const ObjectiveTimerSet timers = objective_timers(context.snapshot, context.active_player, context.game_time);
+    const ObjectiveTimerSet timers = objective_timers(context.match().told(), context.own_record(), context.game_time);
     const ObjectiveTimer* next = timers.find("next", context.game_time);
     return next && !next->is_gone && next->spawns_at - context.game_time <= soon;
 }

@@ -4,8 +4,6 @@
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_flash.hpp"
 #include "base/game/roles.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
@@ -53,9 +51,8 @@ std::optional<double> flash_down_for(const CoachLiveContext& context, const Json
 
 // As the game lists him: facts name only what he took, not which spell is Flash in every language.
 std::optional<bool> took_flash(const CoachLiveContext& context, std::string_view id) {
-    const auto index = id.starts_with('p') ? parse_u64(id.substr(1)) : std::nullopt;
-    const auto players = snapshot_all_players(context.snapshot);
-    return index && *index < players.size() ? player_has_flash(players[*index]) : std::nullopt;
+    const LivePlayer* player = id.starts_with('p') ? context.match().at(parse_u64(id.substr(1))) : nullptr;
+    return player ? player->has_spell(SummonerSpell::flash) : std::nullopt;
 }
 
 LiveAnswer tell_all_flashes(const CoachLiveContext& context, const Json& facts, std::string_view locale,

@@ -2,21 +2,16 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/without_nulls.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/lane_paths.hpp"
-#include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_regions.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
 #include "coach/facts/objective_timers.hpp"
-#include "coach/facts/skills.hpp"
 #include "coach/questions/destinations.hpp"
 #include "coach/questions/player_facts.hpp"
 
@@ -26,10 +21,7 @@ namespace {
 
 constexpr std::size_t most_players = 10;
 
-Json whole(const Json& value) {
-    const auto number = value.as_f64();
-    return number ? Json(rounded_i64(*number)) : Json();
-}
+Json whole(std::optional<double> value) { return value ? Json(rounded_i64(*value)) : Json(); }
 
 // "ally" and "enemy" as a wave leans, and the turret that it stands at
 Json wave_facts(std::string_view lane, const LaneWaveReading& reading) {
@@ -44,28 +36,33 @@ Json wave_facts(std::string_view lane, const LaneWaveReading& reading) {
                          {"ageMs", reading.frame_age_ms}});
 }
 
+bool changes_the_map(LiveEvent::Kind kind) {
+    using enum LiveEvent::Kind;
+    return kind == turret_killed || kind == inhibitor_killed || kind == dragon_killed || kind == baron_killed ||
+           kind == herald_killed;
+}
+
 class MatchFacts {
 public:
     MatchFacts(const CoachLiveContext& context, std::uint64_t now_ms)
         : context_(context),
-          snapshot_(context.snapshot),
-          team_(text_of(context.active_player["team"])),
-          players_(
-              snapshot_all_players(snapshot_).first(std::min(most_players, snapshot_all_players(snapshot_).size()))),
-          stats_(snapshot_["activePlayer"]["championStats"]),
-          match_(whereabouts_of({snapshot_, context.active_player, context.map_position_evidence, context.sightings,
-                                 context.game_time, now_ms})),
-          turrets_(standing_turrets(snapshot_)),
-          timers_(objective_timers(snapshot_, context.active_player, context.game_time)),
-          in_{.match = match_, .client_context = context.lcu_cycle.context} {
+          match_(context.match()),
+          own_(match_.own),
+          team_(team_label(match_.own_team)),
+          players_(std::span(match_.players).first(std::min(most_players, match_.players.size()))),
+          places_(whereabouts_of({match_.told(), context.own_record(), context.map_position_evidence, context.sightings,
+                                  context.game_time, now_ms})),
+          turrets_(standing_turrets(match_.told())),
+          timers_(objective_timers(match_.told(), context.own_record(), context.game_time)),
+          in_{.match = match_, .places = places_} {
         find_self();
     }
 
     Json build(std::uint64_t captured_at_ms) const {
         Json players = Json::array(), roster = Json::array(), waves = Json::array();
-        for (std::size_t i = 0; i < players_.size(); ++i) {
-            players.push(player_facts(in_, i));
-            roster.push(roster_entry(i));
+        for (const LivePlayer& player : players_) {
+            players.push(player_facts(in_, player));
+            roster.push(roster_entry(player));
         }
         for (std::string_view lane : {"top", "mid", "bot"})
             waves.push(wave_facts(lane, lane_wave_reading(context_.map_position_evidence, {lane, team_}, turrets_)));
@@ -81,39 +78,27 @@ public:
                                    {"teamStrength", team_strength()},
                                    {"computedCapabilities", capabilities()},
                                    {"selfStats", self_stats()}});
-        add_self_and_opponent(facts, players);
+        add_self_and_opponent(facts);
         facts.set("players", std::move(players));
         return facts;
     }
 
 private:
     void find_self() {
-        in_.self =
-            find_player_entry(snapshot_["activePlayer"], snapshot_all_players(snapshot_), context_.lcu_cycle.context);
-        if (in_.self) {
-            const auto seen =
-                in_.just_seen(static_cast<std::size_t>(in_.self - snapshot_all_players(snapshot_).data()));
-            if (seen) in_.seen_self = seen->at;
-        }
-        in_.position = estimate_self_position(match_, in_.self, context_.lcu_cycle.role);
+        const LivePlayer* me = match_.me();
+        if (const auto seen = me ? in_.just_seen(*me) : std::nullopt) in_.seen_self = seen->at;
+        in_.position = estimate_self_position(places_, me ? me->record : nullptr, context_.lcu_cycle.role);
         in_.anchor = in_.seen_self ? in_.seen_self : in_.position.assumption.empty() ? in_.position.at : std::nullopt;
-        in_.move_speed = stats_["moveSpeed"].as_f64();
-        const auto health = stats_["currentHealth"].as_f64(), most = stats_["maxHealth"].as_f64();
-        if (health && most && *most > 0) in_.health = std::clamp(*health / *most, 0.0, 1.0);
-        in_.dragon = objective_arrivals(match_, "dragon", 0, Arrivals::generous);
-        in_.baron = objective_arrivals(match_, "baron", 0, Arrivals::generous);
+        in_.dragon = objective_arrivals(places_, "dragon", 0, Arrivals::generous);
+        in_.baron = objective_arrivals(places_, "baron", 0, Arrivals::generous);
     }
 
-    bool is_ally(const Json& player) const { return !team_.empty() && text_of(player["team"]) == team_; }
-
-    Json roster_entry(std::size_t index) const {
-        const Json& player = players_[index];
-        const auto role = assigned_lane_label(player, is_ally(player), context_.lcu_cycle.context);
-        return Json::object({{"id", fmt::format("p{}", index)},
-                             {"champion", player["championName"]},
-                             {"side", is_ally(player) ? "ally" : "enemy"},
-                             {"role", role},
-                             {"archetype", champion_tags_and_resource(player_champion_key(player))}});
+    Json roster_entry(const LivePlayer& player) const {
+        return Json::object({{"id", fmt::format("p{}", player.place)},
+                             {"champion", text_or_null(player.champion_name)},
+                             {"side", match_.is_ally(player) ? "ally" : "enemy"},
+                             {"role", role_of(player)},
+                             {"archetype", champion_tags_and_resource(player.champion)}});
     }
 
     Json objectives() const {
@@ -158,7 +143,7 @@ private:
     Json travel() const {
         Json seconds = Json::object();
         for (const auto& [name, at] : destinations())
-            seconds.set(name, travel_seconds(in_.position.at, at, in_.move_speed));
+            seconds.set(name, travel_seconds(in_.position.at, at, own_.move_speed));
         return Json::object({{"seconds", std::move(seconds)},
                              {"basis", "从我的当前位置到线路中段或资源点，直线距离乘1.15除移速的估计"}});
     }
@@ -167,15 +152,12 @@ private:
         constexpr std::size_t most = 12;
         constexpr int soul = 3;
         Json recent = Json::array();
-        for (const Json& event : snapshot_events(snapshot_) | std::views::reverse) {
+        for (const LiveEvent& event : match_.events | std::views::reverse) {
             if (recent.size() == most) break;
-            const auto time = event["EventTime"].as_f64();
-            if (!one_of(event["EventName"], {"BaronKill", "DragonKill", "HeraldKill", "InhibKilled", "TurretKilled"}) ||
-                !time || !(*time <= context_.game_time))
-                continue;
-            recent.push(without_nulls(Json::object({{"event", event["EventName"]},
-                                                    {"ageSec", rounded_i64(context_.game_time - *time)},
-                                                    {"dragonType", event["DragonType"]}})));
+            if (!changes_the_map(event.kind) || !(event.time <= context_.game_time)) continue;
+            recent.push(without_nulls(Json::object({{"event", (*event.record)["EventName"]},
+                                                    {"ageSec", rounded_i64(context_.game_time - event.time)},
+                                                    {"dragonType", (*event.record)["DragonType"]}})));
         }
         return Json::object({{"recent", std::move(recent)},
                              {"allyDragonsKnown", timers_.own_dragons},
@@ -186,11 +168,10 @@ private:
 
     Json team_strength() const {
         std::vector<std::size_t> allies, enemies;
-        const auto players = snapshot_all_players(snapshot_);
-        for (std::size_t i = 0; i < players.size(); ++i)
-            if (players[i]["isDead"].as_bool() != true) (is_ally(players[i]) ? allies : enemies).push_back(i);
-        const FightOdds odds = assess_fight_odds({.snapshot = snapshot_,
-                                                  .player = context_.active_player,
+        for (const LivePlayer& player : match_.players)
+            if (player.dead != true) (match_.is_ally(player) ? allies : enemies).push_back(player.place);
+        const FightOdds odds = assess_fight_odds({.snapshot = match_.told(),
+                                                  .player = context_.own_record(),
                                                   .game_time = context_.game_time,
                                                   .power_window = context_.lane_meta["teamPowerContext"]},
                                                  {allies, enemies});
@@ -208,53 +189,42 @@ private:
     }
 
     Json self_stats() const {
-        if (stats_.is_null()) return {};
-        const Json& own = snapshot_["activePlayer"];
-        const Json& abilities = own_abilities(snapshot_);
-        Json levels = Json::object();
-        for (const char* key : {"Q", "W", "E", "R"}) levels.set(key, abilities[key]["abilityLevel"]);
-        const auto attack_speed = stats_["attackSpeed"].as_f64();
-        Json facts = Json::object({{"resourceType", stats_["resourceType"]},
-                                   {"currentGold", whole(own["currentGold"])},
-                                   {"abilityLevels", std::move(levels)},
-                                   {"attackSpeed", attack_speed ? Json(to_hundredths(*attack_speed)) : Json()}});
-        for (const auto& [name, source] : {std::pair("health", "currentHealth"),
-                                           {"maxHealth", "maxHealth"},
-                                           {"resource", "resourceValue"},
-                                           {"maxResource", "resourceMax"},
-                                           {"attackDamage", "attackDamage"},
-                                           {"abilityPower", "abilityPower"},
-                                           {"armor", "armor"},
-                                           {"magicResist", "magicResist"},
-                                           {"moveSpeed", "moveSpeed"},
-                                           {"abilityHaste", "abilityHaste"}})
-            facts.set(name, whole(stats_[source]));
+        if (!match_.me()) return {};
+        Json facts =
+            Json::object({{"resourceType", text_or_null(own_.resource_type)},
+                          {"attackSpeed", own_.attack_speed ? Json(to_hundredths(*own_.attack_speed)) : Json()},
+                          {"currentGold", whole(own_.gold)},
+                          {"health", whole(own_.health)},
+                          {"maxHealth", whole(own_.max_health)},
+                          {"resource", whole(own_.resource)},
+                          {"maxResource", whole(own_.max_resource)},
+                          {"attackDamage", whole(own_.attack_damage)},
+                          {"abilityPower", whole(own_.ability_power)},
+                          {"armor", whole(own_.armor)},
+                          {"magicResist", whole(own_.magic_resist)},
+                          {"moveSpeed", whole(own_.move_speed)},
+                          {"abilityHaste", whole(own_.ability_haste)}});
+        Json& levels = facts.set("abilityLevels", Json::object());
+        for (const char* slot : {"Q", "W", "E", "R"}) levels.set(slot, own_.rank(slot));
         return without_nulls(std::move(facts));
     }
 
-    // The one enemy with the player's role
-    static void add_self_and_opponent(Json& facts, const Json& players) {
-        const auto self = std::ranges::find(players.items(), Json(true),
-                                            [](const Json& player) -> const Json& { return player["self"]; });
-        if (self == players.items().end()) return;
-        facts.set("you",
-                  Json::object({{"id", (*self)["id"]}, {"champion", (*self)["champion"]}, {"role", (*self)["role"]}}));
-        const auto role = normalize_role(text_of((*self)["role"]));
-        const Json* opponent = nullptr;
-        for (const Json& player : players.items()) {
-            if (!role || player["side"].as_text() != "enemy" || normalize_role(text_of(player["role"])) != role)
-                continue;
-            if (std::exchange(opponent, &player)) return;
-        }
-        if (opponent) facts.set("laneOpponent", (*opponent)["id"]);
+    void add_self_and_opponent(Json& facts) const {
+        const LivePlayer *me = match_.me(), *opponent = match_.lane_opponent();
+        const auto id_of = [](const LivePlayer& player) { return fmt::format("p{}", player.place); };
+        if (me)
+            facts.set("you",
+                      Json::object(
+                          {{"id", id_of(*me)}, {"champion", text_or_null(me->champion_name)}, {"role", role_of(*me)}}));
+        if (opponent) facts.set("laneOpponent", id_of(*opponent));
     }
 
     const CoachLiveContext& context_;
-    const Json& snapshot_;
+    const LiveMatch& match_;
+    const OwnState& own_;
     const std::string_view team_;
-    const std::span<const Json> players_;
-    const Json& stats_;
-    const Whereabouts match_;
+    const std::span<const LivePlayer> players_;
+    const Whereabouts places_;
     const std::optional<StandingTurrets> turrets_;
     const ObjectiveTimerSet timers_;
     PlayerFactInputs in_;

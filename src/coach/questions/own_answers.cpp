@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
-#include "base/game/roster_details.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
 
@@ -27,10 +26,11 @@ std::string timer_line(const ObjectiveTimer& timer, double eta, std::string_view
 
 }
 
-LiveAnswer answer_objective_timer(const Json& snapshot, const Json& player, double game_time,
-                                  std::string_view objective, std::string_view locale) {
+LiveAnswer answer_objective_timer(const CoachLiveContext& context, std::string_view objective,
+                                  std::string_view locale) {
     constexpr std::string_view kind = "objective_timer";
-    const ObjectiveTimerSet set = objective_timers(snapshot, player, game_time);
+    const double game_time = context.game_time;
+    const ObjectiveTimerSet set = objective_timers(context.match().told(), context.own_record(), game_time);
     const ObjectiveTimer* timer = set.find(objective, game_time);
     if (!timer) return unsupported_question_answer(locale);
     const auto say = [&](std::string_view key) { return std::string(native_text(locale, key)); };
@@ -56,10 +56,10 @@ LiveAnswer answer_objective_timer(const Json& snapshot, const Json& player, doub
         say("answer.timer.detail"));
 }
 
-std::optional<LiveAnswer> self_respawn_answer(const Json& player, std::string_view kind, std::string_view locale) {
+std::optional<LiveAnswer> self_respawn_answer(const LiveMatch& match, std::string_view kind, std::string_view locale) {
     const bool is_push = kind == "push_wave";
-    if (player["isDead"].as_bool() != true || (!is_push && kind != "gank_risk")) return {};
-    const auto respawn = player_respawn_seconds(player);
+    if (!match.me() || match.me()->dead != true || (!is_push && kind != "gank_risk")) return {};
+    const auto respawn = match.me()->respawns_in;
     const auto seconds = respawn && *respawn >= 1 ? std::optional(whole_seconds(*respawn)) : std::nullopt;
     std::string conclusion(native_text(locale, is_push ? "answer.dead.push_wave" : "answer.dead.gank_risk"));
     std::string spoken = native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));

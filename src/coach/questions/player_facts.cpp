@@ -1,15 +1,13 @@
 #include "coach/questions/player_facts.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/without_nulls.hpp"
 #include "base/game/champion_lineup.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_regions.hpp"
-#include "base/game/player_champion.hpp"
 #include "base/game/roster_details.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
@@ -64,59 +62,55 @@ std::string_view lean_of(std::int64_t score) { return score < -1 ? "他强" : sc
 
 class PlayerFacts {
 public:
-    PlayerFacts(const PlayerFactInputs& inputs, std::size_t index)
+    PlayerFacts(const PlayerFactInputs& inputs, const LivePlayer& player)
         : in_(inputs),
-          index_(index),
-          player_(snapshot_all_players(inputs.match.snapshot)[index]),
-          team_(text_of(inputs.match.player["team"])),
-          is_ally_(!team_.empty() && text_of(player_["team"]) == team_),
-          is_dead_(player_["isDead"].as_bool() == true),
-          seen_(inputs.just_seen(index)) {}
+          own_(inputs.match.own),
+          me_(inputs.match.me()),
+          player_(player),
+          team_(team_label(inputs.match.own_team)),
+          is_ally_(inputs.match.is_ally(player)),
+          is_dead_(player.dead == true),
+          seen_(inputs.just_seen(player)) {}
 
     Json build() const {
-        Json facts = Json::object({{"id", fmt::format("p{}", index_)},
-                                   {"champion", player_["championName"]},
-                                   {"token", player_champion_key(player_)},
+        Json facts = Json::object({{"id", fmt::format("p{}", player_.place)},
+                                   {"champion", text_or_null(player_.champion_name)},
+                                   {"token", player_.champion},
                                    {"side", is_ally_ ? "ally" : "enemy"},
-                                   {"self", &player_ == in_.self},
-                                   {"role", role()},
-                                   {"level", player_["level"]},
-                                   {"dead", player_["isDead"]},
+                                   {"self", &player_ == me_},
+                                   {"role", role_of(player_)},
+                                   {"level", player_.level},
+                                   {"dead", player_.dead},
                                    {"respawnSec", respawn()},
                                    {"scores", scores()},
                                    {"summonerSpells", spells()},
-                                   {"itemGold", tagged_items_value(player_)},
+                                   {"itemGold", tagged_items_value(*player_.record)},
                                    {"items", great_items()},
                                    {"phaseStrength", phase_strength(player_)},
                                    {"dragonArrival", arrival(in_.dragon)},
                                    {"baronArrival", arrival(in_.baron)}});
         add_whereabouts(facts);
-        if (seen_) facts.set("travelFromSelfSec", Json(travel_seconds(in_.position.at, seen_->at, in_.move_speed)));
+        if (seen_) facts.set("travelFromSelfSec", Json(travel_seconds(in_.position.at, seen_->at, own_.move_speed)));
         if (!is_ally_) add_enemy(facts);
         return without_nulls(std::move(facts));
     }
 
 private:
-    Json role() const {
-        const auto assigned = assigned_lane_label(player_, is_ally_, in_.client_context);
-        return assigned ? Json(*assigned) : player_["position"].is_text() ? player_["position"] : Json();
-    }
-
-    Json respawn() const {
-        const auto seconds = is_dead_ ? player_["respawnTimer"].as_f64() : std::nullopt;
-        return seconds ? Json(rounded_i64(*seconds)) : Json();
-    }
+    Json respawn() const { return is_dead_ && player_.respawns_in ? Json(rounded_i64(*player_.respawns_in)) : Json(); }
 
     Json scores() const {
-        Json scores = Json::object();
-        for (const char* name : {"kills", "deaths", "assists", "creepScore"}) scores.set(name, player_["scores"][name]);
-        return scores;
+        const auto& scores = player_.scores;
+        return Json::object({{"kills", scores.kills},
+                             {"deaths", scores.deaths},
+                             {"assists", scores.assists},
+                             {"creepScore", scores.creeps}});
     }
 
     Json spells() const {
         Json names = Json::array();
         for (const char* slot : {"summonerSpellOne", "summonerSpellTwo"})
-            if (const Json& name = player_["summonerSpells"][slot]["displayName"]; name.is_text()) names.push(name);
+            if (const Json& name = (*player_.record)["summonerSpells"][slot]["displayName"]; name.is_text())
+                names.push(name);
         return names;
     }
 
@@ -124,20 +118,20 @@ private:
         constexpr std::size_t most = 6;
         constexpr double great = 1300;
         Json names = Json::array();
-        for (const Json& item : player_["items"].items())
+        for (const Json& item : (*player_.record)["items"].items())
             if (names.size() < most && item["count"].as_f64() != 0 && item["consumable"].as_bool() != true &&
                 item["price"].as_f64().value_or(0) >= great && item["displayName"].is_text())
                 names.push(item["displayName"]);
         return names;
     }
 
-    std::optional<int> phase_strength(const Json& player) const {
-        const auto phase = game_phase_index(in_.match.game_time);
-        return phase ? champion_phase_strength(player, *phase) : std::nullopt;
+    std::optional<int> phase_strength(const LivePlayer& player) const {
+        const auto phase = game_phase_index(in_.places.game_time);
+        return phase ? champion_phase_strength(*player.record, *phase) : std::nullopt;
     }
 
     Json arrival(const ArrivalModel& model) const {
-        const ArrivalRow* row = model.row_of(index_);
+        const ArrivalRow* row = model.row_of(player_.place);
         if (!row || !row->arrival) return {};
         Json told = Json::object({{"seconds", rounded_i64(*row->arrival)}, {"positionSource", row->source}});
         if (row->is_missing && !row->is_dead) told.set("possibleOnly", true);
@@ -160,15 +154,14 @@ private:
 
     // Where the enemy was seen last, however long ago
     std::optional<SeenPlace> last_seen() const {
-        const auto found = in_.match.memory.enemies.find(player_champion_key(player_));
-        if (is_ally_ || is_dead_ || found == in_.match.memory.enemies.end()) return {};
-        const double age = in_.match.game_time - found->second.game_time;
+        const auto found = in_.places.memory.enemies.find(player_.champion);
+        if (is_ally_ || is_dead_ || found == in_.places.memory.enemies.end()) return {};
+        const double age = in_.places.game_time - found->second.game_time;
         return age >= 0 ? std::optional(SeenPlace{found->second.at, age}) : std::nullopt;
     }
 
     void add_whereabouts(Json& facts) const {
-        const Json& name = player_["championName"];
-        const std::string who(text_of(name).empty() ? "未知英雄" : text_of(name));
+        const std::string who(player_.champion_name.empty() ? "未知英雄" : player_.champion_name);
         std::string summary = who + "：现在没看到；本次记录里还没有露头";
         if (seen_) {
             const Json& told = facts.set("observed", place_with_half(seen_->at, seen_->age));
@@ -189,16 +182,16 @@ private:
 
     void add_ally_memory(Json& facts, const std::string& who, std::string& summary) const {
         constexpr double longest_age = 30;
-        const auto track = in_.match.memory.allies.find(player_champion_key(player_));
-        if (track == in_.match.memory.allies.end()) return;
-        if (const auto at = tracked_position_estimate(track->second, in_.match.game_time)) {
+        const auto track = in_.places.memory.allies.find(player_.champion);
+        if (track == in_.places.memory.allies.end()) return;
+        if (const auto at = tracked_position_estimate(track->second, in_.places.game_time)) {
             Json& told = facts.set("allyEstimate", place(at->at, at->age));
             told.set("source", at->is_estimated ? "ally_motion_estimate" : "ally_last_seen");
             summary = fmt::format("{}：现在没看到；按 {} 秒前的位置估计在{}", who, rounded_u64(at->age),
                                   text_of(std::as_const(told)["region"]));
             return;
         }
-        const double age = in_.match.game_time - track->second.last.time;
+        const double age = in_.places.game_time - track->second.last.time;
         if (!(age >= 0 && age <= longest_age)) return;
         Json& told = facts.set("allyLastSeen", place(track->second.last.at, age));
         told.set("source", "ally_last_seen");
@@ -216,25 +209,26 @@ private:
     }
 
     Json compared() const {
-        const auto own_level = in_.self ? (*in_.self)["level"].as_i64() : std::nullopt;
-        const auto level = player_["level"].as_i64();
-        if (team_.empty() || !own_level || !level) return {};
+        if (team_.empty() || !me_ || !me_->level || !player_.level) return {};
+        const auto own_level = static_cast<std::int64_t>(*me_->level),
+                   level = static_cast<std::int64_t>(*player_.level);
         Comparison result;
-        compare_levels(result, *own_level, *level);
-        compare_equipment(result, tagged_items_value(*in_.self), tagged_items_value(player_));
-        compare_health(result, in_.health);
-        const int own_strength = phase_strength(*in_.self).value_or(0), strength = phase_strength(player_).value_or(0);
+        compare_levels(result, own_level, level);
+        compare_equipment(result, tagged_items_value(*me_->record), tagged_items_value(*player_.record));
+        compare_health(result, own_.health_share());
+        const int own_strength = phase_strength(*me_).value_or(0), strength = phase_strength(player_).value_or(0);
         if (own_strength > 0 && strength < 0) result.add(1, "你这阶段强");
         if (own_strength < 0 && strength > 0) result.add(-1, "他这阶段强");
         return Json::object({{"lean", lean_of(result.score)},
                              {"diff", fmt::format("{}", fmt::join(result.parts, "、"))},
-                             {"levels", fmt::format("你{}级，他{}级", *own_level, *level)},
+                             {"levels", fmt::format("你{}级，他{}级", own_level, level)},
                              {"score", result.score}});
     }
 
     const PlayerFactInputs& in_;
-    const std::size_t index_;
-    const Json& player_;
+    const OwnState& own_;
+    const LivePlayer* const me_;
+    const LivePlayer& player_;
     const std::string_view team_;
     const bool is_ally_, is_dead_;
     const std::optional<SeenPlace> seen_;
@@ -242,12 +236,18 @@ private:
 
 }
 
-std::optional<SeenPlace> PlayerFactInputs::just_seen(std::size_t index) const {
+std::optional<SeenPlace> PlayerFactInputs::just_seen(const LivePlayer& player) const {
     constexpr double longest_age = 2;
-    const auto seen = index < match.seen.size() ? match.seen[index] : std::nullopt;
+    const auto seen = player.place < places.seen.size() ? places.seen[player.place] : std::nullopt;
     return seen && seen->age <= longest_age ? seen : std::nullopt;
 }
 
-Json player_facts(const PlayerFactInputs& inputs, std::size_t index) { return PlayerFacts(inputs, index).build(); }
+Json player_facts(const PlayerFactInputs& inputs, const LivePlayer& player) {
+    return PlayerFacts(inputs, player).build();
+}
+
+Json role_of(const LivePlayer& player) {
+    return player.role == MatchRole::unknown ? Json() : Json(match_role_label(player.role));
+}
 
 }

@@ -8,22 +8,21 @@ namespace tarnivel::coach {
 
 // What is known of the match when its players are described
 struct PlayerFactInputs {
-    const Whereabouts& match;
-    const Json& client_context;
-    const Json* self = nullptr;  // among all players
+    const LiveMatch& match;
+    const Whereabouts& places;
 
     std::optional<MapPoint> seen_self;  // on the minimap, just now
     std::optional<MapPoint> anchor;     // the same, else where the player surely is
     SelfPosition position;              // else where he probably is
-    std::optional<double> health;       // part of a full bar
-    std::optional<double> move_speed;
     ArrivalModel dragon, baron;
 
     // Where a player was seen at most two seconds ago
-    std::optional<SeenPlace> just_seen(std::size_t index) const;
+    std::optional<SeenPlace> just_seen(const LivePlayer& player) const;
 };
 
 // One player from the local player's point of view: who he is, where he is or was, and how the two compare.
-Json player_facts(const PlayerFactInputs& inputs, std::size_t index);
+Json player_facts(const PlayerFactInputs& inputs, const LivePlayer& player);
+
+Json role_of(const LivePlayer& player);  // "TOP" … "SUPPORT"; null for an unknown one
 
 }

@@ -1,16 +1,13 @@
 #include "coach/questions/question_scene.hpp"
-#include "base/core/json_fields.hpp"
-#include "base/game/roster_details.hpp"
 
 namespace tarnivel::coach {
 
 QuestionScene::QuestionScene(const CoachLiveContext& context)
     : context_(context),
-      team_(text_of(context.active_player["team"])),
-      turrets_(standing_turrets(context.snapshot)),
-      enemy_jungler_(find_jungler(context.snapshot, team_, OfTeam::other)) {
+      turrets_(standing_turrets(context.match().told())),
+      enemy_jungler_(context.match().jungler(other_team(context.match().own_team))) {
     const auto read = [&](std::string_view lane) {
-        return lane_wave_reading(context.map_position_evidence, {lane, team_}, turrets_);
+        return lane_wave_reading(context.map_position_evidence, {lane, team()}, turrets_);
     };
     waves_ = {read("top"), read("mid"), read("bot")};
 }

@@ -2,7 +2,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 
 namespace tarnivel::coach {
 
@@ -17,17 +16,14 @@ std::vector<std::string> champions_of(const Json& team) {
     return champions;
 }
 
-QuestionTeams teams_in_game(const Json& snapshot) {
+QuestionTeams teams_in_game(const LiveMatch& match) {
     constexpr std::size_t longest_name = 80;
     QuestionTeams teams;
-    const auto players = snapshot_all_players(snapshot);
-    const Json* self = find_player_entry(snapshot["activePlayer"], players);
-    const std::string_view own_team = self ? text_of((*self)["team"]) : "";
-    if (!is_side(own_team)) return teams;
-    for (const Json& player : players) {
-        const std::string_view team = text_of(player["team"]), name = trim(text_of(player["championName"]));
-        auto& list = team == own_team ? teams.own : teams.enemy;
-        if (is_side(team) && !name.empty() && name.size() <= longest_name && list.size() < team_size)
+    for (const LivePlayer& player : match.players) {
+        const std::string_view name = trim(player.champion_name);
+        auto& list = match.is_ally(player) ? teams.own : teams.enemy;
+        const bool is_in_a_team = match.is_ally(player) || match.is_enemy(player);
+        if (is_in_a_team && !name.empty() && name.size() <= longest_name && list.size() < team_size)
             list.emplace_back(name);
     }
     return teams;
@@ -35,10 +31,10 @@ QuestionTeams teams_in_game(const Json& snapshot) {
 
 }
 
-std::optional<QuestionTeams> question_teams(const Json& client, const Json& snapshot, bool is_mayhem) {
+std::optional<QuestionTeams> question_teams(const Json& client, const LiveMatch& match, bool is_mayhem) {
     QuestionTeams teams{champions_of(client["myTeam"]), champions_of(client["enemyTeam"])};
     if (!are_full(teams)) {
-        QuestionTeams live = teams_in_game(snapshot);
+        QuestionTeams live = teams_in_game(match);
         if (are_full(live)) {
             teams = std::move(live);
         } else {
@@ -48,9 +44,7 @@ std::optional<QuestionTeams> question_teams(const Json& client, const Json& snap
     }
     if (are_full(teams)) return teams;
     const bool is_small = !teams.own.empty() && teams.own.size() <= team_size && teams.enemy.size() <= team_size;
-    const bool is_practice =
-        snapshot["gameData"]["gameMode"].as_text() == "PRACTICETOOL" || is_practice_like_game(snapshot);
-    if (is_mayhem || !is_small || !is_practice) return {};
+    if (is_mayhem || !is_small || (match.mode != GameMode::practice_tool && !match.is_practice_like())) return {};
     teams.is_practice = true;
     return teams;
 }

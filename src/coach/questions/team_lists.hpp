@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -12,6 +12,6 @@ struct QuestionTeams {
     bool is_practice = false;             // without two full teams
 };
 // None for a match that questions aren't answered in.
-std::optional<QuestionTeams> question_teams(const Json& client, const Json& snapshot, bool is_mayhem);
+std::optional<QuestionTeams> question_teams(const Json& client, const LiveMatch& match, bool is_mayhem);
 
 }

@@ -1,8 +1,5 @@
 #include "coach/runtime/coach_live_context.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/facts/live_champion_state.hpp"
 #include "coach/facts/power_windows.hpp"
@@ -64,20 +61,17 @@ bool observation_shows_match(const CoachServices& services, const Json& observat
                                      services.bridge.clock().unix_ms_u64());
 }
 
-CoachLiveContext build_coach_live_context(const CoachServices& services, GuardedLiveState& live, Json snapshot) {
+CoachLiveContext build_coach_live_context(const CoachServices& services, GuardedLiveState& live, LcuCycleResult cycle) {
     const std::uint64_t now = services.bridge.clock().unix_ms_u64();
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     const bool is_smooth = settings::smooth_mode_enabled(services.settings);
 
-    CoachLiveContext context{
-        .lcu_cycle = run_lcu_cycle(services.bridge, read_live_match(std::make_shared<const Json>(snapshot)))};
-    const Json& client_context = context.lcu_cycle.context;
-    context.active_player = active_player_json(snapshot, client_context);
-    context.self_champion_key = self_champion_key(context.active_player, snapshot);
-    context.game_time = snapshot_game_time(snapshot).value_or(0);
+    CoachLiveContext context{.lcu_cycle = std::move(cycle)};
+    const Json &client_context = context.lcu_cycle.context, &snapshot = context.match().told();
+    context.game_time = context.match().game_time.value_or(0);
     context.sidecar_frame = current_ostrel_frame(services);
 
-    Json observation = fetch_ostrel_observation(services, context.self_champion_key, client_context);
+    Json observation = fetch_ostrel_observation(services, context.match().own_champion(), client_context);
     const bool is_usable = observation_shows_match(services, observation);
     if (!is_usable) observation = {};
     context.sidecar_observation = observation;
@@ -85,7 +79,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     if (!context.camera_evidence && !is_smooth)
         context.camera_evidence = jungle_runtime_evidence(bridge::fresh_runtime_evidence(services.bridge));
 
-    context.lane_meta = build_live_champion_state(snapshot, client_context, context.active_player);
+    context.lane_meta = build_live_champion_state(snapshot, client_context, context.own_record());
     add_team_power(context.lane_meta, bridge::live_policy_context(services.bridge)["teamPowerContext"],
                    context.game_time);
     if (is_usable) {
@@ -95,15 +89,20 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     {
         const auto state = live.lock();
         if (is_usable)
-            update_enemy_sightings(state->sightings, game_key, snapshot, context.active_player, context.game_time,
+            update_enemy_sightings(state->sightings, game_key, snapshot, context.own_record(), context.game_time,
                                    context.map_position_evidence, now);
         if (!is_smooth) context.sightings = state->sightings;
         context.lane_matchup_prior = state->quests.current_quest_plan["laneMatchupPrior"];
     }
     context.flash_timers = flash_timers_for_game(game_key, now);
     build_visual_map_state(context.lane_meta, context.map_position_evidence);
-    context.snapshot = std::move(snapshot);
     return context;
+}
+
+CoachLiveContext build_coach_live_context(const CoachServices& services, GuardedLiveState& live,
+                                          const live_client::SharedSnapshot& told) {
+    const std::shared_ptr<const Json> document(told, &told->document);
+    return build_coach_live_context(services, live, run_lcu_cycle(services.bridge, read_live_match(document)));
 }
 
 }

@@ -20,7 +20,8 @@ constexpr std::string_view great_monsters[] = {"dragon", "elder", "voidgrubs", "
 class Trips {
 public:
     Trips(const CoachServices& services, GuardedLiveState& live, const TickView& tick)
-        : context_(build_coach_live_context(services, live, tick.snapshot)),
+        : context_(
+              build_coach_live_context(services, live, LcuCycleResult{tick.match, tick.role, tick.client_context})),
           facts_(build_live_match_facts(context_, tick.now_ms, tick.now_ms)),
           session_(mainline_session_context(services, tick.snapshot)),
           locale_(settings::client_locale_from_settings(services.settings)),

@@ -1,13 +1,13 @@
 #include "base/game/combat_stats.hpp"
 #include <gtest/gtest.h>
+#include "support/live_match.hpp"
 
 namespace tarnivel {
 namespace {
 
-Json parse(std::string_view text) { return parse_json(text).value(); }
-
 std::string defenses_of(std::string_view player) {
-    const auto found = target_defenses(parse(player));
+    const LiveMatch match = live_match(Json::object({{"allPlayers", Json::array({parsed(player)})}}));
+    const auto found = target_defenses(match.players[0]);
     if (!found) return "not known";
     return fmt::format("{:.1f}+{} armor, {:.1f}+{} magic resist, {:.0f} health{}{}", found->armor, found->bonus_armor,
                        found->magic_resist, found->bonus_magic_resist, found->health,
@@ -18,7 +18,7 @@ std::string defenses_of(std::string_view player) {
 TEST(CombatStats, TheDefensesOfATargetAreThoseOfItsLevelAndItems) {
     const std::pair<const char*, const char*> cases[] = {
         {R"({"championName": "Zed", "level": 1, "items": []})", "32.0+0 armor, 29.0+0 magic resist, 654 health"},
-        {R"({"championName": "Zed", "level": 18.0, "items": [{"itemID": 3143}, {"itemID": 3047, "count": 0}]})",
+        {R"({"championName": "Zed", "level": 18.0, "items": [{"itemID": 3143}, {"itemID": 3047}]})",
          "111.9+100 armor, 63.8+0 magic resist, 2687 health, Randuin's Omen, Steelcaps"},
         {R"({"championName": "Zed", "level": 1, "items": [{"itemID": 0}, {"itemID": 1029, "count": 12}]})",
          "32.0+135 armor, 29.0+0 magic resist, 654 health"},
@@ -35,14 +35,15 @@ TEST(CombatStats, TheDefensesOfATargetAreThoseOfItsLevelAndItems) {
 }
 
 TEST(CombatStats, PenetrationIsTheLargerOfFlatAndLethality) {
-    const Json stats = parse(R"({"armorPenetrationPercent": 0.7, "bonusArmorPenetrationPercent": 1,
-        "armorPenetrationFlat": 10, "physicalLethality": 18, "magicPenetrationPercent": 0,
-        "bonusMagicPenetrationPercent": 1, "magicPenetrationFlat": 5})");
-    const auto armor = penetration_of(stats, Resistance::armor);
-    ASSERT_TRUE(armor);
-    EXPECT_EQ(armor->share, 0.7);
-    EXPECT_EQ(armor->flat, 18);
-    EXPECT_FALSE(penetration_of(stats, Resistance::magic));  // no share of the resistance would be left
+    const OwnState own = live_match(R"({"activePlayer": {"championStats": {
+        "armorPenetrationPercent": 0.7, "bonusArmorPenetrationPercent": 1, "armorPenetrationFlat": 10,
+        "physicalLethality": 18, "magicPenetrationPercent": 0, "bonusMagicPenetrationPercent": 1,
+        "magicPenetrationFlat": 5}}})")
+                             .own;
+    ASSERT_TRUE(own.armor_penetration);
+    EXPECT_EQ(own.armor_penetration->share, 0.7);
+    EXPECT_EQ(own.armor_penetration->flat, 18);
+    EXPECT_FALSE(own.magic_penetration) << "no share of the resistance would be left";
 
     EXPECT_DOUBLE_EQ(after_resistance(100, 50, 50, {0.7, 1, 18}), 100 * 100 / 152.0);
     EXPECT_DOUBLE_EQ(after_resistance(100, 10, 0, {1, 1, 18}), 100);

@@ -65,7 +65,7 @@ TEST(ComboEvaluation, YonesReturnRepeatsAPartOfWhatHeDealt) {
 
 TEST(ComboEvaluation, WhatIsntKnownHasNoFigure) {
     const TestFight fight("locke", "Q");
-    EXPECT_FALSE(combo_attacker_stats(fight.snapshot, fight.attacker));  // nobody knows how he grows
+    EXPECT_FALSE(combo_attacker_stats(fight.match().own, fight.match().players[0]));  // nobody knows how he grows
     EXPECT_EQ(fight.dealt(), "no result");
     EXPECT_EQ(TestFight("annie", "").dealt(), "no result");
     EXPECT_EQ(TestFight("annie", "Q aa").dealt(), "no result");
@@ -207,7 +207,8 @@ TEST(ComboEvaluation, HitsOfASpellAddUpToItsTotal) {
                 if (part["variant"] != Json::array({"total"}) || part["kind"] != Json("damage") ||
                     part.contains("against"))
                     continue;
-                const SelfStats self = combo_self_stats(fight.snapshot, fight.attacker, champion.key);
+                const LiveMatch& match = fight.match();
+                const SelfStats self = combo_self_stats(match.own, match.players[0], champion.key);
                 const auto total = told_damage(part, stats, self, 1e6);
                 ASSERT_TRUE(total) << name;
                 totals.push_back(*total);

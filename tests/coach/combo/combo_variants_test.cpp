@@ -13,7 +13,7 @@ std::optional<ComboVariants> variants(const TestFight& fight, std::string_view c
                                       std::string_view intent = "{}", bool without_r = false) {
     const ComboFight of = fight.fight();
     const Json question = parsed(intent);
-    return combo_variants({of.snapshot, of.attacker, of.champion, without_r, of.stats, of.target, question, category});
+    return combo_variants({of.own, of.attacker, of.champion, without_r, of.stats, of.target, question, category});
 }
 std::vector<std::vector<std::string>> sequences(const std::optional<ComboVariants>& found) {
     std::vector<std::vector<std::string>> all;

@@ -9,14 +9,14 @@ using testing::Contains;
 using testing::ElementsAre;
 
 TEST(ComboCoverage, TellsWhatTheFigureLeavesOut) {
-    const Json attacker =
-        parsed(R"({"items": [{"itemID": 3153}, {"itemID": 3302}, {"itemID": 3302}, {"itemID": 3340}]})");
-    const Json snapshot = parsed(R"({"activePlayer": {"fullRunes": {"keystone": {"id": 8010},
-        "generalRunes": [{"id": 9111}, {"id": 8017}, {"id": 8299}, {"id": 12345}, {}]}}})");
-    const ComboCoverage annie = combo_coverage("annie", actions_of("Q W R"), attacker, snapshot);
+    const LiveMatch match = live_match(R"({"activePlayer": {"fullRunes": {"generalRunes":
+            [{"id": 8010}, {"id": 9111}, {"id": 8017}, {"id": 8299}, {"id": 12345}], "statRunes": [{"id": 5008}]}},
+        "allPlayers": [{"items": [{"itemID": 3153}, {"itemID": 3302}, {"itemID": 3302}, {"itemID": 3340}]}]})");
+    const LivePlayer& attacker = match.players[0];
+    const ComboCoverage annie = combo_coverage("annie", actions_of("Q W R"), attacker, match.own);
     EXPECT_EQ(annie.grade, "untested");
     EXPECT_THAT(annie.left_out, ElementsAre("征服者换算及先前层数待核验", "砍倒与真实伤害及触发时序的交互待核验",
-                                            "符文12345效果", "符文8299效果", "符文资料", "装备3302伤害效果"));
+                                            "符文12345效果", "符文8299效果", "装备3302伤害效果"));
     EXPECT_THAT(annie.unverified,
                 ElementsAre("reference:alternate_scenario", "rune:conqueror_adaptive_and_prior_stacks",
                             "rune:cut_down:true_damage_and_timing_unverified"));
@@ -24,10 +24,10 @@ TEST(ComboCoverage, TellsWhatTheFigureLeavesOut) {
     const ComboCoverage zed = combo_coverage("zed", actions_of("R Q"), {}, {});
     EXPECT_EQ(zed.grade, "over");
     EXPECT_TRUE(zed.unverified.empty());
-    EXPECT_THAT(zed.left_out, ElementsAre("基石符文资料", "次级符文资料", "装备资料"));
+    EXPECT_THAT(zed.left_out, ElementsAre("符文资料", "装备资料"));
     EXPECT_EQ(zed.slot_status.to_text(), R"({"E":"full","Q":"full","R":"full","W":"no_damage"})");
 
-    const ComboCoverage locke = combo_coverage("locke", actions_of("Q"), attacker, snapshot);
+    const ComboCoverage locke = combo_coverage("locke", actions_of("Q"), attacker, match.own);
     EXPECT_THAT(locke.left_out, Contains("Q技能未完整计算"));
     EXPECT_EQ(locke.slot_status["R"], Json("unsupported"));
     EXPECT_EQ(combo_coverage("jayce", {}, {}, {}).slot_status["Q"], Json("full"));

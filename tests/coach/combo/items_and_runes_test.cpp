@@ -96,9 +96,9 @@ TEST(ItemEffects, BlackCleaverAndDominiksWearArmorDown) {
 
 TestFight fight_with_rune(int keystone, int other, std::string_view combo) {
     TestFight fight = fight_with({}, combo);
-    Json& runes = fight.snapshot.member("activePlayer").member("fullRunes");
-    runes.member("keystone").set("id", keystone);
-    runes.set("generalRunes", Json::array({Json::object({{"id", other}})}));
+    fight.snapshot.member("activePlayer")
+        .member("fullRunes")
+        .set("generalRunes", Json::array({Json::object({{"id", keystone}}), Json::object({{"id", other}})}));
     return fight;
 }
 

@@ -7,20 +7,16 @@ namespace {
 using testing::Contains;
 using Ranks = std::array<std::uint64_t, 4>;
 
-double stat(const std::optional<OpponentAttacker>& attacker, std::string_view name) {
-    return attacker ? attacker->stats[name].as_f64().value_or(-1) : -2;
-}
-
 TEST(OpponentAttacker, HasTheStatsOfItsLevelItemsAndShards) {
     const std::vector<std::uint64_t> items = {3031, 3036}, runes = {5008, 5005, 5011, 8299, 99};
     const auto darius = opponent_attacker(
         {.champion = "Darius", .level = 1, .items = items, .runes = runes, .ranks = Ranks{0, 0, 3, 0}});
     ASSERT_TRUE(darius);
-    EXPECT_NEAR(stat(darius, "armorPenetrationPercent"), 0.7 * 0.65, 1e-9);
-    EXPECT_NEAR(stat(darius, "attackDamage"), 64 + darius->bonus_attack_damage, 1e-9);
-    EXPECT_EQ(stat(darius, "critChance"), 0.5);
-    EXPECT_EQ(stat(darius, "abilityPower"), 0);
-    EXPECT_EQ(darius->stats["resourceType"], Json("MANA"));
+    EXPECT_NEAR(darius->own.armor_penetration->share, 0.7 * 0.65, 1e-9);
+    EXPECT_NEAR(*darius->own.attack_damage, 64 + darius->bonus_attack_damage, 1e-9);
+    EXPECT_EQ(darius->own.crit_chance, 0.5);
+    EXPECT_EQ(darius->own.ability_power, 0);
+    EXPECT_EQ(darius->own.resource_type, "Mana");
     EXPECT_THAT(darius->notes, Contains("rune:8299:effect"));
     EXPECT_THAT(darius->notes, Contains("rune:99:unknown"));
 
@@ -43,18 +39,18 @@ TEST(OpponentAttacker, SpellsAreLearnedInTheirOrder) {
 TEST(OpponentAttacker, CriticalStrikesTurnIntoAttackDamageOnce) {
     const std::vector<std::uint64_t> items = {3031, 3036, 3046};
     auto yasuo = opponent_attacker({.champion = "yasuo", .level = 11, .items = items});
-    const double before = stat(yasuo, "attackDamage");
+    const double before = *yasuo->own.attack_damage;
     EXPECT_TRUE(convert_crits(*yasuo, "Yasuo", 11));
-    EXPECT_NEAR(stat(yasuo, "attackDamage"), before + 25, 1e-9);
-    EXPECT_EQ(stat(yasuo, "critChance"), 1);
+    EXPECT_NEAR(*yasuo->own.attack_damage, before + 25, 1e-9);
+    EXPECT_EQ(yasuo->own.crit_chance, 1);
     EXPECT_FALSE(convert_crits(*yasuo, "Yasuo", 11));
-    EXPECT_NEAR(stat(yasuo, "attackDamage"), before + 25, 1e-9);
+    EXPECT_NEAR(*yasuo->own.attack_damage, before + 25, 1e-9);
 
     auto jhin = opponent_attacker({.champion = "jhin", .level = 18});
-    const double own = stat(jhin, "attackDamage");
+    const double own = *jhin->own.attack_damage;
     EXPECT_TRUE(convert_crits(*jhin, "jhin", 18));
-    EXPECT_NEAR(stat(jhin, "attackDamage"), own * 1.44, 1e-9);
-    EXPECT_NEAR(stat(jhin, "attackSpeed"), 0.625, 1e-9);
+    EXPECT_NEAR(*jhin->own.attack_damage, own * 1.44, 1e-9);
+    EXPECT_NEAR(*jhin->own.attack_speed, 0.625, 1e-9);
 }
 
 }

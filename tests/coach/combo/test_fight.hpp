@@ -2,10 +2,9 @@
 #include <sstream>
 #include "coach/combo/combo_evaluation.hpp"
 #include "coach/combo/profile_values.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
-
-inline Json parsed(std::string_view text) { return parse_json(text).value(); }
 
 inline std::vector<std::string> actions_of(std::string_view text) {
     std::istringstream words{std::string(text)};
@@ -52,8 +51,15 @@ public:
         return *this;
     }
 
+    // As long as nothing is changed
     ComboFight fight() const {
-        return {snapshot, attacker, champion_, profile_, actions_, is_players_own, stats_, target};
+        const LiveMatch& now = match();
+        return {now.own, now.players.front(), champion_, profile_, actions_, is_players_own, stats_, target};
+    }
+    const LiveMatch& match() const {
+        Json document = snapshot;
+        document.set("allPlayers", Json::array({attacker}));
+        return match_ = live_match(document);
     }
     std::optional<ComboCombat> play(std::initializer_list<std::string_view> conditions = {}) const {
         ComboScenario scenario = new_combo_scenario(health.value_or(target.target.health));
@@ -76,7 +82,7 @@ public:
                                        "R": {"abilityLevel": 3}},
                          "championStats": {"critChance": 0.0, "attackSpeed": 0.8, "physicalLethality": 0.0,
                                            "maxHealth": 2800.0, "armor": 150.0, "magicResist": 90.0, "resourceType": "MANA", "resourceMax": 1000.0},
-                         "fullRunes": {"keystone": {"id": 8005}, "generalRunes": [{"id": 9111}]}},
+                         "fullRunes": {"keystone": {"id": 8005}, "generalRunes": [{"id": 8005}, {"id": 9111}]}},
         "gameData": {"mapNumber": 11, "gameMode": "CLASSIC"}})");
     Json attacker = parsed(R"({"level": 18, "items": [], "team": "ORDER",
         "summonerSpells": {"summonerSpellOne": {"displayName": "Flash"}, "summonerSpellTwo": {"displayName": "Ghost"}}})");
@@ -88,6 +94,7 @@ private:
     std::string champion_;
     std::vector<std::string> actions_;
     Json profile_;
+    mutable LiveMatch match_;
     AttackerStats stats_{.attack_damage = 100, .ability_power = 0, .bonus_attack_damage = 0, .level = 18};
 };
 

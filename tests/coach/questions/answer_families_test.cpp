@@ -1,7 +1,7 @@
 #include "coach/questions/answer_families.hpp"
 #include <gtest/gtest.h>
 #include "base/core/json_fields.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -58,7 +58,8 @@ TEST_F(Families, RefuseWhatTheyCantAnswer) {
 }
 
 TEST_F(Families, LetTheDeadWait) {
-    context.active_player = parsed(R"({"isDead": true, "respawnTimer": 9.0})");
+    context.lcu_cycle.match = live_match(R"({"activePlayer": {"riotId": "Me#1"},
+        "allPlayers": [{"riotId": "Me#1", "team": "ORDER", "isDead": true, "respawnTimer": 9.0}]})");
     const Json answer = ask(R"({"family": "gank_risk"})", "en-US", 2).value();
     EXPECT_EQ(answer["kind"], Json("gank_risk"));
     EXPECT_EQ(answer["evidence"]["respawnS"], Json(9));

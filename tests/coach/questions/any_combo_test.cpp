@@ -45,18 +45,18 @@ TEST(AnyCombo, HasAnAnswer) {
     constexpr int items[] = {3157, 3084, 6653, 3078, 3031, 3074, 6333, 3153, 2003, 99999};
 
     QuestionMatch match;
-    Json& player = match.context.snapshot.member("activePlayer");
+    Json& player = match.document.member("activePlayer");
     for (const char* slot : {"Q", "W", "E", "R"}) player.member("abilities").member(slot).set("abilityLevel", 3);
     for (const auto& [stat, value] :
          {std::pair("critChance", 0.25), {"attackSpeed", 0.9}, {"armor", 80.0}, {"magicResist", 50.0}})
         player.member("championStats").set(stat, value);
-    const Json snapshot = match.context.snapshot, session = parsed(R"({"gameVersion": "16.15.1"})");
+    const Json document = match.document, session = parsed(R"({"gameVersion": "16.15.1"})");
     int answers = 0, with_figures = 0, in_bad_english = 0;
     Json previous;
     for (int i = 0; i < 10'000; ++i) {
-        match.context.snapshot = snapshot;
+        match.document = document;
         for (const std::size_t place : {2, 7}) {
-            Json& one = match.context.snapshot.member("allPlayers").item(place);
+            Json& one = match.document.member("allPlayers").item(place);
             const std::string& champion = champions[chance() % champions.size()];
             one.set("championName", champion);
             one.set("rawChampionName", "game_character_displayname_" + champion);
@@ -71,14 +71,14 @@ TEST(AnyCombo, HasAnAnswer) {
         }
         Json planned = parsed(R"({"targetRef": "p7"})");
         planned.set("family", chance() % 3 == 0 ? "fight_assessment" : "combat_budget");
-        for (Json* document : {&match.context.snapshot, &planned, &previous})
+        for (Json* document : {&match.document, &planned, &previous})
             if (chance() % 3 == 0) disturb(*document, chance);
-        match.context.active_player = std::as_const(match.context.snapshot)["allPlayers"][2];
+        match.read();
 
         const std::string_view locale = chance() % 2 == 0 ? "en-US" : "zh-CN";
         Json plan = plan_with_combo_intent(questions[chance() % std::size(questions)], planned,
-                                           plan_with_combo_target(previous, match.context.snapshot));
-        remember_combo_target(plan, match.context.snapshot, match.context.active_player);
+                                           plan_with_combo_target(previous, match.context.match()));
+        remember_combo_target(plan, match.context.match());
         const QuestionInputs inputs{match.context, plan, {}, "7:1", session, locale, 2, 1000};
         const Json own = Json::object({{"voiceLine", "It is close."}, {"caption", "Both are level 9."}});
         const Json answer = answer_with_combo(inputs, own);

@@ -52,10 +52,12 @@ TEST_F(AnyQuestion, HasAnAnswerOrAReason) {
     int answers = 0, in_bad_english = 0;
     for (int i = 0; i < 10'000; ++i) {
         context = real;
+        Json told_by_game = document;
         const std::string_view family = families[chance() % std::size(families)];
         Json plan = plan_for(family);
-        for (Json* document : {&context.snapshot, &context.active_player, &context.map_position_evidence, &plan})
-            if (chance() % 2 == 0) disturb(*document, chance);
+        for (Json* disturbed : {&told_by_game, &context.map_position_evidence, &plan})
+            if (chance() % 2 == 0) disturb(*disturbed, chance);
+        context.lcu_cycle.match = live_match(told_by_game);
         context.game_time = chance() % 5 == 0 ? std::numeric_limits<double>::quiet_NaN() : 10.0 * (chance() % 200);
         const Json told = build_live_match_facts(context, now_ms, now_ms);
         const std::string_view locale = chance() % 2 == 0 ? "en-US" : "zh-CN";

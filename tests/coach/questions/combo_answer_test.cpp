@@ -27,19 +27,20 @@ struct ComboAnswers : testing::Test, QuestionMatch {
         learn(5, 5, 5, 3);
     }
     void learn(int q, int w, int e, int r) {
-        Json& player = context.snapshot.member("activePlayer");
+        Json& player = document.member("activePlayer");
         player.set("level", 18);
         const std::pair<const char*, int> ranks[] = {{"Q", q}, {"W", w}, {"E", e}, {"R", r}};
         for (const auto& [slot, rank] : ranks) player.member("abilities").member(slot).set("abilityLevel", rank);
         player.member("championStats").set("attackDamage", 140.0);
         player.member("championStats").set("critChance", 0.0);
         player.member("championStats").set("attackSpeed", 0.9);
+        read();
     }
 
     Json ask(std::string_view words, const char* planned = R"({"family": "combat_budget", "targetRef": "p7"})",
              std::string_view locale = "zh-CN") {
-        plan = plan_with_combo_intent(words, parsed(planned), plan_with_combo_target(plan, context.snapshot));
-        remember_combo_target(plan, context.snapshot, context.active_player);
+        plan = plan_with_combo_intent(words, parsed(planned), plan_with_combo_target(plan, context.match()));
+        remember_combo_target(plan, context.match());
         const Json facts = build_live_match_facts(context, 1000, 1000);
         const QuestionInputs inputs{context, plan, facts, "7:1000", session, locale, 2, 1000};
         const Json answer = answer_with_combo(inputs, answer_question(inputs).value());
@@ -157,7 +158,7 @@ TEST_F(ComboAnswers, ExplainMoreThanFitsIntoTheCaption) {
 }
 
 TEST_F(ComboAnswers, RecordWhatTheFiguresRestOn) {
-    Json& own = context.snapshot.member("activePlayer").member("championStats");
+    Json& own = document.member("activePlayer").member("championStats");
     for (const auto& [stat, value] : {std::pair("armorPenetrationPercent", 0.7),
                                       {"bonusArmorPenetrationPercent", 1.0},
                                       {"armorPenetrationFlat", 0.0},
@@ -223,7 +224,7 @@ TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
 TEST_F(ComboAnswers, TellTheMoreSpecialOfTwoEqualConditions) {
     const Json asked =
         plan_with_combo_intent("我一套多少伤害", parsed(R"({"family": "combat_budget", "targetRef": "p7"})"), {});
-    const auto question = combo_question(context.snapshot, context.active_player, asked, session);
+    const auto question = combo_question(context.match(), asked, session);
     auto analysis = analyze_combo(question->fight(), false);
     analysis->ignite.reset();
     analysis->variants = {{"isolated", 2000, 900}, {"e_wall", 2000, 900}, {"critical", 1900, 800}};
@@ -326,10 +327,10 @@ TEST(DuelVerdict, SaysWhoWinsWhereBothCombosAreTrusted) {
     EXPECT_EQ(duel(figures), "none");
 }
 
-ComboCoverage well_known(std::string_view, std::span<const std::string>, const Json&, const Json&) {
+ComboCoverage well_known(std::string_view, std::span<const std::string>, const LivePlayer&, const OwnState&) {
     return {"matched", {}, {}, parsed(R"({"Q": "full", "W": "full", "E": "full", "R": "full"})")};
 }
-ComboCoverage known_but_for_e(std::string_view, std::span<const std::string>, const Json&, const Json&) {
+ComboCoverage known_but_for_e(std::string_view, std::span<const std::string>, const LivePlayer&, const OwnState&) {
     return {"matched", {}, {}, parsed(R"({"Q": "full", "W": "full", "E": "first_stage", "R": "full"})")};
 }
 // Garen against Darius, both in the top lane
@@ -337,15 +338,16 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
     set(2, R"({"position": "TOP"})");
     set(7, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius", "position": "TOP",
                "runes": {"keystone": {"id": 8010}}})");
-    Json& own = context.snapshot.member("activePlayer").member("championStats");
+    Json& own = document.member("activePlayer").member("championStats");
     for (const auto& [stat, value] :
          {std::pair("armor", 110.0), {"magicResist", 60.0}, {"maxHealth", 2600.0}, {"currentHealth", 2600.0}})
         own.set(stat, value);
+    read();
     const auto meet = [&](std::string_view words, std::string_view locale,
                           decltype(combo_coverage)* known = well_known) {
         const Json asked = plan_with_combo_intent(
             words, parsed(R"({"family": "fight_assessment", "targetRef": "p7", "duelMode": "trade"})"), {});
-        const auto question = combo_question(context.snapshot, context.active_player, asked, session);
+        const auto question = combo_question(context.match(), asked, session);
         auto analysis = analyze_combo(question->fight(), false);
         analysis->coverage = well_known({}, {}, {}, {});
         const ReckonedCombo combo{*question, *analysis, enemy_defenses(question->enemy), locale};
@@ -374,8 +376,9 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
 
 TEST_F(ComboAnswers, KeepTheirTargetWhenTheListChanges) {
     ask("R多少血能秒");
-    Json& players = context.snapshot.member("allPlayers");
+    Json& players = document.member("allPlayers");
     std::swap(players.item(7), players.item(9));
+    read();
     EXPECT_EQ(ask("加点燃", R"({"family": "not_question"})")["targetRef"], Json("p9"));
 }
 

@@ -3,50 +3,54 @@
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
 #include "coach/questions/own_answers.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 constexpr std::string_view english = "en-US", chinese = "zh-CN";
 
-Json match_at(double game_time, int map = 11) {
-    return Json::object({{"gameData", Json::object({{"gameTime", game_time}, {"mapNumber", map}})},
-                         {"events", parsed(R"({"Events": []})")},
-                         {"allPlayers", Json::array()}});
+// A match in which nothing has happened yet
+CoachLiveContext match_at(double game_time, int map = 11, const char* player = "{}") {
+    const Json me = changed(parsed(R"({"riotId": "Me#1", "team": "ORDER", "championName": "Ahri"})"), player);
+    return {.lcu_cycle = {.match = live_match(
+                              Json::object({{"gameData", Json::object({{"gameTime", game_time}, {"mapNumber", map}})},
+                                            {"events", parsed(R"({"Events": []})")},
+                                            {"activePlayer", parsed(R"({"riotId": "Me#1"})")},
+                                            {"allPlayers", Json::array({me})}}))},
+            .game_time = game_time};
 }
-const Json me = parsed(R"({"team": "ORDER"})");
 
 TEST(LiveAnswers, SayWhenAMonsterAppears) {
-    const LiveAnswer dragon = answer_objective_timer(match_at(250), me, 250, "dragon", english);
+    const LiveAnswer dragon = answer_objective_timer(match_at(250), "dragon", english);
     EXPECT_EQ(dragon.voice_line(), "dragon in 50 seconds. Based on the current kill announcements.");
     EXPECT_EQ(dragon.caption(),
               "dragon in 50 seconds. Situation: dragon in 50 seconds. / Options: 1. Prepare the lanes for this timing "
               "(Retains wave income); 2. Set river vision early (May cost a wave)");
     EXPECT_EQ(dragon.evidence, parsed(R"({"objective": "dragon", "spawnAt": 300.0, "etaS": 50.0})"));
-    EXPECT_EQ(answer_objective_timer(match_at(250), me, 250, "next", chinese).voice_line(),
+    EXPECT_EQ(answer_objective_timer(match_at(250), "next", chinese).voice_line(),
               "小龙还有50秒，按当前击杀播报计时。");
-    EXPECT_EQ(answer_objective_timer(match_at(1100.4), me, 1100.4, "baron", english).conclusion, "Baron in 1 min 40s");
-    EXPECT_EQ(answer_objective_timer(match_at(1100), me, 1100, "grubs", english).conclusion, "grubs is gone");
-    EXPECT_EQ(answer_objective_timer(match_at(1300), me, 1300, "baron", english).conclusion, "Baron has spawned");
+    EXPECT_EQ(answer_objective_timer(match_at(1100.4), "baron", english).conclusion, "Baron in 1 min 40s");
+    EXPECT_EQ(answer_objective_timer(match_at(1100), "grubs", english).conclusion, "grubs is gone");
+    EXPECT_EQ(answer_objective_timer(match_at(1300), "baron", english).conclusion, "Baron has spawned");
 }
 
 TEST(LiveAnswers, DontPretend) {
     for (const auto& [map, objective] : {std::pair(12, "dragon"), {11, "minions"}}) {
-        const LiveAnswer answer = answer_objective_timer(match_at(250, map), me, 250, objective, english);
+        const LiveAnswer answer = answer_objective_timer(match_at(250, map), objective, english);
         EXPECT_EQ(answer.voice_line(), "Cannot judge. Ask about an objective or a wave.");
         EXPECT_EQ(answer.unknowns, std::vector<std::string>{"question_not_supported"});
     }
 }
 
 TEST(LiveAnswers, OfTheDeadCanWait) {
-    const Json dead = parsed(R"({"isDead": true, "respawnTimer": 12.6})");
+    const LiveMatch dead = match_at(700, 11, R"({"isDead": true, "respawnTimer": 12.6})").match();
     const auto answer = self_respawn_answer(dead, "gank_risk", chinese);
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->situation, "提问时还剩约13秒复活");
     EXPECT_EQ(answer->evidence["respawnS"], Json(13));
     EXPECT_FALSE(self_respawn_answer(dead, "objective_timer", chinese));
-    EXPECT_FALSE(self_respawn_answer(parsed(R"({"isDead": false})"), "gank_risk", chinese));
+    EXPECT_FALSE(self_respawn_answer(match_at(700, 11, R"({"isDead": false})").match(), "gank_risk", chinese));
 }
 
 TEST(LiveAnswers, AreShortToHear) {

@@ -1,7 +1,7 @@
 #include "coach/questions/match_facts.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -13,7 +13,7 @@ struct MatchFacts : testing::Test {
     MatchFacts() {
         context.lcu_cycle.role = MatchRole::mid;
         context.game_time = 600;
-        context.snapshot = parsed(R"({
+        document = parsed(R"({
             "activePlayer": {"riotId": "Me#1", "level": 6, "currentGold": 512.5,
                 "abilities": {"Q": {"abilityLevel": 3}, "R": {"abilityLevel": 1}},
                 "championStats": {"currentHealth": 350.0, "maxHealth": 1000.0, "moveSpeed": 345.0, "armor": "?",
@@ -36,7 +36,6 @@ struct MatchFacts : testing::Test {
                  "position": "MIDDLE", "isDead": false, "level": 5,
                  "items": [{"itemID": 1, "count": 1, "price": 1300, "displayName": "Lost Chapter"},
                            {"itemID": 2, "count": 1, "price": 300, "displayName": "Boots"}]}]})");
-        context.active_player = context.snapshot["allPlayers"][0];
         context.sightings.game_key = "7";
         context.map_position_evidence = parsed(R"({"availability": {"usable": true}, "sourceInstanceId": "a",
             "sourceGeneration": 1, "sourceFrameId": "1", "observedAtMs": 599000, "freshForMs": 2000})");
@@ -57,13 +56,17 @@ struct MatchFacts : testing::Test {
                                          {"game_coord", Json::object({{"x", at.x}, {"y", at.y}})}}));
         context.map_position_evidence.set("minimap_positions", std::move(positions));
     }
-    Json facts() const { return build_live_match_facts(context, now_ms - 500, now_ms); }
+    Json facts() {
+        context.lcu_cycle.match = live_match(document);
+        return build_live_match_facts(context, now_ms - 500, now_ms);
+    }
 
+    Json document;  // as the game tells the match
     CoachLiveContext context;
 };
 
 TEST_F(MatchFacts, TellOfNoDragonsOnOtherMaps) {
-    context.snapshot.member("gameData").set("mapNumber", 12);
+    document.member("gameData").set("mapNumber", 12);
     EXPECT_EQ(facts()["objectives"], Json::array());
 }
 
@@ -99,7 +102,7 @@ TEST_F(MatchFacts, CompareWithTheOpponent) {
     EXPECT_EQ(opponent["vsYou"]["lean"], Json("他强"));
     EXPECT_EQ(opponent["vsYou"]["levels"], Json("你6级，他5级"));
 
-    context.snapshot.member("allPlayers").item(1).set("championName", "Pantheon");
+    document.member("allPlayers").item(1).set("championName", "Pantheon");
     EXPECT_EQ(facts()["players"][1]["phaseStrength"], Json(1)) << "as a jungler";
 
     const Json dead = facts()["players"][2];
@@ -135,8 +138,7 @@ TEST_F(MatchFacts, ComeFromAnything) {
         const char* broken :
         {"null", "[]", R"({"allPlayers": 7, "events": [], "activePlayer": "x"})",
          R"({"allPlayers": [null, 3, {"team": 5, "items": {"a": 1}}], "events": {"Events": [null, {"EventName": 3}]}})"}) {
-        context.snapshot = parsed(broken);
-        context.active_player = {};
+        document = parsed(broken);
         const Json told = facts();
         EXPECT_FALSE(told.contains("you")) << broken;
         EXPECT_TRUE(told["selfStats"].is_null()) << broken;

@@ -44,7 +44,8 @@ TEST_F(ObjectiveFights, TakeTimeIntoAccount) {
     EXPECT_EQ(ask("grubs").copy_id, "live_question.objective.despawn");
     at(890);
     EXPECT_EQ(ask("grubs").stance, "gone");
-    context.snapshot.member("gameData").set("mapNumber", 12);
+    document.member("gameData").set("mapNumber", 12);
+    read();
     EXPECT_EQ(ask("dragon").copy_id, "live_question.unsupported");
 }
 

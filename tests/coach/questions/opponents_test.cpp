@@ -137,7 +137,7 @@ TEST_F(Opponents, ShowThemselvesInTheRiver) {
 
 TEST_F(Opponents, TakeWhatAbilitiesDeal) {
     const auto reckon = [&](const char* plan, std::string_view locale = "en-US") {
-        return reckon_abilities(parsed(plan), context.snapshot, context.active_player, {}, locale);
+        return reckon_abilities(parsed(plan), context.match(), {}, locale);
     };
     const AbilityAnswer mana = reckon(R"({"family": "mana_budget", "skills": ["Q"]})");
     EXPECT_EQ(mana.voice_line, "Known cost: 55 mana, enough.");

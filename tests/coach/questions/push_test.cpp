@@ -32,7 +32,8 @@ TEST_F(Pushes, LeadToWhatAppearsSoon) {
     at(440);
     waves(0.7, 0.5, 0.3);
     EXPECT_THAT(ask().situation, testing::EndsWith("; grubs spawn in 40s"));
-    context.snapshot.member("gameData").set("mapNumber", 12);  // where there are none
+    document.member("gameData").set("mapNumber", 12);  // where there are none
+    read();
     EXPECT_NE(ask().stance, "push_resource");
     EXPECT_THAT(ask().situation, testing::Not(testing::HasSubstr("grubs")));
 }

@@ -1,6 +1,6 @@
 #pragma once
 #include "coach/facts/coach_live_context.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -27,7 +27,7 @@ struct QuestionMatch {
                  {"scores", parsed(R"({"kills": 1, "deaths": 1, "assists": 1, "creepScore": 80, "wardScore": 4.5})")},
                  {"summonerSpells", parsed(R"({"summonerSpellOne": {"displayName": "Flash"},
                                                "summonerSpellTwo": {"displayName": "Heal"}})")}}));
-        context.snapshot = parsed(R"({"activePlayer": {"riotId": "P2#EUW", "level": 9, "currentGold": 400.0,
+        document = parsed(R"({"activePlayer": {"riotId": "P2#EUW", "level": 9, "currentGold": 400.0,
                 "abilities": {"Q": {"abilityLevel": 1}, "W": {"abilityLevel": 1}, "E": {"abilityLevel": 1},
                               "R": {"abilityLevel": 1}},
                 "championStats": {"currentHealth": 800.0, "maxHealth": 1000.0, "moveSpeed": 345.0, "attackDamage": 70.0,
@@ -37,7 +37,7 @@ struct QuestionMatch {
                                   "armorPenetrationPercent": 1.0, "bonusArmorPenetrationPercent": 1.0,
                                   "armorPenetrationFlat": 0.0}},
             "events": {"Events": []}, "gameData": {"gameMode": "CLASSIC", "mapNumber": 11}})");
-        context.snapshot.set("allPlayers", std::move(players));
+        document.set("allPlayers", std::move(players));
         context.lcu_cycle.role = MatchRole::mid;
         context.sightings.game_key = "7";
         at(700);
@@ -45,15 +45,19 @@ struct QuestionMatch {
 
     void at(double game_time) {
         context.game_time = game_time;
-        context.snapshot.member("gameData").set("gameTime", game_time);
-        refresh();
+        document.member("gameData").set("gameTime", game_time);
+        read();
     }
     void set(std::size_t player, const char* changes) {
-        Json& entry = context.snapshot.member("allPlayers").item(player);
+        Json& entry = document.member("allPlayers").item(player);
         entry = changed(entry, changes);
-        refresh();
+        read();
     }
-    void happened(const char* events) { context.snapshot.set("events", Json::object({{"Events", parsed(events)}})); }
+    void happened(const char* events) {
+        document.set("events", Json::object({{"Events", parsed(events)}}));
+        read();
+    }
+    void read() { context.lcu_cycle.match = live_match(document); }
     // Where the waves meet, from the own base (0) to the enemies' (1)
     void waves(double top, double mid, double bot) {
         const auto wave = [](double meet) { return Json::object({{"source", "dots"}, {"meet", meet}}); };
@@ -63,13 +67,8 @@ struct QuestionMatch {
                  Json::object({{"blue", Json::object({{"top", wave(top)}, {"mid", wave(mid)}, {"bot", wave(bot)}})}}));
     }
 
+    Json document;  // as the game tells the match; after changes it is read again
     CoachLiveContext context;
-
-private:
-    void refresh() {
-        context.active_player = context.snapshot["allPlayers"][2];
-        context.lcu_cycle.match = read_live_match(std::make_shared<const Json>(context.snapshot));
-    }
 };
 
 }

@@ -102,15 +102,15 @@ struct Teams : testing::Test {
         for (int i = 0; i < enemy; ++i) lists.member("enemyTeam").push(Json::object({{"championId", 10 + i}}));
         return lists;
     }
-    static Json game(int own, int enemy, const char* mode = "CLASSIC") {
+    static LiveMatch game(int own, int enemy, const char* mode = "CLASSIC") {
         Json players = Json::array();
         for (int i = 0; i < own + enemy; ++i)
             players.push(Json::object({{"riotId", fmt::format("P{}#1", i)},
                                        {"championName", fmt::format(" G{} ", i)},
                                        {"team", i < own ? "ORDER" : "CHAOS"}}));
-        return Json::object({{"activePlayer", parsed(R"({"riotId": "P0#1"})")},
-                             {"gameData", Json::object({{"mapNumber", 11}, {"gameMode", mode}})},
-                             {"allPlayers", std::move(players)}});
+        return live_match(Json::object({{"activePlayer", parsed(R"({"riotId": "P0#1"})")},
+                                        {"gameData", Json::object({{"mapNumber", 11}, {"gameMode", mode}})},
+                                        {"allPlayers", std::move(players)}}));
     }
 };
 

@@ -39,10 +39,10 @@ TEST(CoachLiveContext, TellsWhatTheGameKnowsWithoutAnythingElse) {
     coach.bridge.area<bridge::MatchDocuments>().lock()->runtime_evidence_received_at_ms = coach.clock.unix_ms_u64();
     coach.live.lock()->quests.current_quest_plan = parsed(R"({"laneMatchupPrior": {"x": 1}})");
 
-    const CoachLiveContext context = build_coach_live_context(coach.services, coach.live, coach.snapshot);
-    EXPECT_EQ(context.self_champion_key, "vi");
+    const auto told = std::make_shared<const live_client::LiveClientSnapshot>(coach.snapshot);
+    const CoachLiveContext context = build_coach_live_context(coach.services, coach.live, told);
+    EXPECT_EQ(context.match().own_champion(), "vi");
     EXPECT_EQ(context.game_time, 612.5);
-    EXPECT_EQ(context.snapshot, coach.snapshot);
     EXPECT_TRUE(context.sidecar_observation.is_null());
     EXPECT_TRUE(context.map_position_evidence.is_null());
     EXPECT_EQ(context.camera_evidence->lane, "mid");
@@ -50,7 +50,7 @@ TEST(CoachLiveContext, TellsWhatTheGameKnowsWithoutAnythingElse) {
     EXPECT_EQ(context.lane_matchup_prior["x"], 1);
 
     coach.settings.store_setting_value("activeVisualConfig", parsed(R"({"smoothModeEnabled": true})")).value();
-    EXPECT_EQ(build_coach_live_context(coach.services, coach.live, coach.snapshot).camera_evidence, std::nullopt);
+    EXPECT_EQ(build_coach_live_context(coach.services, coach.live, told).camera_evidence, std::nullopt);
 }
 
 TEST(SightingForwarder, NothingIsLearnedWhereNothingWasSeen) {

@@ -38,7 +38,7 @@ private:
         if (action == "IGNITE") return true;  // whoever asks adds its damage
         if (!one_of(action, {"Q", "W", "E", "R", "AA"})) return false;
 
-        const auto rank = action_rank(run_.fight.snapshot, action);
+        const auto rank = action_rank(run_.own(), action);
         if (!rank || *rank == 0) {
             combat_.leave_out(rank ? fmt::format("{}未学习", action) : std::string(action));
             return true;

@@ -73,7 +73,7 @@ private:
 
     void spin(std::uint64_t rank, bool is_before_r) {
         constexpr int most_spins = 25;
-        const auto speed = run_.own("attackSpeed");
+        const auto speed = run_.own().attack_speed;
         int spins = 1;
         if (speed && *speed > 0) {
             const double more = std::max(*speed / number("baseAttackSpeed") - 1, 0.0) / number("attackSpeedPerSpin");
@@ -101,8 +101,7 @@ private:
             if (has_randuins) combat_.leave_out("兰顿对其他暴击效果的交互");
             combat_.assume(garen_crits_assumption());
         }
-        const Json& keystone = run_.fight.snapshot["activePlayer"]["fullRunes"]["keystone"];
-        if (!combat_.is_tracked() && keystone["id"].as_u64() == conqueror) combat_.leave_out("E期间征服者新增层数");
+        if (!combat_.is_tracked() && run_.own().has_rune(conqueror)) combat_.leave_out("E期间征服者新增层数");
         combat_.assume("E范围内持续命中，按最近目标计算");
         if (!combat_.is_tracked()) return {randuin_crit_reduction(spins, has_randuins), spins.upper};
         const double factor = spin(run_.crit_factor().value_or(1));

@@ -60,9 +60,7 @@ public:
 
 private:
     bool holds_calibrum() const {
-        const Json& abilities = run.fight.snapshot["activePlayer"]["abilities"];
-        return !has_swapped_ &&
-               (combat.has_parity() || ascii_equal(text_of(abilities["Q"]["id"]), "ApheliosCalibrumQ"));
+        return !has_swapped_ && (combat.has_parity() || ascii_equal(run.own().q_id, "ApheliosCalibrumQ"));
     }
     void note_weapon() const {
         combat.assume_once("厄斐琉斯普攻只按基础攻击力估算");

@@ -17,7 +17,7 @@ public:
     bool change_base(SpellCast& cast) override {
         if (!is_tracked()) return true;
         if (cast.action == "E") {
-            const auto health = run.own("maxHealth"), ratio = value("E", "selfMaxHealthRatio");
+            const auto health = run.own().max_health, ratio = value("E", "selfMaxHealthRatio");
             if (health && *health > 0 && ratio) {
                 cast.damage += *health * *ratio;
                 assume("E按当前自身最大生命估算");

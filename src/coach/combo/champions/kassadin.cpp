@@ -18,8 +18,8 @@ public:
 
     bool change_base(SpellCast& cast) override {
         if (cast.action != "R") return true;
-        const auto mana = maximum_mana(run.fight.snapshot["activePlayer"]["championStats"]);
-        if (!mana || *mana < 0) return refuse("卡萨丁最大法力未知，R伤害未计");
+        const auto mana = maximum_mana(run.own());
+        if (!mana) return refuse("卡萨丁最大法力未知，R伤害未计");
         const double stack = need_formula("R", "perStackDamage", cast.rank) + *mana * need("R", "perStackMaxManaRatio");
         cast.damage += *mana * need("R", "baseMaxManaRatio") + stacks_ * stack;
         stacks_ = std::min(stacks_ + 1, most_stacks);

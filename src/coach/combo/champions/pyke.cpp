@@ -12,7 +12,7 @@ public:
     bool change_base(SpellCast& cast) override {
         if (cast.action != "R" || !is_tracked()) return true;
         const auto base = by_level("P", "thresholdLevelPart"), by_attack = value("P", "thresholdBonusADRatio"),
-                   by_lethality = value("P", "thresholdLethalityRatio"), lethality = run.own("physicalLethality");
+                   by_lethality = value("P", "thresholdLethalityRatio"), lethality = run.own().lethality;
         if (!base || !by_attack || !by_lethality || !lethality) return refuse("派克R缺少穿甲或阈值资料");
         const double threshold = *base + *by_attack * stats().bonus_attack_damage + *by_lethality * *lethality;
         combat.adjust("派克R模拟斩杀阈值", threshold);

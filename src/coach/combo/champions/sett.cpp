@@ -24,7 +24,7 @@ public:
         }
         if (cast.action != "W" || !is_tracked()) return true;
         if (is(Condition::sett_w_full_grit)) {
-            const auto health = run.own("maxHealth");
+            const auto health = run.own().max_health;
             if (!health || *health <= 0) return refuse("瑟提W缺少自身最大生命");
             const double share =
                 need("W", "gritDamageBase") + need("W", "gritBonusADRatio") * stats().bonus_attack_damage;

@@ -21,7 +21,7 @@ public:
             cast.damage += need("W", "bonusHealthRatio") * *run.self.bonus_health;
             note("弗拉基米尔W生命消耗、治疗和持续时序未计");
         } else if (cast.action == "E") {
-            const auto health = run.own("maxHealth");
+            const auto health = run.own().max_health;
             if (!health || *health <= 0) return refuse("弗拉基米尔E缺少自身最大生命，伤害未计");
             const bool is_full = is(Condition::vladimir_full_e);
             if (is_full) cast.damage = need_formula("E", "chargedDamage", cast.rank);

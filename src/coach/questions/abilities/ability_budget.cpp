@@ -6,11 +6,7 @@
 #include "base/core/numbers.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/combat_values.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/patch_version.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/summoner_spells.hpp"
-#include "coach/facts/skills.hpp"
 #include "coach/questions/combos/combo_target.hpp"
 
 namespace tarnivel::coach {
@@ -55,25 +51,20 @@ void list_once(std::vector<std::string>& names, std::string_view name) {
 
 class AbilityBudget {
 public:
-    AbilityBudget(const Json& plan, const Json& snapshot, const Json& player, const Json& session,
-                  std::string_view locale)
+    AbilityBudget(const Json& plan, const LiveMatch& match, const Json& session, std::string_view locale)
         : plan_(plan),
-          snapshot_(snapshot),
-          player_(player),
+          match_(match),
           session_(session),
           locale_(locale),
-          champion_(player_champion_key(player)),
+          champion_(match.own_champion()),
           spells_(spell_catalog()["champions"][champion_]),
-          level_(champion_level(player)),
+          level_(match.me() ? champion_level(*match.me()) : std::nullopt),
           asks_for_mana_(plan["family"].as_text() == "mana_budget"),
           stats_(read_stats()) {}
 
     AbilityAnswer answer() {
-        const Json& game = snapshot_["gameData"];
-        const bool is_usual_match =
-            game["mapNumber"].as_u64() == std::uint64_t{summoners_rift} && game["gameMode"].as_text() == "CLASSIC";
         const auto skills = wanted_skills();
-        if (!is_usual_match || !spells_.is_object() || !skills) return failed(no_data);
+        if (!match_.is_classic() || !spells_.is_object() || !skills) return failed(no_data);
         for (const std::string_view skill : *skills) skill == "IGNITE" ? add_ignite() : add_skill(skill);
         if (counted_.empty())
             return with_facts(say("ability.nothing", fmt::arg("version", version_note()),
@@ -90,8 +81,7 @@ private:
     bool is_english() const { return locale_ == "en-US"; }
 
     Stats read_stats() const {
-        const Json& stats = snapshot_["activePlayer"]["championStats"];
-        Stats read{stats["abilityPower"].as_f64(), stats["attackDamage"].as_f64(), {}};
+        Stats read{match_.own.ability_power, match_.own.attack_damage, {}};
         const auto base =
             level_ ? champion_stat(combat_values()["champions"][champion_], "attackdamage", *level_) : std::nullopt;
         if (read.attack_damage && base) read.bonus_attack_damage = std::max(*read.attack_damage - *base, 0.0);
@@ -113,7 +103,8 @@ private:
 
     void add_ignite() {
         const auto damage = level_ ? ignite_damage(*level_) : std::nullopt;
-        if (player_has_spell(player_, "ignite") != true || is_listed(counted_, ignite) || !level_) return skip(ignite);
+        const bool has_ignite = match_.me() && match_.me()->has_spell(SummonerSpell::ignite) == true;
+        if (!has_ignite || is_listed(counted_, ignite) || !level_) return skip(ignite);
         counted_.emplace_back(ignite);
         if (!asks_for_mana_) damage_["true"] += damage.value_or(0);
     }
@@ -123,7 +114,7 @@ private:
 
     void add_skill(std::string_view skill) {
         const std::uint64_t highest = skill == "R" ? 3 : 5, most = may_repeat(skill) ? 3 : 1;
-        const auto rank = own_abilities(snapshot_)[skill]["abilityLevel"].as_u64();
+        const auto rank = match_.own.rank(skill);
         const auto used = static_cast<std::uint64_t>(std::ranges::count(counted_, skill));
         if (rank == std::uint64_t{0}) return;
         if (!rank || *rank > highest || (skill == "R" && used >= most)) return skip(skill);
@@ -160,12 +151,7 @@ private:
         return {text, text, Json::object({{"source", "unavailable"}, {"reason", obstacle.code}})};
     }
 
-    const Json& live_version() const {
-        for (const Json* version : {&snapshot_["gameData"]["gameVersion"], &snapshot_["gameData"]["version"]})
-            if (version->is_text()) return *version;
-        return session_["gameVersion"];
-    }
-    std::optional<std::string> live_patch() const { return game_patch_version(snapshot_, session_); }
+    std::optional<std::string> live_patch() const { return played_patch(match_, session_); }
     static std::optional<std::string> our_patch() { return game_patch_version(Json(), spell_catalog()["version"]); }
     bool is_other_version() const {
         const auto live = live_patch();
@@ -189,9 +175,8 @@ private:
 
     AbilityAnswer with_facts(std::string voice_line, std::string caption, Json facts) const {
         const auto ours = our_patch();
-        const Json& live = live_version();
         facts.set("source", ours ? "communitydragon_" + *ours : "随包");
-        facts.set("liveVersion", live.is_text() ? live : Json());
+        facts.set("liveVersion", played_version(match_, session_));
         facts.set("patchFamily", live_patch());
         facts.set("usingBundledFallback", is_other_version());
         facts.set("skills", counted_);
@@ -202,9 +187,8 @@ private:
     }
 
     AbilityAnswer tell_mana() const {
-        const Json& stats = snapshot_["activePlayer"]["championStats"];
-        const double current = stats["resourceValue"].as_f64().value_or(-1);
-        if (stats["resourceType"].as_text() != "MANA" || current < 0) return failed(no_data);
+        if (match_.own.resource_type != "MANA" || !match_.own.resource) return failed(no_data);
+        const double current = *match_.own.resource;
         const std::string verdict = say(mana_ > current    ? "ability.mana.short"
                                         : skipped_.empty() ? "ability.mana.enough"
                                                            : "ability.mana.unsure");
@@ -218,25 +202,24 @@ private:
     }
 
     AbilityAnswer tell_damage() {
-        const Json& target = planned_enemy(plan_, snapshot_, player_);
-        if (target.is_null()) return failed(no_target);
-        const auto defenses = target_defenses(target);
+        const LivePlayer* target = planned_enemy(plan_, match_);
+        if (!target) return failed(no_target);
+        const auto defenses = target_defenses(*target);
         if (!defenses) return failed(no_defense);
-        const Json& shown = snapshot_["activePlayer"]["championStats"];
         const bool needs_penetration = damage_["magic"] > 0 || damage_["physical"] > 0;
         if (damage_["magic"] > 0) {
-            const auto penetration = penetration_of(shown, Resistance::magic);
+            const auto& penetration = match_.own.magic_penetration;
             if (!penetration) return failed(no_magic_penetration);
             damage_["magic"] =
                 after_resistance(damage_["magic"], defenses->magic_resist, defenses->bonus_magic_resist, *penetration);
         }
         if (damage_["physical"] > 0) {
-            const auto penetration = penetration_of(shown, Resistance::armor);
+            const auto& penetration = match_.own.armor_penetration;
             if (!penetration) return failed(no_armor_penetration);
             damage_["physical"] =
                 after_resistance(damage_["physical"], defenses->armor, defenses->bonus_armor, *penetration);
         }
-        const std::string_view name = text_of(target["championName"]);
+        const std::string_view name = target->champion_name;
         if (trim(name).empty()) return failed(no_identity);
 
         const std::int64_t total = rounded_i64(damage_["true"] + damage_["magic"] + damage_["physical"]);
@@ -284,9 +267,11 @@ private:
         return line + "。";
     }
 
-    const Json &plan_, &snapshot_, &player_, &session_;
+    const Json& plan_;
+    const LiveMatch& match_;
+    const Json& session_;
     const std::string_view locale_;
-    const std::string champion_;
+    const std::string_view champion_;
     const Json& spells_;
     const std::optional<std::uint64_t> level_;
     const bool asks_for_mana_;
@@ -300,9 +285,8 @@ private:
 
 }
 
-AbilityAnswer reckon_abilities(const Json& plan, const Json& snapshot, const Json& player, const Json& session,
-                               std::string_view locale) {
-    return AbilityBudget(plan, snapshot, player, session, locale).answer();
+AbilityAnswer reckon_abilities(const Json& plan, const LiveMatch& match, const Json& session, std::string_view locale) {
+    return AbilityBudget(plan, match, session, locale).answer();
 }
 
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -10,8 +10,7 @@ struct AbilityAnswer {
     Json facts;
 };
 // What the player's abilities do to an enemy ("combat_budget"), or what they cost ("mana_budget"), by the game's own
-// figures. What can't be reckoned is named. The player is his entry among all players.
-AbilityAnswer reckon_abilities(const Json& plan, const Json& snapshot, const Json& player, const Json& session,
-                               std::string_view locale);
+// figures. What can't be reckoned is named.
+AbilityAnswer reckon_abilities(const Json& plan, const LiveMatch& match, const Json& session, std::string_view locale);
 
 }

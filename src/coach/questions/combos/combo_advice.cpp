@@ -1,7 +1,6 @@
 #include "coach/questions/combos/combo_advice.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/combo/combo_variants.hpp"
 #include "coach/combo/written_combos.hpp"
 #include "coach/questions/combos/combo_words.hpp"
@@ -24,7 +23,8 @@ public:
     explicit ComboAdvice(const QuestionInputs& in)
         : in_(in),
           intent_(in.plan["_assassinIntent"]),
-          champion_(player_champion_key(in.context.active_player)),
+          match_(in.context.match()),
+          champion_(match_.own_champion()),
           spoken_(intent_["spokenCombos"].is_array() ? intent_["spokenCombos"] : Json::array()) {}
 
     Json answer() {
@@ -62,7 +62,7 @@ private:
     void add(std::vector<std::string> actions, std::string_view category) {
         const bool without_r = intent_["withoutR"] == Json(true);
         if (actions.empty() || (without_r && std::ranges::find(actions, "R") != actions.end())) return;
-        if (!can_play_combo(in_.context.snapshot, in_.context.active_player, champion_, actions)) return;
+        if (!match_.me() || !can_play_combo(match_.own, *match_.me(), champion_, actions)) return;
         for (std::string& action : actions)
             if (action.starts_with("ITEM")) action = "ITEMAUTO";
         const auto is_same = [&](const Candidate& known) { return known.actions == actions; };
@@ -134,7 +134,8 @@ private:
 
     const QuestionInputs& in_;
     const Json& intent_;
-    const std::string champion_;
+    const LiveMatch& match_;
+    const std::string_view champion_;
     const Json spoken_;
     std::vector<Candidate> candidates_;  // what he can use now, in the order of telling
 };

@@ -3,8 +3,6 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/questions/caption_texts.hpp"
 #include "coach/questions/combos/combo_advice.hpp"
 #include "coach/questions/combos/combo_target.hpp"
@@ -41,14 +39,14 @@ public:
 
     Json answer() {
         Json told = as_if_alive();
-        const Json& enemy = planned_enemy(in_.plan, in_.context.snapshot, in_.context.active_player);
-        if (enemy["isDead"] == Json(true)) tell_dead(told, enemy);
+        const LivePlayer* enemy = planned_enemy(in_.plan, in_.context.match());
+        if (enemy && enemy->dead == true) tell_dead(told, *enemy);
         return told;
     }
 
 private:
     Json as_if_alive() {
-        const auto question = combo_question(in_.context.snapshot, in_.context.active_player, in_.plan, in_.session);
+        const auto question = combo_question(in_.context.match(), in_.plan, in_.session);
         if (!question) return without_figures();
         if (const auto why = obstacle(*question)) return *why;
         const auto analysis = analyze_combo(question->fight(), question->variants.has_value());
@@ -77,7 +75,7 @@ private:
 
     Json without_figures() {
         if (!is_fight_) {
-            const bool is_over = is_overestimated(player_champion_key(in_.context.active_player));
+            const bool is_over = is_overestimated(in_.context.match().own_champion());
             return refusal(in_, is_over ? "combos.calibrating" : "combos.incomplete", no_figures,
                            is_over ? "reference_over" : "insufficient_inputs");
         }
@@ -104,8 +102,8 @@ private:
     }
 
     // Figures hold for when he is back. Without any, that he is dead is the answer.
-    void tell_dead(Json& told, const Json& enemy) const {
-        const auto left = enemy["respawnTimer"].as_f64();
+    void tell_dead(Json& told, const LivePlayer& enemy) const {
+        const auto& left = enemy.respawns_in;
         const auto seconds = left && *left > 0 ? std::optional(rounded_i64(*left)) : std::nullopt;
         const auto total = std::as_const(told)["evidence"]["total"].as_f64().value_or(0);
         const auto say = [&](std::string_view key) {
@@ -133,15 +131,17 @@ private:
 }
 
 bool are_combos_answered(const CoachLiveContext& context) {
-    return env_switch_or_on("TARNIVEL_ASSASSIN_COMBO_V1") && is_classic_match(context.snapshot) &&
-           can_reckon_combos(context.active_player);
+    const LiveMatch& match = context.match();
+    return env_switch_or_on("TARNIVEL_ASSASSIN_COMBO_V1") && match.is_classic() && match.me() &&
+           can_reckon_combos(*match.me());
 }
 
 Json answer_with_combo(const QuestionInputs& in, Json answer) {
     const std::string_view family = text_of(in.plan["family"]);
     const bool is_damage = family == "combat_budget";
     if (!is_damage && family != "fight_assessment") return answer;
-    const bool is_dead = in.context.active_player["isDead"] == Json(true);
+    const LivePlayer* me = in.context.match().me();
+    const bool is_dead = me && me->dead == true;
     if (is_damage && !is_dead && in.plan["_assassinIntent"]["comboBrowse"] == Json(true)) return advise_combo(in);
     const bool is_target_known = in.plan["targetEvidence"].is_null() && in.plan["targetRef"].is_text();
     if (is_damage && !is_target_known) return refusal(in, "combos.who", no_figures, "opponent_unresolved");

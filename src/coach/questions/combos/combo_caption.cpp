@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/combo/profile_values.hpp"
 #include "coach/questions/combos/combo_record.hpp"
 #include "coach/questions/combos/combo_words.hpp"
@@ -124,8 +123,7 @@ private:
     std::string opening() const {
         const DamageParts& dealt = analysis_.base.target->dealt;
         const std::string precision = combo_.precision_key();
-        return std::string(native_text(locale_, "combos.opening",
-                                       fmt::arg("target", text_of(question_.enemy["championName"])),
+        return std::string(native_text(locale_, "combos.opening", fmt::arg("target", question_.enemy.champion_name),
                                        fmt::arg("combo", arrows_between(question_.actions, locale_)),
                                        fmt::arg("precision", native_text(locale_, "combos.precision." + precision)),
                                        fmt::arg("unit", combo_.unit()), fmt::arg("total", in_tens(analysis_.total)),
@@ -162,7 +160,7 @@ private:
         }
         if (const auto mana = own_mana(); mana && champion == "kassadin" && uses({"R"}))
             say("combos.own_mana", fmt::arg("mana", whole(*mana)));
-        const auto rank = action_rank(question_.snapshot, "R");
+        const auto rank = action_rank(question_.match.own, "R");
         if (const auto shots = rank ? rank_value(combo_profile(champion)["R"], "maxShots", *rank) : std::nullopt;
             shots && champion == "xerath" && uses({"R"}))
             say("combos.shots", fmt::arg("rank", *rank), fmt::arg("most", whole(*shots)),
@@ -171,8 +169,8 @@ private:
         const auto repeats = [](std::string_view text) { return text == "重复施法需冷却完成"; };
         if (std::ranges::any_of(analysis_.base.assumptions, repeats)) say("combos.repeats");
     }
-    SelfStats own_stats() const { return combo_self_stats(question_.snapshot, question_.player, question_.champion); }
-    std::optional<double> own_mana() const { return maximum_mana(question_.snapshot["activePlayer"]["championStats"]); }
+    SelfStats own_stats() const { return combo_self_stats(question_.match.own, question_.player, question_.champion); }
+    std::optional<double> own_mana() const { return maximum_mana(question_.match.own); }
 
     void tell_stats() {
         const auto percent = [](const Penetration& penetration) { return whole((1 - penetration.share) * 100); };
@@ -190,7 +188,7 @@ private:
         else if (question_.wants("igniteRequested"))
             say(has_ignite() == false ? "combos.no_ignite_sentence" : "combos.ignite_unknown_sentence");
     }
-    std::optional<bool> has_ignite() const { return player_has_spell(question_.player, "ignite"); }
+    std::optional<bool> has_ignite() const { return question_.player.has_spell(SummonerSpell::ignite); }
 
     void tell_scenarios() {
         constexpr double noticeable = 0.01;

@@ -2,9 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/combat_values.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/patch_version.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/combo/assassins/assassins.hpp"
 #include "coach/combo/profile_values.hpp"
 #include "coach/combo/written_combos.hpp"
@@ -23,11 +21,6 @@ std::vector<std::string> stated_actions(const Json& plan, const Json& intent, bo
     return actions;
 }
 
-bool is_current_version(const Json& snapshot, const Json& session) {
-    const auto live = game_patch_version(snapshot, session);
-    return live && *live == combo_data_version();
-}
-
 }
 
 std::string combo_data_version() {
@@ -35,40 +28,38 @@ std::string combo_data_version() {
 }
 
 ComboFight ComboQuestion::fight() const {
-    return {snapshot, player, champion, combo_profile(champion), actions, is_explicit, stats, target};
+    return {match.own, player, champion, combo_profile(champion), actions, is_explicit, stats, target};
 }
 
 bool ComboQuestion::has(std::string_view action) const { return std::ranges::find(actions, action) != actions.end(); }
 
-std::optional<ComboQuestion> combo_question(const Json& snapshot, const Json& player, const Json& plan,
-                                            const Json& session) {
-    const Json& enemy = planned_enemy(plan, snapshot, player);
-    const auto defenses = target_defenses(enemy);
-    const auto stats = combo_attacker_stats(snapshot, player);
-    if (!can_reckon_combos(player) || !is_classic_match(snapshot) || text_of(enemy["championName"]).empty() ||
-        !defenses || !stats)
+std::optional<ComboQuestion> combo_question(const LiveMatch& match, const Json& plan, const Json& session) {
+    const LivePlayer *player = match.me(), *enemy = planned_enemy(plan, match);
+    if (!player || !enemy || enemy->champion_name.empty() || !can_reckon_combos(*player) || !match.is_classic())
         return {};
-    const Json &intent = plan["_assassinIntent"], &own = snapshot["activePlayer"]["championStats"];
+    const auto defenses = target_defenses(*enemy);
+    const auto stats = combo_attacker_stats(match.own, *player);
+    if (!defenses || !stats) return {};
+    const Json& intent = plan["_assassinIntent"];
     const bool without_r = intent["withoutR"] == Json(true);
-    ComboQuestion question{
-        .snapshot = snapshot,
-        .player = player,
-        .enemy = enemy,
-        .intent = intent,
-        .champion = player_champion_key(player),
-        .actions = {},
-        .variants = {},
-        .stats = *stats,
-        .target = {penetration_of(own, Resistance::armor), penetration_of(own, Resistance::magic), *defenses},
-        .is_explicit = intent["explicit"] == Json(true),
-        .live_version = extract_game_version(snapshot, session).value_or(std::nullopt),
-        .is_data_current = is_current_version(snapshot, session)};
+    ComboQuestion question{.match = match,
+                           .player = *player,
+                           .enemy = *enemy,
+                           .intent = intent,
+                           .champion = player->champion,
+                           .actions = {},
+                           .variants = {},
+                           .stats = *stats,
+                           .target = {match.own.armor_penetration, match.own.magic_penetration, *defenses},
+                           .is_explicit = intent["explicit"] == Json(true),
+                           .live_version = played_version(match, session),
+                           .is_data_current = played_patch(match, session) == combo_data_version()};
     if (question.is_explicit) {
         question.actions = stated_actions(plan, intent, without_r);
     } else {
         const std::string_view mode = intent["comboMode"].as_text().value_or("any");
         question.variants = combo_variants(
-            {snapshot, player, question.champion, without_r, question.stats, question.target, intent, mode});
+            {match.own, *player, question.champion, without_r, question.stats, question.target, intent, mode});
         if (question.variants)
             question.actions = question.variants->actions();
         else if (mode != "any")

@@ -9,9 +9,9 @@ namespace tarnivel::coach {
 
 // What a question about a combo comes down to: who hits whom with what. The match and the plan stay with the caller.
 struct ComboQuestion {
-    const Json& snapshot;
-    const Json& player;
-    const Json& enemy;
+    const LiveMatch& match;
+    const LivePlayer& player;
+    const LivePlayer& enemy;
     const Json& intent;  // what the player said of the combo: see plan_with_combo_intent
     std::string champion;
     std::vector<std::string> actions;       // empty where no combo is of the kind that he wants
@@ -28,8 +28,7 @@ struct ComboQuestion {
 };
 
 // Nothing where the match doesn't tell all that's needed. The version may stand in the session's context instead.
-std::optional<ComboQuestion> combo_question(const Json& snapshot, const Json& player, const Json& plan,
-                                            const Json& session);
+std::optional<ComboQuestion> combo_question(const LiveMatch& match, const Json& plan, const Json& session);
 
 std::string combo_data_version();  // "16.2"
 

@@ -2,7 +2,6 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/game/combat_values.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/combo/assassins/assassins.hpp"
 #include "coach/combo/item_effects.hpp"
 #include "coach/combo/profile_values.hpp"
@@ -22,7 +21,7 @@ Json resistance_json(double base, double bonus, const std::optional<Penetration>
 
 Json ranks_json(const ComboQuestion& question) {
     const std::array<std::string, 4> slots = {"Q", "W", "E", "R"};
-    const auto known = combo_step_ranks(question.snapshot, slots, question.champion, question.stats.level);
+    const auto known = combo_step_ranks(question.match.own, slots, question.champion, question.stats.level);
     Json ranks = Json::object();
     for (std::size_t i = 0; i < slots.size() && i < known.size(); ++i) ranks.set(slots[i], known[i]);
     return ranks;
@@ -58,12 +57,12 @@ void add_attacker(Json& record, const ComboQuestion& question) {
     record.set("bonusAttackDamage", question.stats.bonus_attack_damage);
     record.set("skillRanks", ranks_json(question));
     record.set("sustainedDamageItems", sustained_amplifiers(CarriedItems(question.player)));
-    record.set("igniteEquipped", player_has_spell(question.player, "ignite"));
+    record.set("igniteEquipped", question.player.has_spell(SummonerSpell::ignite));
     record.set("igniteSource", "spell_catalog_" + std::string(text_of(spell_catalog()["version"])));
     record.set("igniteDurationSec", spell_catalog()["ignite"]["durationSec"]);
-    const SelfStats self = combo_self_stats(question.snapshot, question.player, question.champion);
+    const SelfStats self = combo_self_stats(question.match.own, question.player, question.champion);
     record.set("selfBonusHealth", self.bonus_health);
-    record.set("selfMaxMana", maximum_mana(question.snapshot["activePlayer"]["championStats"]));
+    record.set("selfMaxMana", maximum_mana(question.match.own));
     if (!is_assassin(question.champion))
         record.set("estimatedSelfBonusStats", Json::object({{"armor", self.bonus_armor},
                                                             {"magicResist", self.bonus_magic_resist},

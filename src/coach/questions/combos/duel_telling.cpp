@@ -5,8 +5,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/duel_tables.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/combo/combo_evaluation.hpp"
 #include "coach/combo/profile_values.hpp"
 #include "coach/questions/combos/combo_words.hpp"
@@ -33,8 +31,32 @@ std::optional<double> dealt(const ComboFight& fight, const ComboScenario& scenar
     return combat ? std::optional(combat->target->dealt.total()) : std::nullopt;
 }
 
-std::string_view duel_key(const Json& player, std::string_view champion, const char* key) {
-    return text_of(lane_duel_entry(champion, text_of(player["position"]))[key]);
+std::string_view duel_key(const LivePlayer& player, const char* key) {
+    return text_of(lane_duel_entry(player.champion, match_role_label(player.role))[key]);
+}
+
+// As the game would tell them of the player's own champion
+Json stats_json(const OwnState& own) {
+    const Penetration armor = own.armor_penetration.value_or(Penetration()),
+                      magic = own.magic_penetration.value_or(Penetration());
+    return Json::object({{"attackDamage", own.attack_damage},
+                         {"abilityPower", own.ability_power},
+                         {"armor", own.armor},
+                         {"magicResist", own.magic_resist},
+                         {"maxHealth", own.max_health},
+                         {"resourceMax", own.max_resource},
+                         {"resourceType", ascii_upper(own.resource_type)},
+                         {"attackRange", own.attack_range},
+                         {"attackSpeed", own.attack_speed},
+                         {"critChance", own.crit_chance},
+                         {"armorPenetrationPercent", armor.share},
+                         {"bonusArmorPenetrationPercent", armor.bonus_share},
+                         {"armorPenetrationFlat", armor.flat},
+                         {"physicalLethality", armor.flat},
+                         {"magicPenetrationPercent", magic.share},
+                         {"bonusMagicPenetrationPercent", magic.bonus_share},
+                         {"magicPenetrationFlat", magic.flat},
+                         {"magicLethality", magic.flat}});
 }
 
 // Some abilities deal their damage by the attack that follows.
@@ -58,12 +80,12 @@ public:
         : combo_(combo), question_(combo.question), known_(known) {}
 
     std::optional<Duel> run() {
-        auto enemy = enemy_combo(question_.snapshot, question_.player, question_.enemy, known_.ranks);
+        auto enemy = enemy_combo(question_.match, question_.enemy, known_.ranks);
         if (!enemy) return {};
-        ComboCoverage coverage = known_.coverage_of(enemy->champion, enemy->actions, enemy->player, enemy->snapshot);
+        ComboCoverage coverage = known_.coverage_of(enemy->champion, enemy->actions, enemy->player, enemy->own);
         const bool has_conqueror = std::ranges::find(coverage.unverified, "rune:conqueror_adaptive_and_prior_stacks") !=
                                    coverage.unverified.end();
-        if (has_conqueror) enemy->snapshot.member("activePlayer").member("fullRunes").member("keystone").set("id", 0);
+        if (has_conqueror) enemy->own.rune_ids->clear();
         const ComboFight fight = enemy->fight(enemy->actions, false);
         const ComboScenario plain = new_combo_scenario(enemy->target_health);
         const auto now = evaluate_combo(fight, plain);
@@ -95,11 +117,11 @@ private:
             apply_scenario_condition(best, condition);
         const auto full = dealt(fight, best);
         if (!full) return false;
-        const bool has_ignite = player_has_spell(enemy.player, "ignite") == true;
+        const bool has_ignite = enemy.player.has_spell(SummonerSpell::ignite) == true;
         const double ignite = has_ignite ? ignite_damage(enemy.stats.level).value_or(0) : 0;
         figures.their_all_in = (*full + ignite) * attack_margin;
 
-        const std::string_view reviewed = duel_key(enemy.player, enemy.champion, "waitFor");
+        const std::string_view reviewed = duel_key(enemy.player, "waitFor");
         for (const std::string_view slot : {"Q", "W", "E", "R"}) {
             if ((!reviewed.empty() && slot != reviewed) || fight.count(slot) == 0) continue;
             ComboScenario missed = best;
@@ -114,8 +136,8 @@ private:
     }
 
     std::optional<DuelTrade> trade(const EnemyCombo& enemy, const ComboCoverage& coverage) const {
-        const std::string_view ours = duel_key(question_.player, question_.champion, "tradeWith"),
-                               theirs = duel_key(enemy.player, enemy.champion, "waitFor");
+        const std::string_view ours = duel_key(question_.player, "tradeWith"),
+                               theirs = duel_key(enemy.player, "waitFor");
         const auto is_whole = [](const ComboCoverage& known, std::string_view slot) {
             return known.slot_status[slot] == Json("full");
         };
@@ -165,9 +187,9 @@ public:
 
     bool tell_unknown() {
         const ComboQuestion& question = combo_.question;
-        const char* reason = levels_its_own_way(player_champion_key(question.enemy)) ? "special_leveling"
-                             : is_overestimated(player_champion_key(question.enemy)) ? "opponent_reference_over"
-                                                                                     : "opponent_estimate_unavailable";
+        const char* reason = levels_its_own_way(question.enemy.champion) ? "special_leveling"
+                             : is_overestimated(question.enemy.champion) ? "opponent_reference_over"
+                                                                         : "opponent_estimate_unavailable";
         told_.evidence.set("duelExchange", Json::object({{"available", false}, {"reason", reason}}));
         tell_defenses();
         if (question.wants("enemyDamageRequested")) return false;
@@ -194,8 +216,8 @@ private:
     }
 
     std::string extra_effects(const Duel& duel) const {
-        return say(player_has_spell(duel.enemy.player, "ignite") == true ? "exchange.with_ignite"
-                                                                         : "exchange.with_effects");
+        return say(duel.enemy.player.has_spell(SummonerSpell::ignite) == true ? "exchange.with_ignite"
+                                                                              : "exchange.with_effects");
     }
     void tell_caption(const Duel& duel) {
         const DuelFigures& figures = duel.figures;
@@ -244,36 +266,37 @@ private:
         const DuelFigures& figures = duel.figures;
         const bool is_trusted = figures.is_enemy_trusted();
         constexpr const char* grades[] = {"matched", "under", "over", "untested"};
+        const auto& ranks = duel.enemy.own.ranks;
         const auto if_trusted = [&](Json value) { return is_trusted ? std::move(value) : Json(); };
-        Json told = Json::object(
-            {{"opponentChampion", duel.enemy.champion},
-             {"opponentSequence", duel.enemy.actions},
-             {"opponentStatsEstimate", duel.enemy.snapshot["activePlayer"]["championStats"]},
-             {"opponentSkillRanks", std::vector<std::uint64_t>(duel.enemy.ranks.begin(), duel.enemy.ranks.end())},
-             {"opponentGrade", duel.coverage.grade},
-             {"effectiveOurGrade", grades[static_cast<int>(figures.ours)]},
-             {"effectiveOpponentGrade", grades[static_cast<int>(figures.theirs)]},
-             {"opponentUnmodeled", duel.coverage.left_out},
-             {"opponentUnmodeledStatPassives", duel.enemy.notes},
-             {"enemyConquerorExcludedFromFloor", duel.is_conqueror_excluded},
-             {"runesPartial", true},
-             {"floor", figures.their_now},
-             {"ceiling", if_trusted(figures.their_all_in)},
-             {"conditionalDamageEstimate", figures.their_all_in},
-             {"attackMarginRatio", attack_margin},
-             {"ceilingUnknown", figures.may_have_stacks},
-             {"selfCurrentHealth", figures.our_health},
-             {"selfMaxHealth", duel.enemy.target.target.health},
-             {"dodgeSlot", if_trusted(figures.key_spell)},
-             {"dodgeReduction", if_trusted(figures.key_spell ? Json(figures.key_spell_gain) : Json())},
-             {"danger", duel.verdict.nearly_kills},
-             {"floorReachesSelfCurrentHealth", duel.verdict.kills_now},
-             {"dodgeEnablesFight", duel.verdict.is_won_after_dodge},
-             {"ourDamageTenths", figures.ours == Trust::none ? Json() : Json(duel.verdict.our_tenths)},
-             {"theirDamageTenths", if_trusted(duel.verdict.their_tenths)},
-             {"blockers", combo_.defenses.to_json()},
-             {"blockersUnknown", !combo_.defenses.are_known},
-             {"trade", {}}});
+        Json told =
+            Json::object({{"opponentChampion", duel.enemy.champion},
+                          {"opponentSequence", duel.enemy.actions},
+                          {"opponentStatsEstimate", stats_json(duel.enemy.own)},
+                          {"opponentSkillRanks", Json::array({ranks[0], ranks[1], ranks[2], ranks[3]})},
+                          {"opponentGrade", duel.coverage.grade},
+                          {"effectiveOurGrade", grades[static_cast<int>(figures.ours)]},
+                          {"effectiveOpponentGrade", grades[static_cast<int>(figures.theirs)]},
+                          {"opponentUnmodeled", duel.coverage.left_out},
+                          {"opponentUnmodeledStatPassives", duel.enemy.notes},
+                          {"enemyConquerorExcludedFromFloor", duel.is_conqueror_excluded},
+                          {"runesPartial", true},
+                          {"floor", figures.their_now},
+                          {"ceiling", if_trusted(figures.their_all_in)},
+                          {"conditionalDamageEstimate", figures.their_all_in},
+                          {"attackMarginRatio", attack_margin},
+                          {"ceilingUnknown", figures.may_have_stacks},
+                          {"selfCurrentHealth", figures.our_health},
+                          {"selfMaxHealth", duel.enemy.target.target.health},
+                          {"dodgeSlot", if_trusted(figures.key_spell)},
+                          {"dodgeReduction", if_trusted(figures.key_spell ? Json(figures.key_spell_gain) : Json())},
+                          {"danger", duel.verdict.nearly_kills},
+                          {"floorReachesSelfCurrentHealth", duel.verdict.kills_now},
+                          {"dodgeEnablesFight", duel.verdict.is_won_after_dodge},
+                          {"ourDamageTenths", figures.ours == Trust::none ? Json() : Json(duel.verdict.our_tenths)},
+                          {"theirDamageTenths", if_trusted(duel.verdict.their_tenths)},
+                          {"blockers", combo_.defenses.to_json()},
+                          {"blockersUnknown", !combo_.defenses.are_known},
+                          {"trade", {}}});
         if (const auto& trade = duel.trade)
             told.set("trade", Json::object({{"ownSlot", trade->ours},
                                             {"enemySlot", trade->theirs},

@@ -2,8 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/combo/attacker.hpp"
 
 namespace tarnivel::coach {
@@ -57,19 +55,19 @@ Json EnemyDefenses::to_json() const {
     return list;
 }
 
-EnemyDefenses enemy_defenses(const Json& player) {
+EnemyDefenses enemy_defenses(const LivePlayer& player) {
     EnemyDefenses found;
-    found.champion = own_defense(player_champion_key(player), found);
+    found.champion = own_defense(player.champion, found);
     bool are_spells_known = true;
-    for (const char* spell : {"barrier", "heal"}) {
-        const auto has = player_has_spell(player, spell);
-        if (has == true) found.kinds.emplace_back(spell);
+    for (const auto& [spell, kind] : {std::pair(SummonerSpell::barrier, "barrier"), {SummonerSpell::heal, "heal"}}) {
+        const auto has = player.has_spell(spell);
+        if (has == true) found.kinds.emplace_back(kind);
         are_spells_known &= has.has_value();
     }
     const CarriedItems carried(player);
-    for (const Json& item : player["items"].items())
+    for (const LiveItem& item : carried)
         for (const auto& [id, kind] : defensive_items)
-            if (item["itemID"].as_u64() == id && !found.has(kind)) found.kinds.push_back(kind);
+            if (item.id == id && !found.has(kind)) found.kinds.push_back(kind);
     found.are_known = are_spells_known && carried.are_known();
     return found;
 }

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -20,7 +20,7 @@ struct EnemyDefenses {
     std::string long_note(std::string_view locale) const;
     Json to_json() const;  // [{kind, cooldownKnown}]
 };
-EnemyDefenses enemy_defenses(const Json& player);
+EnemyDefenses enemy_defenses(const LivePlayer& player);
 std::string watch_for(const EnemyDefenses& defenses, std::string_view locale);  // the sentence that names them
 
 }

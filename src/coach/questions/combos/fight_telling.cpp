@@ -61,7 +61,7 @@ private:
             return ours && theirs ? std::optional(*ours - *theirs) : std::nullopt;
         };
         const auto gold = difference("itemGold"), levels = difference("level");
-        const auto health = health_share();
+        const auto health = in_.context.match().own.health_share();
         constexpr double low = 0.4, lead = 500;
         const char* key = health && *health < low  ? "fight.health_low"
                           : gold && *gold >= lead  ? "fight.items_ahead"
@@ -76,12 +76,6 @@ private:
                                                            {"selfHealthRatio", health},
                                                            {"summary", summary}}));
         return summary;
-    }
-    std::optional<double> health_share() const {
-        const Json& stats = in_.context.snapshot["activePlayer"]["championStats"];
-        const auto health = stats["currentHealth"].as_f64(), most = stats["maxHealth"].as_f64();
-        return health && *health >= 0 && most && *most > 0 ? std::optional(std::min(*health / *most, 1.0))
-                                                           : std::nullopt;
     }
 
     void tell_enemys_damage() {
@@ -146,20 +140,18 @@ void tell_fight(ComboTelling& telling, const ReckonedCombo& combo, const Questio
 SpokenAndWritten tell_enemys_damage_unknown(const QuestionInputs& in, const Json& strength) {
     constexpr double low = 0.3;
     const std::string_view locale = in.locale;
-    const Json& stats = in.context.snapshot["activePlayer"]["championStats"];
-    const auto health = stats["currentHealth"].as_f64(), most = stats["maxHealth"].as_f64();
-    const bool is_known = health && *health >= 0 && most && *most > 0;
+    const OwnState& player = in.context.match().own;
+    const auto share = player.health_share();
     const std::string_view comma = is_english(locale) ? "; " : "，", stop = full_stop(locale);
     SpokenAndWritten told{std::string(native_text(locale, "fight.theirs_not_yet")),
                           std::string(native_text(locale, "fight.theirs_unknown"))};
-    if (!is_known) return {told.line + std::string(stop), told.caption};
+    if (!share) return {told.line + std::string(stop), told.caption};
 
     const auto own = [&](const char* key) {
-        return std::string(
-            native_text(locale, key, fmt::arg("health", in_tens(*health)),
-                        fmt::arg("percent", rounded_i64(std::clamp(*health / *most * 100, 0.0, 100.0)))));
+        return std::string(native_text(locale, key, fmt::arg("health", in_tens(*player.health)),
+                                       fmt::arg("percent", rounded_i64(*share * 100))));
     };
-    const std::string advice = *health / *most < low ? first_clause(text_of(strength["voiceLine"]), locale) : "";
+    const std::string advice = *share < low ? first_clause(text_of(strength["voiceLine"]), locale) : "";
     told.line += std::string(comma) + (advice.empty() ? own("fight.own_health") : advice) + std::string(stop);
     told.caption += (is_english(locale) ? " " : "") + own("fight.own_health_sentence");
     if (!advice.empty())

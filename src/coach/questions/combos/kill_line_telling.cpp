@@ -2,7 +2,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 #include "coach/questions/combos/plain_words.hpp"
@@ -74,7 +73,7 @@ private:
         if (const std::string own = combo_.defenses.short_note(locale_); !own.empty()) return own;
         return combo_.defenses.kinds.empty() ? std::string() : say("kill.defenses");
     }
-    std::optional<bool> has_ignite() const { return player_has_spell(combo_.question.player, "ignite"); }
+    std::optional<bool> has_ignite() const { return combo_.question.player.has_spell(SummonerSpell::ignite); }
     std::string both(const KillLine& line, const char* otherwise) const {
         if (!line.kills()) return say(otherwise);
         return say("kill.both", fmt::arg("health", threshold(line, false)), fmt::arg("percent", threshold(line, true)));

@@ -3,8 +3,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 
@@ -18,8 +16,8 @@ std::string say(const ReckonedCombo& combo, std::string_view key, const Parts&..
 }
 
 std::string enemy_name(const ReckonedCombo& combo) {
-    const Json& enemy = combo.question.enemy;
-    const Json known = Json::object({{"champion", enemy["championName"]}, {"token", player_champion_key(enemy)}});
+    const LivePlayer& enemy = combo.question.enemy;
+    const Json known = Json::object({{"champion", enemy.champion_name}, {"token", enemy.champion}});
     return champion_in(known, combo.locale).value_or(say(combo, "plain.they"));
 }
 
@@ -41,7 +39,8 @@ std::string ignite_words(const ReckonedCombo& combo) {
     if (const auto& ignite = combo.analysis.ignite)
         return say(combo, "plain.ignite", fmt::arg("total", in_tens(combo.analysis.total + *ignite)));
     if (!combo.question.wants("igniteRequested")) return {};
-    return say(combo, player_has_spell(combo.question.player, "ignite") ? "plain.no_ignite" : "plain.ignite_unknown");
+    const bool is_known = combo.question.player.has_spell(SummonerSpell::ignite).has_value();
+    return say(combo, is_known ? "plain.no_ignite" : "plain.ignite_unknown");
 }
 
 }

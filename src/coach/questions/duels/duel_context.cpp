@@ -4,10 +4,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/duel_tables.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/skills.hpp"
 #include "coach/lanes/lane_trade.hpp"
@@ -26,33 +24,26 @@ const Json& spell_in(const Json& champion, std::string_view slot) {
     return found == spells.end() ? none : *found;
 }
 
-const Json* player_of(std::string_view reference, const Json& snapshot) {
-    const auto index = reference.starts_with('p') ? parse_u64(reference.substr(1)) : std::nullopt;
-    const auto players = snapshot_all_players(snapshot);
-    return index && *index < players.size() ? &players[*index] : nullptr;
-}
-
 // "8", "7.5"
 std::string plain_number(double value) { return fmt::format("{}", value); }
 
+std::int64_t level_of(const LivePlayer& player) { return static_cast<std::int64_t>(player.level.value_or(0)); }
+
 class Duel {
 public:
-    Duel(const CoachLiveContext& context, const Json& facts, const Json& own, const Json& target,
-         std::string_view reference)
+    Duel(const CoachLiveContext& context, const Json& facts, const LivePlayer& own, const LivePlayer& target)
         : context_(context),
           facts_(facts),
           own_(own),
           target_(target),
-          own_key_(player_champion_key(own)),
-          target_key_(player_champion_key(target)),
           role_(match_role_label(context.lcu_cycle.role)),
-          target_role_(role_of(reference)),
-          is_lane_opponent_(facts["laneOpponent"].as_text() == reference),
+          target_role_(match_role_label(target.role)),
+          is_lane_opponent_(context.match().lane_opponent() == &target),
           lesson_(facts["matchStatic"]["duelTeachingMetadata"]) {}
 
     Json build(std::uint64_t now_ms) const {
         Json duel = Json::object({{"cooldownAllowed", may_trade()},
-                                  {"selfHealthRatio", own_health()},
+                                  {"selfHealthRatio", context_.match().own.health_share()},
                                   {"enemyHealthRatio", nullptr},
                                   {"teachingApplies", has_lesson()}});
         if (is_lane_opponent_) {
@@ -68,28 +59,13 @@ public:
     }
 
 private:
-    std::string_view role_of(std::string_view reference) const {
-        const auto players = facts_["players"].items();
-        const auto found =
-            std::ranges::find(players, reference, [](const Json& player) { return text_of(player["id"]); });
-        return found == players.end() ? std::string_view() : text_of((*found)["role"]);
-    }
-
     static bool is_jungler(std::string_view role) { return ascii_equal(role, "JUNGLE"); }
     // Nobody trades with a jungler.
     bool may_trade() const { return !is_jungler(role_) && !is_jungler(target_role_); }
 
-    Json own_health() const {
-        const Json& stats = context_.snapshot["activePlayer"]["championStats"];
-        const auto current = stats["currentHealth"].as_f64(), most = stats["maxHealth"].as_f64();
-        if (!current || !most || !(*current >= 0) || !(*most > 0)) return {};
-        return std::clamp(*current / *most, 0.0, 1.0);
-    }
-
     void add_lane_bands(Json& duel) const {
-        const Json &own = lane_band_entry(own_key_, role_), &other = lane_band_entry(target_key_, role_);
-        const auto own_value = lane_band_value(own, own_["level"].as_i64().value_or(0)),
-                   value = lane_band_value(other, target_["level"].as_i64().value_or(0));
+        const Json &own = lane_band_entry(own_.champion, role_), &other = lane_band_entry(target_.champion, role_);
+        const auto own_value = lane_band_value(own, level_of(own_)), value = lane_band_value(other, level_of(target_));
         if (!own_value || !value) return;
         duel.set("laneBandScore", (*own_value > *value) - (*own_value < *value));
         duel.set("laneBandEvidence", Json::object({{"source", "champion_lane_bands_v1"},
@@ -102,13 +78,13 @@ private:
 
     bool has_lesson() const {
         return is_lane_opponent_ && lesson_["role"].as_text() == role_ &&
-               normalize_champion_key(text_of(lesson_["champion"])) == own_key_ &&
-               normalize_champion_key(text_of(lesson_["opponent"])) == target_key_;
+               normalize_champion_key(text_of(lesson_["champion"])) == own_.champion &&
+               normalize_champion_key(text_of(lesson_["opponent"])) == target_.champion;
     }
 
     void add_lesson(Json& duel) const {
         const Json& powers = lesson_["lane_judgment"]["expected_power"];
-        if (const auto power = expected_power(powers, own_["level"].as_i64().value_or(0))) {
+        if (const auto power = expected_power(powers, level_of(own_))) {
             duel.set("laneBandScore", power->first);
             duel.set("laneBandEvidence", Json::object({{"source", "teaching_card_expected_power"},
                                                        {"cardId", lesson_["cardId"]},
@@ -119,7 +95,7 @@ private:
         if (!may_trade()) return;
         const auto claims = lesson_["cooldown_claims"].items();
         const auto claim = std::ranges::find_if(
-            claims, [&](const Json& each) { return is_usable_cooldown_claim(each, lesson_, target_key_); });
+            claims, [&](const Json& each) { return is_usable_cooldown_claim(each, lesson_, target_.champion); });
         if (claim == claims.end()) return;
         const std::string_view skill = text_of((*claim)["skill"]);
         duel.set("cardAction", bait(skill.substr(skill.find('.') + 1), *(*claim)["seconds"].as_f64()))
@@ -144,17 +120,18 @@ private:
     }
 
     Json skill_estimates() const {
-        Json active = context_.snapshot["activePlayer"];
-        active.set("abilities", own_abilities(context_.snapshot));
-        return estimate_skill_cooldowns(own_, active, context_.snapshot, true);
+        const Json& snapshot = context_.match().told();
+        Json active = snapshot["activePlayer"];
+        active.set("abilities", own_abilities(snapshot));
+        return estimate_skill_cooldowns(*own_.record, active, snapshot, true);
     }
 
     void add_cooldown_trade(Json& duel) const {
         constexpr double worth_baiting = 5;
-        const std::string_view theirs = text_of(lane_duel_entry(target_key_, role_)["waitFor"]),
-                               ours = text_of(lane_duel_entry(own_key_, role_)["tradeWith"]);
-        const auto seconds = spell_in(skill_champion_key(target_), theirs)["baseCooldown"][0].as_f64();
-        const auto patch = game_patch_version(context_.snapshot, context_.lcu_cycle.context["lcuRuntime"]);
+        const std::string_view theirs = text_of(lane_duel_entry(target_.champion, role_)["waitFor"]),
+                               ours = text_of(lane_duel_entry(own_.champion, role_)["tradeWith"]);
+        const auto seconds = spell_in(skill_champion_key(*target_.record), theirs)["baseCooldown"][0].as_f64();
+        const auto patch = played_patch(context_.match(), context_.lcu_cycle.context["lcuRuntime"]);
         if (!one_of(theirs, {"Q", "W", "E"}) || !one_of(ours, {"Q", "W", "E", "R"}) ||
             seconds.value_or(0) < worth_baiting || !patch || !embedded_price_catalog_matches(*patch))
             return;
@@ -185,7 +162,7 @@ private:
 
     void add_flash(Json& duel, std::uint64_t now_ms) const {
         for (const Json& timer : context_.flash_timers["timers"].items()) {
-            if (!is_running_flash_timer(timer, target_role_, target_key_, context_.game_time, now_ms)) continue;
+            if (!is_running_flash_timer(timer, target_role_, target_.champion, context_.game_time, now_ms)) continue;
             duel.set("flashDown", true);
             duel.set("flashEvidence", timer);
             return;
@@ -193,8 +170,8 @@ private:
     }
 
     const CoachLiveContext& context_;
-    const Json &facts_, &own_, &target_;
-    const std::string own_key_, target_key_;
+    const Json& facts_;
+    const LivePlayer &own_, &target_;
     const std::string_view role_, target_role_;
     const bool is_lane_opponent_;
     const Json& lesson_;  // about this match-up, if there is one
@@ -204,11 +181,10 @@ private:
 
 Json build_duel_context(const CoachLiveContext& context, const Json& facts, std::string_view target,
                         std::uint64_t now_ms) {
-    const Json* enemy = player_of(target, context.snapshot);
-    const Json* own = find_player_entry(context.snapshot["activePlayer"], snapshot_all_players(context.snapshot),
-                                        context.lcu_cycle.context);
-    if (!enemy || !own || (*enemy)["team"] == (*own)["team"]) return {};
-    return Duel(context, facts, *own, *enemy, target).build(now_ms);
+    const LiveMatch& match = context.match();
+    const LivePlayer* enemy = target.starts_with('p') ? match.at(parse_u64(target.substr(1))) : nullptr;
+    return enemy && match.me() && match.is_enemy(*enemy) ? Duel(context, facts, *match.me(), *enemy).build(now_ms)
+                                                         : Json();
 }
 
 }

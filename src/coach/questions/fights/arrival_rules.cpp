@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/game/champion_lineup.hpp"
 #include "base/game/champion_reach.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/roster_details.hpp"
 
 namespace tarnivel::coach {
@@ -66,12 +65,12 @@ std::optional<ArrivalFact> arrival_during(std::optional<double> own, const Fight
                                    : std::nullopt;
 }
 
-EnemyReach enemies_who_reach(const ArrivalModel& model, const Json& snapshot, MapPoint pit, double seconds) {
-    constexpr std::int64_t first_ultimate = 6;
+EnemyReach enemies_who_reach(const ArrivalModel& model, const LiveMatch& match, MapPoint pit, double seconds) {
+    constexpr std::uint64_t first_ultimate = 6;
     EnemyReach reach;
     for (const ArrivalRow& row : model.rows) {
         if (row.is_ally) continue;
-        const auto level = snapshot_all_players(snapshot)[row.index]["level"].as_i64();
+        const auto level = match.players[row.index].level;
         const Reason reason = reason_of(row, !level || *level >= first_ultimate, pit, seconds);
         reach.count += reason.can;
         reach.comes.push_back(reason.can);

@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/facts/arrivals.hpp"
 
 // Who is in time for what. Times are seconds from now.
@@ -34,6 +35,6 @@ struct EnemyReach {
     Json reasons = Json::object();
     std::vector<bool> comes;  // in the order of the rows of enemies
 };
-EnemyReach enemies_who_reach(const ArrivalModel& model, const Json& snapshot, MapPoint pit, double seconds);
+EnemyReach enemies_who_reach(const ArrivalModel& model, const LiveMatch& match, MapPoint pit, double seconds);
 
 }

@@ -108,9 +108,9 @@ private:
 
     Json judge_way() {
         const Whereabouts match = question_.whereabouts();
-        const auto self = question_.self();
+        const LivePlayer* self = question_.self();
         const PointReach now = point_reach(match, *target_, 0);
-        const ArrivalRow* own = self ? now.row_of(*self) : nullptr;
+        const ArrivalRow* own = self ? now.row_of(self->place) : nullptr;
         for (const ArrivalRow& row : now.rows)
             if (!row.is_ally) first_enemies_.push_back(earliest_possible_arrival(row));
         const auto speed = question_.move_speed();
@@ -254,13 +254,13 @@ private:
 
     // Who is too late for a fight may take a turret on the map's other half, while nobody defends it.
     std::string_view recommended_trade() const {
-        const std::string_view team = text_of(question_.context.active_player["team"]);
+        const Team team = question_.context.match().own_team;
         const auto& self = places_.self();
-        if (!candidate_ || candidate_->code != "arrival_too_late" || has_begun_ != true || !is_side(team) ||
+        if (!candidate_ || candidate_->code != "arrival_too_late" || has_begun_ != true || team == Team::unknown ||
             assumption_ || !self)
             return {};
         const bool is_bottom = target_->y > target_->x;
-        const auto turret = turret_to_take(team == "ORDER" ? "CHAOS" : "ORDER", is_bottom ? "BOT" : "TOP", *self);
+        const auto turret = turret_to_take(team_label(other_team(team)), is_bottom ? "BOT" : "TOP", *self);
         if (!turret) return {};
         std::size_t away = 0, enemies = 0;
         for (const Json& player : question_.facts["players"].items()) {
@@ -275,7 +275,7 @@ private:
     }
 
     std::optional<MapPoint> turret_to_take(std::string_view team, std::string_view lane, MapPoint self) const {
-        const auto standing = standing_turrets(question_.context.snapshot);
+        const auto standing = standing_turrets(question_.context.match().told());
         std::optional<MapPoint> nearest;
         if (!standing) return nearest;
         for (std::string_view tier : {"base", "inner", "outer"})

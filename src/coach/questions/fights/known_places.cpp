@@ -3,8 +3,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/facts/self_position.hpp"
 #include "coach/questions/destinations.hpp"
 
@@ -28,14 +26,11 @@ std::optional<double> FightQuestion::move_speed() const {
     return speed && *speed > 0 ? speed : std::nullopt;
 }
 
-std::optional<std::size_t> FightQuestion::self() const {
-    const auto index = player_index(facts["you"]["id"]);
-    return index && *index < snapshot_all_players(context.snapshot).size() ? index : std::nullopt;
-}
+const LivePlayer* FightQuestion::self() const { return facts["you"].is_object() ? context.match().me() : nullptr; }
 
 Whereabouts FightQuestion::whereabouts() const {
-    return whereabouts_of({context.snapshot, context.active_player, context.map_position_evidence, context.sightings,
-                           context.game_time, now_ms});
+    return whereabouts_of({context.match().told(), context.own_record(), context.map_position_evidence,
+                           context.sightings, context.game_time, now_ms});
 }
 
 bool is_of_side(const Json& player, std::string_view side) { return player["side"].as_text() == side; }
@@ -47,11 +42,10 @@ KnownPlaces::KnownPlaces(const FightQuestion& question)
     : question_(question), fight_(current_fight(question.context.sightings.fights, question.game_time())) {
     for (const Json& player : question.facts["players"].items())
         if (player["id"].is_text()) players_[std::string(text_of(player["id"]))] = place_of(player);
-    const auto players = snapshot_all_players(question.context.snapshot);
-    const auto self = question.self();
-    self_ = estimate_self_position(question.whereabouts(), self ? &players[*self] : nullptr,
-                                   question.context.lcu_cycle.role)
-                .at;
+    const LivePlayer* self = question.self();
+    self_ =
+        estimate_self_position(question.whereabouts(), self ? self->record : nullptr, question.context.lcu_cycle.role)
+            .at;
     destination_ = destination_point(question.destination());
     if (question.destination() == "fight" && fight_) destination_ = fight_->centre;
     if (const auto player = players_.find(question.destination()); player != players_.end())
@@ -107,18 +101,17 @@ std::optional<double> KnownPlaces::travel_seconds() const {
 }
 
 std::vector<Attendee> KnownPlaces::attendees(std::string_view side) const {
-    const auto players = snapshot_all_players(question_.context.snapshot);
     std::vector<Attendee> attendees;
     for (const Json* player : near_destination(side))
-        if (const auto index = player_index((*player)["id"]); index && *index < players.size())
-            attendees.push_back({*index, &players[*index]});
+        if (const LivePlayer* found = question_.context.match().at(player_index((*player)["id"])))
+            attendees.push_back({found->place, found->record});
     return attendees;
 }
 
 std::optional<KnownPlaces::Buffs> KnownPlaces::buffs_near_destination() const {
     const double time = question_.game_time();
-    const auto state =
-        collect_official_buff_state(question_.context.snapshot, text_of(question_.context.active_player["team"]), time);
+    const LiveMatch& match = question_.context.match();
+    const auto state = collect_official_buff_state(match.told(), team_label(match.own_team), time);
     if (!state) return {};
     return Buffs{count_buff_holders(*state, FightSide::ally, attendees("ally"), time),
                  count_buff_holders(*state, FightSide::enemy, attendees("enemy"), time)};
@@ -126,17 +119,17 @@ std::optional<KnownPlaces::Buffs> KnownPlaces::buffs_near_destination() const {
 
 std::optional<Origin> own_origin(const FightQuestion& question) {
     constexpr double longest_age = 15;
-    const auto self = question.self();
-    const auto players = snapshot_all_players(question.context.snapshot);
-    if (!self || players[*self]["isDead"].as_bool() != false) return {};
+    const LivePlayer* self = question.self();
+    if (!self || self->dead != false) return {};
     const std::string_view source = text_of(question.facts["selfPosition"]["positionSource"]);
     if (source == "observed") {
         const auto seen = question.whereabouts().seen;
-        if (*self >= seen.size() || !seen[*self] || seen[*self]->age > longest_age) return {};
-        return Origin{seen[*self]->age <= enemy_place_holds, seen[*self]->at, seen[*self]->age};
+        const auto own = self->place < seen.size() ? seen[self->place] : std::nullopt;
+        if (!own || own->age > longest_age) return {};
+        return Origin{own->age <= enemy_place_holds, own->at, own->age};
     }
     const AllyTracks& allies = question.context.sightings.allies;
-    const auto track = allies.find(player_champion_key(players[*self]));
+    const auto track = allies.find(self->champion);
     if (!one_of(source, {"memory", "recent", "last_seen"}) || track == allies.end()) return {};
     const double age = question.game_time() - track->second.last.time;
     return age >= 0 && age <= longest_age ? std::optional(Origin{false, track->second.last.at, age}) : std::nullopt;

@@ -24,7 +24,7 @@ struct FightQuestion {
     double game_time() const { return context.game_time; }
     std::uint64_t captured_at_ms() const { return facts["capturedAtMs"].as_u64().value_or(0); }
     std::optional<double> move_speed() const;  // the player's
-    std::optional<std::size_t> self() const;   // among all players
+    const LivePlayer* self() const;
     Whereabouts whereabouts() const;
 };
 

@@ -18,6 +18,8 @@ namespace tarnivel::coach {
 
 namespace {
 
+std::string_view role_word(MatchRole role) { return role == MatchRole::unknown ? "" : match_role_label(role); }
+
 std::string_view group_of(const ObjectiveTimer& timer, const ObjectiveTimerSet& timers) {
     constexpr double first_baron = 1200.5;
     constexpr int soul_point = 3;
@@ -97,8 +99,9 @@ public:
     explicit TripReader(const FightQuestion& question)
         : question_(question),
           context_(question.context),
-          team_(text_of(context_.active_player["team"])),
-          timers_(objective_timers(context_.snapshot, context_.active_player, context_.game_time)) {}
+          match_(context_.match()),
+          team_(team_label(match_.own_team)),
+          timers_(objective_timers(match_.told(), context_.own_record(), context_.game_time)) {}
 
     Result<ObjectiveTrip> read() {
         for (const auto step : {&TripReader::find_objective, &TripReader::find_player, &TripReader::find_way,
@@ -157,20 +160,19 @@ private:
     std::string_view count_players() {
         const Whereabouts match = question_.whereabouts();
         const ArrivalModel model = objective_arrivals(match, trip_.objective, trip_.spawns_in, Arrivals::careful);
-        const ArrivalRow* own = model.row_of(*self_);
+        const ArrivalRow* own = model.row_of(self_->place);
         if (!own || !own->arrival) return "arrival_model_unusable";
         trip_.lasts = model.lasts;
-        trip_.allies = model.allies.size() - static_cast<std::size_t>(std::ranges::count(model.allies, *self_));
+        trip_.allies = model.allies.size() - static_cast<std::size_t>(std::ranges::count(model.allies, self_->place));
         trip_.sure_enemies = model.enemies.size();
         trip_.most_enemies = model.possible_enemies.size();
-        EnemyReach reach = enemies_who_reach(model, context_.snapshot, pit_, trip_.spawns_in + trip_.lasts);
+        EnemyReach reach = enemies_who_reach(model, match_, pit_, trip_.spawns_in + trip_.lasts);
         trip_.enemies = reach.count;
         trip_.reach_reasons = std::move(reach.reasons);
-        const auto players = snapshot_all_players(context_.snapshot);
         for (const ArrivalRow& row : model.rows)
             if (!row.is_ally)
-                trip_.enemy_rows.push_back({player_role(players[row.index]), row.arrival, row.respawn, row.is_dead,
-                                            reach.comes[trip_.enemy_rows.size()]});
+                trip_.enemy_rows.push_back({role_word(match_.players[row.index].role), row.arrival, row.respawn,
+                                            row.is_dead, reach.comes[trip_.enemy_rows.size()]});
         return {};
     }
 
@@ -195,7 +197,7 @@ private:
     }
 
     void describe_situation() {
-        const auto turrets = standing_turrets(context_.snapshot);
+        const auto turrets = standing_turrets(match_.told());
         trip_.situation = {.group = group_of(*timer_, timers_),
                            .against_most = lead_class(trip_.allies, trip_.most_enemies),
                            .against_sure = sure_lead_class(trip_.allies, trip_.sure_enemies),
@@ -229,10 +231,11 @@ private:
 
     const FightQuestion& question_;
     const CoachLiveContext& context_;
+    const LiveMatch& match_;
     const std::string_view team_;
     const ObjectiveTimerSet timers_;
     const ObjectiveTimer* timer_ = nullptr;
-    std::optional<std::size_t> self_;
+    const LivePlayer* self_ = nullptr;
     std::optional<Origin> origin_;
     MapPoint pit_;
     ObjectiveTrip trip_;

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/objectives/objective_answer.hpp"
 #include "coach/questions/objectives/spoken_chinese.hpp"
@@ -26,11 +25,12 @@ public:
                    const Json& session, std::uint64_t now_ms)
         : context_(context),
           locale_(locale),
-          session_(session),
+          match_(context.match()),
+          version_(match_.version.empty() ? session["gameVersion"] : Json(match_.version)),
           scene_(context),
-          places_(whereabouts_of({context.snapshot, context.active_player, context.map_position_evidence,
-                                  context.sightings, context.game_time, now_ms})),
-          timers_(objective_timers(context.snapshot, context.active_player, context.game_time)),
+          places_(whereabouts_of({match_.told(), context.own_record(), context.map_position_evidence, context.sightings,
+                                  context.game_time, now_ms})),
+          timers_(objective_timers(match_.told(), context.own_record(), context.game_time)),
           asked_(timers_.find(objective, context.game_time)) {}
 
     LiveAnswer answer() const {
@@ -88,13 +88,6 @@ private:
         return next ? std::optional(std::pair(next->objective, eta_of(*next))) : std::nullopt;
     }
 
-    const Json& game_version() const {
-        const Json& game = context_.snapshot["gameData"];
-        for (const Json* version : {&game["gameVersion"], &game["versionid"]})
-            if (!version->is_null()) return *version;
-        return session_["gameVersion"];
-    }
-
     // Of the own team those who surely come; without the map everybody who lives may.
     std::vector<std::size_t> fighting_allies(const ArrivalModel& arrival) const {
         std::vector<std::size_t> allies;
@@ -106,15 +99,14 @@ private:
     }
 
     FightOdds odds_for(const ObjectiveQuestion& question, bool has_jungle_edge) const {
-        const Json& version = game_version();
         const std::vector<std::size_t> allies = fighting_allies(question.arrival);
-        return assess_fight_odds({.snapshot = context_.snapshot,
-                                  .player = context_.active_player,
+        return assess_fight_odds({.snapshot = match_.told(),
+                                  .player = context_.own_record(),
                                   .game_time = context_.game_time,
                                   .power_window = context_.lane_meta["teamPowerContext"],
                                   .has_jungle_edge = has_jungle_edge,
                                   .lane_priority = question.lanes_are_pushed - question.lanes_are_pinned,
-                                  .price_version = version.is_null() ? nullptr : &version},
+                                  .price_version = version_.is_null() ? nullptr : &version_},
                                  {allies, question.arrival.possible_enemies});
     }
 
@@ -134,7 +126,7 @@ private:
             .game_time = context_.game_time,
             .arrival = objective_arrivals(places_, timer.objective, std::max(eta, 0.0), Arrivals::careful),
             .odds = {},
-            .gold = context_.snapshot["activePlayer"]["currentGold"].as_f64(),
+            .gold = match_.own.gold,
             .own_dragons = timers_.own_dragons,
             .enemy_dragons = timers_.enemy_dragons,
             .elsewhere = next_elsewhere(timer),
@@ -166,7 +158,8 @@ private:
 
     const CoachLiveContext& context_;
     const std::string_view locale_;
-    const Json& session_;
+    const LiveMatch& match_;
+    const Json version_;  // of the game
     const QuestionScene scene_;
     const Whereabouts places_;
     const ObjectiveTimerSet timers_;

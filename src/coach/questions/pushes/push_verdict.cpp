@@ -6,17 +6,12 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_bands.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/roster_details.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/local_reach.hpp"
 #include "coach/facts/objective_timers.hpp"
-#include "coach/facts/team_power.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_answer.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -25,9 +20,10 @@ namespace tarnivel::coach {
 
 namespace {
 
+// Zero where one of them isn't known
 template <class T>
-std::optional<T> lead(const std::optional<T>& own, const std::optional<T>& other) {
-    return own && other ? std::optional(*own - *other) : std::nullopt;
+double lead(const std::optional<T>& own, const std::optional<T>& other) {
+    return own && other ? static_cast<double>(*own) - static_cast<double>(*other) : 0;
 }
 
 class PushWave {
@@ -36,24 +32,24 @@ public:
         : context_(context),
           lane_(lane),
           locale_(locale),
-          snapshot_(context.snapshot),
-          me_(context.active_player),
+          match_(context.match()),
+          me_(match_.me()),
           scene_(context),
-          timers_(objective_timers(snapshot_, me_, context.game_time)) {}
+          timers_(objective_timers(match_.told(), context.own_record(), context.game_time)) {}
 
     LiveAnswer answer() const {
         PushQuestion question{.lane = lane_,
                               .locale = locale_,
                               .wave = scene_.wave(lane_),
                               .opponent_respawn = {},
-                              .health = health(),
-                              .gold = number_or_none(snapshot_["activePlayer"]["currentGold"]),
+                              .health = match_.own.health_share(),
+                              .gold = match_.own.gold,
                               .jungler = jungler(),
                               .game_time = context_.game_time,
                               .next_here = next_monster(true),
                               .next_elsewhere = next_monster(false),
                               .stake = {},
-                              .has_teleport = player_has_spell(me_, "teleport") == true};
+                              .has_teleport = me_ && me_->has_spell(SummonerSpell::teleport) == true};
         count_opponents(question);
         compare_with_opponent(question);
         count_enemies(question);
@@ -62,65 +58,57 @@ public:
     }
 
 private:
-    static std::optional<double> number_or_none(const Json& value) {
-        const auto number = value.as_f64();
-        return number && *number >= 0 ? number : std::nullopt;
-    }
-
-    const Json* opponent(std::string_view role) const {
-        return find_team_player_by_role(snapshot_, me_, OfTeam::other, role);
+    // Who plays in this lane, as far as that's known
+    std::vector<const LivePlayer*> opponents() const {
+        std::vector<const LivePlayer*> found;
+        for (const std::string_view role : lane_role_codes(lane_))
+            if (const auto* player = match_.in_role(other_team(match_.own_team), match_role_named(role)))
+                found.push_back(player);
+        return found;
     }
 
     void count_opponents(PushQuestion& question) const {
-        for (const std::string_view role : lane_role_codes(lane_)) {
-            const Json* player = opponent(role);
-            const auto dead = player ? (*player)["isDead"].as_bool() : std::nullopt;
-            question.opponents_known += dead.has_value();
-            if (dead != true) continue;
+        constexpr double never = 1e9;
+        for (const LivePlayer* player : opponents()) {
+            question.opponents_known += player->dead.has_value();
+            if (player->dead != true) continue;
             ++question.opponents_dead;
-            const auto respawn = player_respawn_seconds(*player);
-            if (respawn && respawn < question.opponent_respawn.value_or(1e9)) question.opponent_respawn = respawn;
+            const double respawn = player->respawns_in.value_or(never);
+            if (respawn < question.opponent_respawn.value_or(never)) question.opponent_respawn = respawn;
         }
     }
 
     // Of two in the bottom lane the one with the higher level, if he lives
-    const Json* living_opponent() const {
-        const Json* strongest = nullptr;
-        const auto level = [](const Json& player) { return player["level"].as_i64().value_or(0); };
-        for (const std::string_view role : lane_role_codes(lane_)) {
-            const Json* player = opponent(role);
-            if (!player || (*player)["isDead"].as_bool() == true) continue;
-            if (!strongest || level(*player) >= level(*strongest)) strongest = player;
-        }
+    const LivePlayer* living_opponent() const {
+        const LivePlayer* strongest = nullptr;
+        for (const LivePlayer* player : opponents())
+            if (player->dead != true && (!strongest || player->level >= strongest->level)) strongest = player;
         return strongest;
     }
 
     void compare_with_opponent(PushQuestion& question) const {
-        constexpr std::int64_t clear_creep_lead = 15;
-        constexpr double clear_item_lead = 1000;
-        const Json* other = living_opponent();
-        if (!other) return;
-        const auto levels = lead(me_["level"].as_i64(), (*other)["level"].as_i64());
-        const auto creeps = lead(player_creep_score(me_), player_creep_score(*other));
-        const auto items = lead(tagged_items_value(me_), tagged_items_value(*other));
-        question.can_freeze = levels.value_or(0) > 0 || creeps.value_or(0) >= clear_creep_lead;
-        question.opponent_is_stronger =
-            levels.value_or(0) < 0 || items.value_or(0) <= -clear_item_lead || has_better_phase(*other);
+        constexpr double clear_creep_lead = 15, clear_item_lead = 1000;
+        const LivePlayer* other = living_opponent();
+        if (!other || !me_) return;
+        const double levels = lead(me_->level, other->level), creeps = lead(me_->scores.creeps, other->scores.creeps),
+                     items = lead(tagged_items_value(*me_->record), tagged_items_value(*other->record));
+        question.can_freeze = levels > 0 || creeps >= clear_creep_lead;
+        question.opponent_is_stronger = levels < 0 || items <= -clear_item_lead || has_better_phase(*other);
     }
 
-    bool has_better_phase(const Json& other) const {
+    bool has_better_phase(const LivePlayer& other) const {
         const auto phase = game_phase_index(context_.game_time);
-        const auto own = phase ? champion_phase_strength(me_, *phase) : std::nullopt;
-        const auto theirs = phase ? champion_phase_strength(other, *phase) : std::nullopt;
+        const auto own = phase ? champion_phase_strength(*me_->record, *phase) : std::nullopt;
+        const auto theirs = phase ? champion_phase_strength(*other.record, *phase) : std::nullopt;
         return own && theirs && *theirs > 0 && *own <= 0;
     }
 
     // Who was seen a little longer ago counts neither as unseen nor as away.
     void count_enemies(PushQuestion& question) const {
         constexpr double just_now = 20, long_ago = 30;
-        for (const Json& player : snapshot_all_players(snapshot_)) {
-            if (player["team"] == me_["team"] || player["isDead"].as_bool() == true) continue;
-            const auto seen = context_.sightings.enemies.find(player_champion_key(player));
+        for (const LivePlayer& player : match_.enemies()) {
+            if (player.dead == true) continue;
+            const auto seen = context_.sightings.enemies.find(player.champion);
             const double age =
                 seen == context_.sightings.enemies.end() ? -1 : context_.game_time - seen->second.game_time;
             if (!(age >= 0 && age < long_ago))
@@ -154,8 +142,7 @@ private:
         using enum JunglerSighting::Kind;
         using Relation = JunglerSighting::Relation;
         constexpr double just_now = 20;
-        const Json* player = scene_.enemy_jungler();
-        if (scene_.is_enemy_jungler_dead()) return {dead, {}, {}, player_respawn_seconds(*player)};
+        if (scene_.is_enemy_jungler_dead()) return {dead, {}, {}, scene_.enemy_jungler()->respawns_in};
         const auto& last = context_.sightings.jungler.last;
         const double age = last ? context_.game_time - last->game_time : -1;
         if (!(age >= 0)) return {.kind = unseen, .half = {}, .seconds = {}};
@@ -166,14 +153,6 @@ private:
                 : one_of(where, {"same_side", "mid_adjacent"}) ? Relation::this_side
                                                                : Relation::unknown,
                 age};
-    }
-
-    std::optional<double> health() const {
-        const Json &game = snapshot_["activePlayer"]["championStats"], &own = me_["championStats"];
-        const auto current = json_first_number({game["currentHealth"], own["currentHealth"], me_["currentHealth"]});
-        const auto most = json_first_number({game["maxHealth"], own["maxHealth"], me_["maxHealth"]});
-        if (!current || !most || !(*current >= 0) || !(*most > 0)) return {};
-        return std::min(1.0, *current / *most);
     }
 
     // What the enemies could take while the player is busy in his lane
@@ -204,7 +183,8 @@ private:
 
     void look_for_danger(PushQuestion& question) const {
         constexpr double soon = 20;
-        const Json view = battlefield_view(context_.sightings, snapshot_, me_, context_.game_time);
+        const Json view =
+            battlefield_view(context_.sightings, match_.told(), context_.own_record(), context_.game_time);
         const auto x = view["me"][0].as_f64(), y = view["me"][1].as_f64();
         const std::string_view at_stake = stake();
         if (!x || !y || at_stake.empty()) return;
@@ -221,8 +201,8 @@ private:
         if (!own || enemies.near.empty() || allies.unknown > 0) return false;
         std::vector<std::size_t> with_me = allies.places(), against = enemies.places();
         with_me.push_back(*own);
-        return assess_fight_odds({.snapshot = snapshot_,
-                                  .player = me_,
+        return assess_fight_odds({.snapshot = match_.told(),
+                                  .player = context_.own_record(),
                                   .game_time = context_.game_time,
                                   .power_window = context_.lane_meta["teamPowerContext"]},
                                  {with_me, against})
@@ -231,7 +211,8 @@ private:
 
     const CoachLiveContext& context_;
     const std::string_view lane_, locale_;
-    const Json &snapshot_, &me_;
+    const LiveMatch& match_;
+    const LivePlayer* const me_;
     const QuestionScene scene_;
     const ObjectiveTimerSet timers_;
 };
@@ -240,7 +221,7 @@ private:
 
 LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale) {
     constexpr std::string_view kind = "push_wave";
-    if (auto waiting = self_respawn_answer(context.active_player, kind, locale)) return *std::move(waiting);
+    if (auto waiting = self_respawn_answer(context.match(), kind, locale)) return *std::move(waiting);
     if (lane == "own") {
         const auto own = role_lane_word(context.lcu_cycle.role);
         if (!own) {

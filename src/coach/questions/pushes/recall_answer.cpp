@@ -13,7 +13,7 @@ namespace {
 // How long until a great monster appears that he would miss; none where there is time to shop
 std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& context) {
     constexpr double time_to_shop = 60;
-    const ObjectiveTimerSet timers = objective_timers(context.snapshot, context.active_player, context.game_time);
+    const ObjectiveTimerSet timers = objective_timers(context.match().told(), context.own_record(), context.game_time);
     const ObjectiveTimer* next = timers.find("next", context.game_time);
     const double eta = next && !next->is_gone ? next->spawns_at - context.game_time : 0;
     return eta > 0 && eta <= time_to_shop ? std::optional(*next) : std::nullopt;
@@ -26,7 +26,7 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, 
     const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
         return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
     };
-    const LiveMatch& match = context.lcu_cycle.match;
+    const LiveMatch& match = context.match();
     if (match.me() && match.me()->dead == true) return say("wait_respawn", "push.recall.dead");
     if (match.own.health_share().value_or(1) < low) return say("recall", "push.recall.low_health");
     if (const auto monster = monster_before_return(context))

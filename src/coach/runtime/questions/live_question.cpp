@@ -71,7 +71,7 @@ public:
         std::string role = "UNKNOWN";
         LiveAnswer found = unsupported_question_answer(locale_);
         if (match) {
-            const CoachLiveContext context = build_coach_live_context(services_, live_, (*match)->document);
+            const CoachLiveContext context = build_coach_live_context(services_, live_, *match);
             mark("gather");
             found = work_out(context);
             role = match_role_label(context.lcu_cycle.role);
@@ -87,12 +87,11 @@ private:
 
     LiveAnswer work_out(const CoachLiveContext& context) const {
         if (kind_ == "objective_timer")
-            return answer_objective_timer(context.snapshot, context.active_player, context.game_time,
-                                          objective_.empty() ? "next" : objective_, locale_);
+            return answer_objective_timer(context, objective_.empty() ? "next" : objective_, locale_);
         if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_);
         if (kind_ == "objective_fight")
             return answer_objective_fight(context, objective_.empty() ? "next" : objective_, locale_,
-                                          mainline_session_context(services_, context.snapshot), now_ms());
+                                          mainline_session_context(services_, context.match().told()), now_ms());
         return unsupported_question_answer(locale_);
     }
 

@@ -79,8 +79,7 @@ public:
             return not_answered("not_in_game");
         TRY(gather());
         last_plan_ = live_.lock()->questions.follow_up.previous(moment_.game_key, read_at_ms_);
-        if (are_combos_answered(context_))
-            last_plan_ = plan_with_combo_target(std::move(last_plan_), context_.snapshot);
+        if (are_combos_answered(context_)) last_plan_ = plan_with_combo_target(std::move(last_plan_), context_.match());
         auto request = plan_request();
         return answer_plan(with_own_plan(request ? ask_service(*std::move(request)) : without_plan(no_live_client)));
     }
@@ -93,7 +92,7 @@ private:
         stages_.read_match();
         read_at_ms_ = snapshot->received_at_ms;
         snapshot_id_ = fmt::format("{}:{}", moment_.game_key, read_at_ms_);
-        context_ = build_coach_live_context(services_, live_, snapshot->document);
+        context_ = build_coach_live_context(services_, live_, snapshot);
         facts_ = build_live_match_facts(context_, read_at_ms_, now_ms());
         add_background();
         stages_.gathered();
@@ -109,14 +108,15 @@ private:
         if (const auto game_id = parse_i64(moment_.game_key))
             if (auto plan = bridge::team_strategy_for_live_question(services_.bridge, *game_id, facts_))
                 facts_.member("matchStatic").set("openingPlan", *std::move(plan));
-        opening_card_ = mainline_opening_card(services_, live_, context_.snapshot, context_.game_time);
-        if (const auto lesson = mainline_native_role_card(services_, live_, context_.snapshot, context_.game_time))
+        opening_card_ = mainline_opening_card(services_, live_, context_.match().told(), context_.game_time);
+        if (const auto lesson =
+                mainline_native_role_card(services_, live_, context_.match().told(), context_.game_time))
             facts_.member("matchStatic").set("matchupTeaching", *lesson);
         if (are_combos_answered(context_)) facts_.member("computedCapabilities").set("assassinComboV1", true);
     }
 
     std::optional<Json> plan_request() const {
-        const auto teams = question_teams(bridge::lcu_update_payload(services_.bridge), context_.snapshot,
+        const auto teams = question_teams(bridge::lcu_update_payload(services_.bridge), context_.match(),
                                           bridge::is_current_session_mayhem(services_.bridge));
         if (!teams) return {};
         Json request = Json::object({{"requestId", request_id_},
@@ -195,7 +195,7 @@ private:
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
         const bool needs_session = family_needs_session(family) || (answers_combos && family == "fight_assessment");
-        const Json session = needs_session ? mainline_session_context(services_, context_.snapshot) : Json();
+        const Json session = needs_session ? mainline_session_context(services_, context_.match().told()) : Json();
         const int version = document["schemaVersion"].as_text() == "live_question_plan_v2" ? 2 : 1;
         const QuestionInputs inputs{.context = context_,
                                     .plan = plan,
@@ -227,7 +227,7 @@ private:
 
     Json plan_about_combo(const Json& plan) const {
         Json refined = plan_with_combo_intent(text_, plan, last_plan_);
-        remember_combo_target(refined, context_.snapshot, context_.active_player);
+        remember_combo_target(refined, context_.match());
         return refined;
     }
 
