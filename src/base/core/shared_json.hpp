@@ -11,6 +11,7 @@ class SharedJson {
 public:
     SharedJson() = default;
     SharedJson(Json value) : value_(std::make_shared<const Json>(std::move(value))) {}
+    SharedJson(std::shared_ptr<const Json> value) : value_(std::move(value)) {}
 
     operator const Json&() const& { return **this; }
     const Json& operator*() const& { return value_ ? *value_ : null; }

@@ -222,7 +222,7 @@ private:
             load->evaluate_smooth_mode(game_time);
         scope_.mark_stage("live_client_snapshot_ready", snapshot, game_time);
         scope_.mark_stage("lcu_context_build", snapshot, game_time);
-        LcuCycleResult cycle = run_lcu_cycle(bridge_, read_live_match(snapshot));
+        LcuCycleResult cycle = run_lcu_cycle(bridge_, read_live_match(snapshot_));
         complete_game_version(cycle.context);
         client_context_ = std::make_shared<const Json>(std::move(cycle.context));
         const std::string game_key = bridge::current_game_id_text(bridge_);

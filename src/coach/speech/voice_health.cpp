@@ -1,9 +1,6 @@
 #include "coach/speech/voice_health.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/speech/voice_policy.hpp"
 
 namespace tarnivel::coach {
@@ -12,15 +9,9 @@ namespace {
 
 constexpr std::uint64_t busy_ms = 4000;
 
-std::optional<double> current_health(const Json& player) {
-    const auto health = player["championStats"]["currentHealth"].as_f64();
-    return health && std::isfinite(*health) && *health >= 0 ? health : std::nullopt;
-}
-
-std::optional<bool> is_dead(const Json& snapshot, std::optional<double> health) {
-    const Json* entry = find_player_entry(snapshot["activePlayer"], snapshot_all_players(snapshot));
-    if (const auto dead = entry ? (*entry)["isDead"].as_bool() : std::nullopt) return dead;
-    return health ? std::optional(*health == 0) : std::nullopt;
+std::optional<bool> is_dead(const LiveMatch& match) {
+    if (match.me() && match.me()->dead) return match.me()->dead;
+    return match.own.health ? std::optional(*match.own.health == 0) : std::nullopt;
 }
 
 // The episodes of danger are counted on.
@@ -46,14 +37,13 @@ void turn_back_voice(CoachVoiceState& state, std::uint64_t now_ms) {
 
 }
 
-VoiceTick update_voice_health_state(CoachVoiceState& state, std::string_view game_id, const Json& snapshot,
+VoiceTick update_voice_health_state(CoachVoiceState& state, std::string_view game_id, const LiveMatch& match,
                                     std::uint64_t now_ms, bool game_is_in_front) {
     state.tick_narration_game_id.clear();
     state.tick_narration_at_ms = 0;
     if (clock_went_back(state.last_tick_at_ms, now_ms)) turn_back_voice(state, now_ms);
-    const Json& player = snapshot["activePlayer"];
-    const auto health = current_health(player);
-    const auto dead = is_dead(snapshot, health);
+    const auto health = match.own.health;
+    const auto dead = is_dead(match);
 
     const bool is_new_game = !game_id.empty() && game_id != state.game_id;
     if (is_new_game) begin_game(state, game_id);
@@ -63,7 +53,7 @@ VoiceTick update_voice_health_state(CoachVoiceState& state, std::string_view gam
     if (lost_health || dead == true) state.busy_until_ms = state.last_busy_mark_ms = now_ms + busy_ms;
     state.health = health;
     state.is_dead = dead;
-    state.narration_calm.add_health_sample(game_id, now_ms, health, player["championStats"]["maxHealth"].as_f64());
+    state.narration_calm.add_health_sample(game_id, now_ms, health, match.own.max_health);
     state.narration_calm.set_health_dead_state(dead);
     state.last_tick_at_ms = now_ms;
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -17,7 +17,7 @@ struct VoiceTick {
     std::optional<Interrupted> interrupted;  // the line that must stop
     Json health_state;                       // for the main overlay, which speaks and shows panels
 };
-VoiceTick update_voice_health_state(CoachVoiceState& state, std::string_view game_id, const Json& snapshot,
+VoiceTick update_voice_health_state(CoachVoiceState& state, std::string_view game_id, const LiveMatch& match,
                                     std::uint64_t now_ms, bool game_is_in_front);
 
 }

@@ -14,13 +14,12 @@ constexpr std::string_view always[] = {"Flash",  "闪现", "top",  "jungle", "mi
                                        "远古龙", "团灭", "经济", "领先",   "落后", "复活"};
 
 // In the order of their ids; none unless two teams play.
-std::set<std::int64_t> champions_of(const Json& players) {
+std::set<std::int64_t> champions_of(const LiveMatch& match) {
     std::set<std::int64_t> ids;
-    std::set<std::string_view> teams;
-    for (const Json& player : players.items()) {
-        if (const auto team = player["team"].as_text()) teams.insert(*team);
-        const std::string_view name = json_first_string(player, {"championName", "rawChampionName", "championKey"});
-        if (const auto id = champion_id_by_name(champion_key_from_localization_key(name))) ids.insert(*id);
+    std::set<Team> teams;
+    for (const LivePlayer& player : match.players) {
+        if (player.team != Team::unknown) teams.insert(player.team);
+        if (player.champion_id) ids.insert(*player.champion_id);
     }
     return teams.size() == 2 ? ids : std::set<std::int64_t>();
 }
@@ -50,7 +49,7 @@ private:
 std::string build_asr_hotwords(const FlashTimerState& timers, std::uint64_t now_ms) {
     constexpr std::size_t most_champions = 10;
     if (!timers.is_fresh(now_ms)) return {};
-    const std::set<std::int64_t> champions = champions_of(timers.match.snapshot["allPlayers"]);
+    const std::set<std::int64_t> champions = champions_of(timers.match().game);
     if (champions.empty()) return {};
 
     WordList words;

@@ -8,7 +8,7 @@ namespace tarnivel::coach {
 void publish_coach_voice_tick(const VoiceWindows& windows, const TickView& tick, bool game_is_in_front,
                               std::optional<MayhemIdentity> mayhem) {
     constexpr std::string_view overlay = "overlay-main", why = "player_busy";
-    VoiceTick news = update_voice_health_state(*coach_voice_state().lock(), tick.game_key, tick.snapshot, tick.now_ms,
+    VoiceTick news = update_voice_health_state(*coach_voice_state().lock(), tick.game_key, tick.match, tick.now_ms,
                                                game_is_in_front);
 
     if (news.interrupted)

@@ -15,7 +15,7 @@
 #include "services/bridge/bridge_state.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::coach {
@@ -58,8 +58,8 @@ struct VoiceRoom {
     void tick(double health = 1000) {
         const Json snapshot = parsed(fmt::format(
             R"({{"activePlayer": {{"championStats": {{"currentHealth": {}, "maxHealth": 1000}}}}}})", health));
-        publish_coach_voice_tick(windows, {read_live_match(snapshot), Json(), MatchRole::mid, 600, now(), game_id},
-                                 true, {});
+        publish_coach_voice_tick(windows, {live_match(snapshot), Json(), MatchRole::mid, 600, now(), game_id}, true,
+                                 {});
     }
     void pass(Duration time) {  // with a tick every second
         for (; time >= 1s; time -= 1s) {

@@ -16,8 +16,8 @@ struct TickRoom : VoiceRoom {
         clock.advance(1s);
         const Json snapshot = parsed(fmt::format(R"({{"activePlayer": {}, "allPlayers": {}}})", player, others));
         news.clear();
-        publish_coach_voice_tick(windows, {read_live_match(snapshot), Json(), MatchRole::mid, 600, now(), game_id},
-                                 true, {});
+        publish_coach_voice_tick(windows, {live_match(snapshot), Json(), MatchRole::mid, 600, now(), game_id}, true,
+                                 {});
         std::string flags;
         for (const std::string& line : news)
             if (const auto at = line.find("health-state "); at != line.npos) {

@@ -2,7 +2,6 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/item_haste.hpp"
-#include "base/game/player_lookup.hpp"
 
 namespace tarnivel::coach {
 
@@ -25,23 +24,23 @@ void collect_runes(const Json& runes, std::set<std::uint64_t>& found) {
         if (const Json* member = runes.find(key)) collect_runes(*member, found);
 }
 
-bool rules_out_inspiration(const Json& runes) {
-    const PlayerRuneIds known = player_rune_summary(runes);
+bool rules_out_inspiration(const LivePlayer& player) {
     const auto is_another = [](std::optional<std::uint64_t> tree) {
         return tree && is_tree(*tree) && *tree != inspiration;
     };
-    return is_another(known.primary_tree) && is_another(known.secondary_tree);
+    return is_another(player.runes.primary_tree) && is_another(player.runes.secondary_tree);
 }
 
-void read_runes(FlashCooldown& cooldown, const Json& player, bool is_aram, const FlashRuneReference* reference) {
+void read_runes(FlashCooldown& cooldown, const LivePlayer* player, bool is_aram, const FlashRuneReference* reference) {
     std::set<std::uint64_t> runes;
-    collect_runes(player["runes"], runes);
-    collect_runes(player["fullRunes"], runes);
+    // Of others the game tells the keystone and the trees only; recordings may have them all.
+    if (player)
+        for (const char* told : {"runes", "fullRunes"}) collect_runes((*player->record)[told], runes);
     cooldown.has_cosmic_insight = runes.contains(cosmic_insight);
     cooldown.evidence_is_known = true;
     if (cooldown.has_cosmic_insight || runes.size() == full_page) {
         cooldown.rune_source = live_runes;
-    } else if (rules_out_inspiration(player["runes"])) {
+    } else if (player && rules_out_inspiration(*player)) {
         cooldown.rune_source = live_trees;
     } else {
         cooldown.evidence_is_known = false;
@@ -51,11 +50,11 @@ void read_runes(FlashCooldown& cooldown, const Json& player, bool is_aram, const
     }
 }
 
-std::uint64_t item_haste(const Json& player) {
+std::uint64_t item_haste(const LivePlayer* player) {
     std::uint64_t haste = 0;
-    for (const Json& item : player["items"].items())
-        if (const auto id = item["itemID"].as_u64())
-            haste += static_cast<std::uint64_t>(std::max(item_ability_haste(*id)["spell"].as_f64().value_or(0), 0.0));
+    if (!player || !player->items) return haste;
+    for (const LiveItem& item : *player->items)
+        haste += static_cast<std::uint64_t>(std::max(item_ability_haste(item.id)["spell"].as_f64().value_or(0), 0.0));
     return haste;
 }
 
@@ -75,7 +74,7 @@ std::optional<FlashRuneReference> read_rune_reference(const Json& entry) {
     return FlashRuneReference{std::string(patch), runes.contains(cosmic_insight), pick_rate};
 }
 
-FlashCooldown estimate_flash_cooldown(const Json& player, bool is_aram, const FlashRuneReference* reference) {
+FlashCooldown estimate_flash_cooldown(const LivePlayer* player, bool is_aram, const FlashRuneReference* reference) {
     constexpr double base = 30'000;  // 300 s by 100 parts
     FlashCooldown cooldown;
     read_runes(cooldown, player, is_aram, reference);

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // How long an enemy waits for his Flash. Items and the mode of the game tell some of it; of his runes, often only what
 // most players of that champion take is known.
@@ -25,7 +25,8 @@ struct FlashCooldown {
     bool evidence_is_known = false;
     bool has_cosmic_insight = false;
 };
-FlashCooldown estimate_flash_cooldown(const Json& player, bool is_aram, const FlashRuneReference* reference);
+// The player is null where the game doesn't tell of him.
+FlashCooldown estimate_flash_cooldown(const LivePlayer* player, bool is_aram, const FlashRuneReference* reference);
 
 // The members of a timer that say what its cooldown rests on
 Json cooldown_evidence(const FlashCooldown& cooldown, const FlashRuneReference* reference);

@@ -5,20 +5,14 @@
 #include "base/core/words.hpp"
 #include "base/game/champion_aliases.hpp"
 #include "base/game/champion_identity.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr const char* name_fields[] = {"championName", "rawChampionName", "championKey"};
-
-bool is_called(const Json& player, std::string_view champion_key) {
-    return std::ranges::any_of(name_fields, [&](const char* field) {
-        const auto name = player[field].as_text();
-        return name && flash_champion_key(*name) == champion_key;
-    });
+bool is_called(const LivePlayer& player, std::string_view champion_key) {
+    return flash_champion_key(player.champion) == champion_key ||
+           flash_champion_key(player.champion_name) == champion_key;
 }
 
 // All that a player may call the champion of this name
@@ -29,8 +23,9 @@ void add_spoken_names(NameKeys& keys, std::string_view name) {
     keys.push_back(champion_name_key(champion_key_from_localization_key(name)));
 }
 
-void add_player_names(NameKeys& keys, const Json& player) {
-    for (const char* field : {"championName", "rawChampionName"}) add_spoken_names(keys, text_of(player[field]));
+void add_player_names(NameKeys& keys, const LivePlayer& player) {
+    add_spoken_names(keys, player.champion_name);
+    add_spoken_names(keys, player.champion);
 }
 
 }
@@ -46,10 +41,10 @@ std::string flash_champion_display(std::string_view name) {
     return std::string(plain.empty() ? trim(name) : plain);
 }
 
-std::string flash_player_champion_display(const Json& player, std::string_view otherwise) {
-    if (const std::string_view name = champion_name_of_player(player); !name.empty()) return std::string(name);
-    const std::string_view name = first_nonempty_text(player, {"rawChampionName", "championName", "championKey"});
-    return flash_champion_display(name.empty() ? otherwise : name);
+std::string flash_player_champion_display(const LivePlayer* player, std::string_view otherwise) {
+    const std::string_view known = player ? std::string_view(player->champion) : "";
+    const std::string_view shown = player ? player->champion_name : "";
+    return flash_champion_display(!known.empty() ? known : !shown.empty() ? shown : otherwise);
 }
 
 std::string_view roster_champion(const Json& roster, MatchRole role) {
@@ -65,35 +60,32 @@ bool flash_roster_matches(const Json& before, const Json& now) {
     });
 }
 
-std::vector<const Json*> FlashMatch::players(bool enemies) const {
-    const auto own_team = active_player_json(snapshot)["team"].as_text();
-    std::vector<const Json*> found;
-    for (const Json& player : snapshot["allPlayers"].items()) {
-        const auto team = player["team"].as_text();
+std::vector<const LivePlayer*> FlashMatch::players(bool enemies) const {
+    std::vector<const LivePlayer*> found;
+    for (const LivePlayer& player : game.players) {
         // Without a team of his own, everybody is his enemy.
-        const bool belongs = own_team ? team && (*team != *own_team) == enemies : enemies;
-        if (belongs) found.push_back(&player);
+        const bool is_enemy = game.own_team == Team::unknown || game.is_enemy(player);
+        if (enemies ? is_enemy : game.is_ally(player)) found.push_back(&player);
     }
     return found;
 }
 
-std::vector<const Json*> FlashMatch::enemies_called(std::string_view champion) const {
+std::vector<const LivePlayer*> FlashMatch::enemies_called(std::string_view champion) const {
     const std::string key = flash_champion_key(champion);
-    std::vector<const Json*> found = players(true);
-    std::erase_if(found, [&](const Json* player) { return key.empty() || !is_called(*player, key); });
+    std::vector<const LivePlayer*> found = players(true);
+    std::erase_if(found, [&](const LivePlayer* player) { return key.empty() || !is_called(*player, key); });
     return found;
 }
 
-const Json* FlashMatch::find_enemy_player_for_role(MatchRole role) const {
+const LivePlayer* FlashMatch::find_enemy_player_for_role(MatchRole role) const {
     const auto found = enemies_called(roster_champion(roster, role));
     return found.size() == 1 ? found.front() : nullptr;
 }
 
-const Json* FlashMatch::find_enemy_player_by_champion(std::string_view champion, MatchRole role) const {
+const LivePlayer* FlashMatch::find_enemy_player_by_champion(std::string_view champion, MatchRole role) const {
     auto found = enemies_called(champion);
     if (found.size() > 1 && role != MatchRole::unknown)
-        std::erase_if(found,
-                      [&](const Json* player) { return match_role_from_text(text_of((*player)["position"])) != role; });
+        std::erase_if(found, [&](const LivePlayer* player) { return player->role != role; });
     return found.size() == 1 ? found.front() : nullptr;
 }
 
@@ -115,9 +107,7 @@ MatchRole FlashMatch::role_in_roster(std::string_view champion) const {
     return found;
 }
 
-MatchRole FlashMatch::own_lane_role() const {
-    return is_aram() ? MatchRole::unknown : match_role_from_text(text_of(active_player_json(snapshot)["position"]));
-}
+MatchRole FlashMatch::own_lane_role() const { return is_aram() || !game.me() ? MatchRole::unknown : game.me()->role; }
 
 std::string FlashMatch::flash_slot_key(MatchRole role, std::string_view champion) const {
     const std::string key = flash_champion_key(champion);
@@ -134,18 +124,14 @@ SpokenNames FlashMatch::spoken_names() const {
         NameKeys& keys = names.enemies.at(at);
         const MatchRole role = known_match_roles.at(at);
         add_spoken_names(keys, roster_champion(roster, role));
-        if (const Json* player = find_enemy_player_for_role(role)) add_player_names(keys, *player);
+        if (const LivePlayer* player = find_enemy_player_for_role(role)) add_player_names(keys, *player);
         sort_and_unite(keys);
     }
-    for (const Json* ally : players(false)) add_player_names(names.allies, *ally);
+    for (const LivePlayer* ally : players(false)) add_player_names(names.allies, *ally);
     sort_and_unite(names.allies);
     return names;
 }
 
-bool FlashMatch::is_aram() const {
-    constexpr std::int64_t howling_abyss = 12;
-    const Json& game = snapshot["gameData"];
-    return game["mapNumber"].as_i64() == howling_abyss || game["gameMode"].as_text() == "ARAM";
-}
+bool FlashMatch::is_aram() const { return game.map == GameMap::abyss || game.mode == GameMode::aram; }
 
 }

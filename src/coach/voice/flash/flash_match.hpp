@@ -2,8 +2,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
-#include "base/game/roles.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/voice/flash/spoken_names.hpp"
 
 // Who the enemies are whose Flash is counted, and what they are called
@@ -12,7 +11,7 @@ namespace tarnivel::coach {
 // The form in which champions are compared, and the one that is shown. Names that nobody knows are kept as they stand.
 std::string flash_champion_key(std::string_view name);
 std::string flash_champion_display(std::string_view name);
-std::string flash_player_champion_display(const Json& player, std::string_view otherwise);
+std::string flash_player_champion_display(const LivePlayer* player, std::string_view otherwise);
 
 // The same champion in every role, whatever it is called
 bool flash_roster_matches(const Json& before, const Json& now);
@@ -22,12 +21,13 @@ std::string_view roster_champion(const Json& roster, MatchRole role);
 
 // A running match, as the coach last saw it
 struct FlashMatch {
-    Json snapshot;  // what the game tells of its players and itself; null until it has told something
-    Json roster;    // the enemies by role
+    LiveMatch game;
+    const Json& roster;  // the enemies by role
 
     // None unless exactly one enemy fits. Of two who play the same champion, the role tells which one is meant.
-    const Json* find_enemy_player_for_role(MatchRole role) const;
-    const Json* find_enemy_player_by_champion(std::string_view champion, MatchRole role = MatchRole::unknown) const;
+    const LivePlayer* find_enemy_player_for_role(MatchRole role) const;
+    const LivePlayer* find_enemy_player_by_champion(std::string_view champion,
+                                                    MatchRole role = MatchRole::unknown) const;
     bool has_enemy(std::string_view champion) const;                              // in the game or in the line-up
     MatchRole role_in_roster(std::string_view champion) const;                    // where exactly one role plays it
     MatchRole own_lane_role() const;                                              // unknown where there are no lanes
@@ -36,8 +36,8 @@ struct FlashMatch {
     bool is_aram() const;
 
 private:
-    std::vector<const Json*> players(bool enemies) const;
-    std::vector<const Json*> enemies_called(std::string_view champion) const;
+    std::vector<const LivePlayer*> players(bool enemies) const;
+    std::vector<const LivePlayer*> enemies_called(std::string_view champion) const;
 };
 
 }

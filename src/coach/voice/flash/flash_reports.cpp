@@ -5,7 +5,6 @@
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
-#include "base/game/player_flash.hpp"
 #include "coach/voice/flash/report_subject.hpp"
 #include "coach/voice/flash/report_target.hpp"
 
@@ -56,7 +55,7 @@ void add_members(Json& record, const Json& more) {
 
 struct FlashReporter::Enemy {
     std::string champion;  // as it is shown
-    const Json* player = nullptr;
+    const LivePlayer* player = nullptr;
     MatchRole role = MatchRole::unknown;
     MatchRole rune_role = MatchRole::unknown;  // whose usual runes are his
 };
@@ -76,9 +75,9 @@ Json FlashReporter::report_flash_from_text(std::string_view line, Heard heard) c
     constexpr std::size_t longest_line = 360;
     line = trim(line);
     if (line.size() > longest_line || !state.is_fresh(now_ms)) return answer(false, false);
-    const FlashTarget target = find_target(line, heard, state.match);
+    const FlashTarget target = find_target(line, heard, match);
     if (target.kind == FlashTarget::not_enemy) return answer(false, false);
-    const MatchRole role = target.kind == FlashTarget::unnamed_enemy ? state.match.own_lane_role() : target.role;
+    const MatchRole role = target.kind == FlashTarget::unnamed_enemy ? match.own_lane_role() : target.role;
     return role == MatchRole::unknown ? refusal("flash.which_role") : record_line(role);
 }
 
@@ -86,7 +85,7 @@ Json FlashReporter::record_line(MatchRole role) const {
     constexpr std::uint64_t same_report = 1500;
     const auto enemy = enemy_in_role(role);
     if (!enemy) return refusal("flash.unknown_role");
-    const auto running = state.timers.find(state.match.flash_slot_key(role, enemy->champion));
+    const auto running = state.timers.find(match.flash_slot_key(role, enemy->champion));
     if (running != state.timers.end()) {
         const auto reported = running->second["reportedAtMs"].as_u64();
         if (reported && !has_passed(*reported, now_ms, same_report)) return refusal("flash.known_already");
@@ -102,18 +101,17 @@ Json FlashReporter::record_line(MatchRole role) const {
 
 std::optional<FlashReporter::Enemy> FlashReporter::enemy_in_role(MatchRole role) const {
     const std::string_view champion =
-        role == MatchRole::unknown ? std::string_view() : roster_champion(state.match.roster, role);
+        role == MatchRole::unknown ? std::string_view() : roster_champion(match.roster, role);
     if (!is_truthy_text(champion)) return {};
-    const Json* player = state.match.find_enemy_player_for_role(role);
-    return Enemy{flash_player_champion_display(player ? *player : Json(), champion), player, role, role};
+    const LivePlayer* player = match.find_enemy_player_for_role(role);
+    return Enemy{flash_player_champion_display(player, champion), player, role, role};
 }
 
 std::optional<FlashReporter::Enemy> FlashReporter::enemy_called(std::string_view champion, MatchRole role) const {
-    const FlashMatch& match = state.match;
-    const Json* player = match.find_enemy_player_by_champion(champion, role);
-    const bool is_known = player || match.has_enemy(champion) || match.snapshot["allPlayers"].empty();
+    const LivePlayer* player = match.find_enemy_player_by_champion(champion, role);
+    const bool is_known = player || match.has_enemy(champion) || match.game.players.empty();
     if (flash_champion_key(champion).empty() || !is_known) return {};
-    Enemy enemy{.champion = flash_player_champion_display(player ? *player : Json(), champion), .player = player};
+    Enemy enemy{.champion = flash_player_champion_display(player, champion), .player = player};
     const MatchRole in_roster = match.role_in_roster(champion);
     enemy.role = role == MatchRole::unknown ? in_roster : role;
     enemy.rune_role = in_roster;
@@ -125,16 +123,14 @@ std::optional<FlashReporter::Enemy> FlashReporter::enemy_called(std::string_view
 
 // The timer takes the place of the enemy's earlier one.
 Json FlashReporter::start_timer(const Enemy& enemy, std::uint64_t seconds_ago, Json own_members) const {
-    const FlashMatch& match = state.match;
     const FlashRuneReference* runes = state.reference_for_role(enemy.rune_role);
-    const FlashCooldown cooldown =
-        estimate_flash_cooldown(enemy.player ? *enemy.player : Json(), match.is_aram(), runes);
+    const FlashCooldown cooldown = estimate_flash_cooldown(enemy.player, match.is_aram(), runes);
     const bool has_role = enemy.role != MatchRole::unknown;
     std::string label = enemy.champion;
     if (has_role)
         label = say(fmt::format("flash.label.{}", match_role_label(enemy.role)));
     else if (enemy.player)
-        if (const std::string_view name = trim(text_of((*enemy.player)["championName"])); !name.empty()) label = name;
+        if (const std::string_view name = trim(enemy.player->champion_name); !name.empty()) label = name;
 
     Json timer = Json::object({{"gameId", state.game_id},
                                {"role", has_role ? match_role_label(enemy.role) : ""},
@@ -159,9 +155,9 @@ Json FlashReporter::record_flash_click(std::string_view role_text, std::string_v
     const MatchRole role = match_role_from_text(role_text);
     const auto enemy = is_truthy_text(champion) ? enemy_called(champion, role) : enemy_in_role(role);
     if (!enemy) return refusal("flash.unknown_enemy");
-    if (enemy->player && player_has_flash(*enemy->player) == false) return refusal("flash.has_none");
+    if (enemy->player && enemy->player->has_spell(SummonerSpell::flash) == false) return refusal("flash.has_none");
 
-    const std::string slot = state.match.flash_slot_key(enemy->role, enemy->champion);
+    const std::string slot = match.flash_slot_key(enemy->role, enemy->champion);
     Json recorded = start_timer(*enemy, seconds_ago,
                                 Json::object({{"id", fmt::format("{}:{}:{}", state.game_id, slot, now_ms)},
                                               {"slotKey", slot},

@@ -9,6 +9,7 @@ struct FlashReporter {
     FlashTimerState& state;
     std::uint64_t now_ms = 0;
     bool in_english = false;  // the answers; else in Chinese
+    FlashMatch match = state.match();
 
     // A line that was said or typed. A spoken one may have been misheard.
     enum class Heard : bool { as_written, as_spoken };

@@ -10,25 +10,18 @@ namespace {
 
 bool is_running(const Json& timer, std::uint64_t now_ms) { return timer["expiresAtMs"].as_u64().value_or(0) > now_ms; }
 
-// What is read of the game's document; its events grow all match long.
-Json players_and_game(const Json& snapshot) {
-    Json kept = Json::object();
-    for (const char* part : {"activePlayer", "allPlayers", "gameData"}) kept.set(part, snapshot[part]);
-    return kept;
 }
 
-}
-
-void FlashTimerState::begin_flash_tick(std::string_view game, const Json& roster, std::uint64_t now_ms) {
+void FlashTimerState::begin_flash_tick(std::string_view game, const Json& enemies, std::uint64_t now_ms) {
     const bool is_new_game = game != game_id;
-    if (is_new_game || !flash_roster_matches(match.roster, roster)) rune_references.clear();
+    if (is_new_game || !flash_roster_matches(roster, enemies)) rune_references.clear();
     if (is_new_game) {
         timers.clear();
         game_id = game;
-        match.snapshot = {};
+        told.reset();
         game_time.reset();
     }
-    match.roster = roster;
+    roster = enemies;
     observed_at_ms = now_ms;
     std::erase_if(timers, [&](const auto& entry) {
         const Json& timer = entry.second;
@@ -36,10 +29,9 @@ void FlashTimerState::begin_flash_tick(std::string_view game, const Json& roster
     });
 }
 
-void FlashTimerState::observe_flash_snapshot(const Json& snapshot) {
-    match.snapshot = players_and_game(snapshot);
-    game_time = snapshot["gameData"]["gameTime"].as_f64();
-    if (game_time && !(*game_time >= 0)) game_time.reset();
+void FlashTimerState::observe_flash_match(const LiveMatch& match) {
+    told = match.document;
+    game_time = match.game_time;
     if (!game_time) return;
     std::erase_if(timers, [&](const auto& entry) {
         const auto expires = entry.second["expiresAtGameTime"].as_f64();
@@ -50,14 +42,14 @@ void FlashTimerState::observe_flash_snapshot(const Json& snapshot) {
             timer.set("expiresAtMs", observed_at_ms + whole_ms(*expires - *game_time));
 }
 
-bool FlashTimerState::store_flash_rune_references(std::string_view game, const Json& roster, const Json& document) {
-    if (game != game_id || !flash_roster_matches(match.roster, roster)) return false;
+bool FlashTimerState::store_flash_rune_references(std::string_view game, const Json& enemies, const Json& document) {
+    if (game != game_id || !flash_roster_matches(roster, enemies)) return false;
     rune_references.clear();
     for (const Json& entry : document["references"].items().first(std::min(document["references"].size(), team_size))) {
         const std::string_view label = text_of(entry["role"]);
         if (!is_match_role_label(label)) continue;
         const MatchRole role = match_role_from_text(label);
-        if (flash_champion_key(text_of(entry["champion"])) != flash_champion_key(roster_champion(match.roster, role)))
+        if (flash_champion_key(text_of(entry["champion"])) != flash_champion_key(roster_champion(roster, role)))
             continue;
         if (auto reference = read_rune_reference(entry)) rune_references[role] = *std::move(reference);
     }

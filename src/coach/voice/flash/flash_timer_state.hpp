@@ -14,11 +14,11 @@ namespace tarnivel::coach {
 // decides while it is known, since it stands still in a pause; the wall clock stands in.
 struct FlashTimerState {
     // Every tick, in this order
-    void begin_flash_tick(std::string_view game, const Json& roster, std::uint64_t now_ms);
-    void observe_flash_snapshot(const Json& snapshot);
+    void begin_flash_tick(std::string_view game, const Json& enemies, std::uint64_t now_ms);
+    void observe_flash_match(const LiveMatch& match);
 
     // False for runes of another match or line-up.
-    bool store_flash_rune_references(std::string_view game, const Json& roster, const Json& document);
+    bool store_flash_rune_references(std::string_view game, const Json& enemies, const Json& document);
     const FlashRuneReference* reference_for_role(MatchRole role) const;
 
     bool is_fresh(std::uint64_t now_ms) const;              // the coach follows a match
@@ -30,8 +30,11 @@ struct FlashTimerState {
     Json adjust_flash_timer(std::string_view role, std::string_view champion, std::int64_t seconds,
                             std::uint64_t now_ms);
 
-    std::string game_id;  // empty outside a match
-    FlashMatch match;
+    FlashMatch match() const { return {told ? read_live_match(told) : LiveMatch(), roster}; }
+
+    std::string game_id;               // empty outside a match
+    std::shared_ptr<const Json> told;  // by the game; read when somebody speaks of Flash
+    Json roster;                       // the enemies by role
     std::optional<double> game_time;
     std::uint64_t observed_at_ms = 0;
     std::map<std::string, Json, std::less<>> timers;  // by FlashMatch::flash_slot_key

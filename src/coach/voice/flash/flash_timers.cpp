@@ -10,7 +10,7 @@ Guarded<FlashTimerState>& flash_timer_state() {
 Json refresh_flash_timers(const TickView& tick) {
     const auto state = flash_timer_state().lock();
     state->begin_flash_tick(tick.game_key, tick.client_context["enemyLaneAssignments"], tick.now_ms);
-    state->observe_flash_snapshot(tick.snapshot);
+    state->observe_flash_match(tick.match);
     return state->flash_timer_snapshot(tick.now_ms);
 }
 

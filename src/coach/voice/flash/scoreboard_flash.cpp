@@ -13,7 +13,7 @@ constexpr log::Target target{"tarnivel_app_lib::coach_voice"};
 
 ScoreboardFlash::Match ScoreboardFlash::match() const {
     const auto state = flash_timer_state().lock();
-    return {state->match.snapshot, state->match.roster};
+    return {state->told, state->roster};
 }
 
 void ScoreboardFlash::handle_scoreboard_click_flash(const overlays::FlashReport& report) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "base/core/json.hpp"
+#include "base/core/shared_json.hpp"
 #include "services/overlays/scoreboard/scoreboard_reader.hpp"
 
 namespace tarnivel::overlays {
@@ -10,8 +10,8 @@ public:
     virtual ~EnemyFlashTimers() = default;
 
     struct Match {
-        Json snapshot;     // what the game told last; null outside a match
-        Json enemy_lanes;  // by role
+        SharedJson snapshot;  // what the game told last; null outside a match
+        Json enemy_lanes;     // by role
     };
     virtual Match match() const = 0;
     virtual void handle_scoreboard_click_flash(const FlashReport& report) = 0;

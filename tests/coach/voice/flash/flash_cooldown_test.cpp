@@ -6,6 +6,11 @@
 namespace tarnivel::coach {
 namespace {
 
+FlashCooldown cooldown_of(const char* player, bool is_aram, const FlashRuneReference* reference) {
+    const LiveMatch match = live_match(Json::object({{"allPlayers", Json::array({parsed(player)})}}));
+    return estimate_flash_cooldown(&match.players[0], is_aram, reference);
+}
+
 TEST(FlashCooldown, RestsOnTheBestEvidence) {
     const FlashRuneReference popular{"16.1", true, 60};
     constexpr const char *half_known = R"({"runes": {"keystone": {"id": 8112}, "primaryRuneTree": {"id": 8100},
@@ -27,15 +32,14 @@ TEST(FlashCooldown, RestsOnTheBestEvidence) {
         {R"({"runes": {"perkIds": [8112, 8126, 8138, 8135, 8304, 8345]}})", false, "300 0 0 live_selected_runes"},
     };
     for (const Case& c : cases) {
-        const FlashCooldown cooldown = estimate_flash_cooldown(parsed(c.player), c.is_aram, &popular);
+        const FlashCooldown cooldown = cooldown_of(c.player, c.is_aram, &popular);
         EXPECT_EQ(fmt::format("{} {} {} {}", cooldown.seconds, cooldown.summoner_haste, cooldown.known_summoner_haste,
                               cooldown.rune_source),
                   c.expected)
             << c.player;
     }
-    EXPECT_EQ(estimate_flash_cooldown(Json(), false, nullptr).seconds, 300U);
-    const Json boots = parsed(R"({"items": [{"itemID": 3158}]})");
-    EXPECT_EQ(estimate_flash_cooldown(boots, false, nullptr).seconds, 273U);
+    EXPECT_EQ(estimate_flash_cooldown(nullptr, false, nullptr).seconds, 300U);
+    EXPECT_EQ(cooldown_of(R"({"items": [{"itemID": 3158}]})", false, nullptr).seconds, 273U) << "with his boots";
 }
 
 TEST(FlashCooldown, TakesUsualRunesOfThisLineUpOnly) {

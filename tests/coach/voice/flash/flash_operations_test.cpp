@@ -19,9 +19,8 @@ struct FlashOperations : testing::Test {
     void tick() {
         const FlashRoom match;
         const Json client = Json::object({{"enemyLaneAssignments", match.roster}});
-        publish_coach_voice_tick(room.windows,
-                                 {read_live_match(match.game), client, MatchRole::mid, 600, room.now(), room.game_id},
-                                 true, {});
+        publish_coach_voice_tick(
+            room.windows, {live_match(match.game), client, MatchRole::mid, 600, room.now(), room.game_id}, true, {});
         room.news.clear();
     }
     std::string ask(std::string_view payload, std::string_view window = "overlay-main") {

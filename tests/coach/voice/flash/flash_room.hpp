@@ -1,7 +1,7 @@
 #pragma once
 #include "base/core/json_fields.hpp"
 #include "coach/voice/flash/flash_reports.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -12,7 +12,7 @@ struct FlashRoom {
     void tick(std::optional<double> game_time) {
         game.set("gameData", Json::object({{"gameTime", game_time}, {"mapNumber", map}, {"gameMode", "CLASSIC"}}));
         state.begin_flash_tick(game_id, roster, now);
-        state.observe_flash_snapshot(game);
+        state.observe_flash_match(live_match(game));
     }
     void pass(std::uint64_t seconds, std::optional<double> game_time) {
         now += seconds * 1000;
