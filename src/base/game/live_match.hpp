@@ -147,6 +147,7 @@ struct LiveMatch {
     const LivePlayer* at(std::optional<std::size_t> place) const {
         return place && *place < players.size() ? &players[*place] : nullptr;
     }
+    std::optional<bool> own_dead() const { return me() ? me()->dead : std::nullopt; }
     std::string_view own_champion() const { return me() ? std::string_view(me()->champion) : std::string_view(); }
     const LivePlayer* lane_opponent() const {
         return in_role(other_team(own_team), me() ? me()->role : MatchRole::unknown);

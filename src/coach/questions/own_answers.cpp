@@ -58,7 +58,7 @@ LiveAnswer answer_objective_timer(const CoachLiveContext& context, std::string_v
 
 std::optional<LiveAnswer> self_respawn_answer(const LiveMatch& match, std::string_view kind, std::string_view locale) {
     const bool is_push = kind == "push_wave";
-    if (!match.me() || match.me()->dead != true || (!is_push && kind != "gank_risk")) return {};
+    if (match.own_dead() != true || (!is_push && kind != "gank_risk")) return {};
     const auto respawn = match.me()->respawns_in;
     const auto seconds = respawn && *respawn >= 1 ? std::optional(whole_seconds(*respawn)) : std::nullopt;
     std::string conclusion(native_text(locale, is_push ? "answer.dead.push_wave" : "answer.dead.gank_risk"));

@@ -109,7 +109,7 @@ private:
     // The minimap and the health bars, when a rule asks about them
     SharedJson seen_on_screen() const {
         if (!rules_use_map_state(*rules_)) return {};
-        SharedJson seen = observation_of_tick(services_, tick_, self_champion_key(player_, tick_.snapshot));
+        SharedJson seen = observation_of_tick(services_, tick_, tick_.match.own_champion());
         return observation_shows_match(services_, seen) ? std::move(seen) : SharedJson();
     }
 
@@ -175,7 +175,7 @@ private:
                            .now_ms = tick_.now_ms};
         update_lane_recall_light(lights, moment,
                                  {.snapshot = tick_.snapshot,
-                                  .is_dead = active_player_json(tick_.snapshot)["isDead"].as_bool() == true,
+                                  .is_dead = tick_.match.own_dead() == true,
                                   .game_time = tick_.game_time,
                                   .is_english = is_english_});
         moment.enabled = preferences_.lights;

@@ -2,7 +2,6 @@
 #include "base/core/log.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/context/quest_state.hpp"
@@ -148,11 +147,11 @@ private:
             emit_quest_progress(coach_);
     }
 
-    bool pregame_window_open(GamePhase phase, const Json& snapshot) {
+    bool pregame_window_open(GamePhase phase, std::optional<double> game_time) {
         const auto game_id = bridge::current_game_id(bridge_);
         if (game_id.value_or(0) < 1) return false;
         const auto state = coach_.live.lock();
-        observe_game_clock(state->game_clock, game_id, snapshot);
+        observe_game_clock(state->game_clock, game_id, game_time);
         return game_still_loading(state->game_clock, phase, game_id);
     }
 
@@ -170,12 +169,12 @@ private:
         if (observe_session_generation(session) || session.state == Session::State::ended) return;
         if (fetched && !is_signed_in()) return emit_quest_progress(coach_);
 
-        const Json none;
-        if (pregame_window_open(phase, fetched ? (*fetched)->document : none)) return run_pregame_teaching_pass(coach_);
+        const auto game_time = fetched ? snapshot_game_time((*fetched)->document) : std::nullopt;
+        if (pregame_window_open(phase, game_time)) return run_pregame_teaching_pass(coach_);
         if (fetched) {
             snapshot_ = {*fetched, &(*fetched)->document};
             snapshot_at_ms_ = (*fetched)->received_at_ms;
-            return run_stages(*snapshot_);
+            return run_stages(read_live_match(snapshot_));
         }
         sync_mainline_request_state(coach_);
         display_status_reason(coach_, "live_client_unavailable");
@@ -214,15 +213,16 @@ private:
             std::exchange(state.forwarding.evidence_updates, 0), std::exchange(state.forwarding.minimap_updates, 0));
     }
 
-    void run_stages(const Json& snapshot) {
+    void run_stages(LiveMatch match) {
         coach_.live.lock()->tick.in_game_session_active = true;
-        const double game_time = snapshot_game_time(snapshot).value_or(0);
+        const Json& snapshot = *snapshot_;
+        const double game_time = match.game_time.value_or(0);
         watch_match(snapshot);
         if (auto* load = services_.application.managed().find<settings::RuntimeLoadPolicy>())
             load->evaluate_smooth_mode(game_time);
-        scope_.mark_stage("live_client_snapshot_ready", snapshot, game_time);
-        scope_.mark_stage("lcu_context_build", snapshot, game_time);
-        LcuCycleResult cycle = run_lcu_cycle(bridge_, read_live_match(snapshot_));
+        scope_.mark_stage("live_client_snapshot_ready", match);
+        scope_.mark_stage("lcu_context_build", match);
+        LcuCycleResult cycle = run_lcu_cycle(bridge_, std::move(match));
         complete_game_version(cycle.context);
         client_context_ = std::make_shared<const Json>(std::move(cycle.context));
         const std::string game_key = bridge::current_game_id_text(bridge_);
@@ -264,9 +264,7 @@ private:
             client_context.member("lcuRuntime").set("gameVersion", *version);
     }
 
-    void mark(std::string_view stage, const TickView& tick) const {
-        scope_.mark_stage(stage, tick.snapshot, tick.game_time);
-    }
+    void mark(std::string_view stage, const TickView& tick) const { scope_.mark_stage(stage, tick.match); }
 
     void watch_match(const Json& snapshot) {
         const bool in_game = is_playing(bridge::current_gameflow_phase(bridge_));
@@ -289,8 +287,7 @@ private:
 
     void observe_growth(const TickView& tick) const {
         if (!telemetry::growth_wants_snapshot(services_, tick.snapshot)) return;
-        const Json& player = active_player_json(tick.snapshot, tick.client_context);
-        const std::string champion = self_champion_key(player, tick.snapshot);
+        const std::string_view champion = tick.match.own_champion();
         const SharedJson frame = settings::smooth_mode_enabled(services_.settings)
                                      ? SharedJson()
                                      : observation_of_tick(services_, tick, champion);
@@ -351,7 +348,7 @@ private:
         }
         mark("trigger_selection", tick);
         if (select_live_trigger(coach_, tick)) return;
-        if (active_player_json(tick.snapshot, tick.client_context)["isDead"].as_bool() == true) return;
+        if (tick.match.own_dead() == true) return;
         mark("strategic_tip_gate", tick);
         run_strategic_tip_stage(coach_, tick);
     }

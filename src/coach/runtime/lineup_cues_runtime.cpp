@@ -2,7 +2,6 @@
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/runtime/guidance_delivery.hpp"
@@ -32,12 +31,10 @@ bool may_run(const CoachServices& services) {
            settings::runtime_auth_token(services.settings) && settings::coach_voice_enabled(services.settings);
 }
 
-bridge::TeamPicks picks_of(const Json& snapshot, std::string_view own_team) {
+bridge::TeamPicks picks_of(const LiveMatch& match) {
     bridge::TeamPicks picks;
-    for (const Json& player : snapshot_all_players(snapshot)) {
-        const std::string_view team = player["team"].as_text().value_or("");
-        if (is_side(team)) (team == own_team ? picks.allies : picks.enemies).push_back(player_champion_key(player));
-    }
+    for (const LivePlayer& player : match.allies()) picks.allies.push_back(player.champion);
+    for (const LivePlayer& player : match.enemies()) picks.enemies.push_back(player.champion);
     return picks;
 }
 
@@ -100,9 +97,8 @@ void limit_speech_start(Json& card, std::uint64_t start_before_ms) {
 void run_lineup_cues_runtime(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
     if (!may_run(services)) return sweep_finished_lineup_cues(live.lock()->notices.lineup);
     const auto game_id = parse_i64(tick.game_key);
-    const std::string_view own_team = active_player_json(tick.snapshot)["team"].as_text().value_or("");
-    if (!game_id || !is_side(own_team)) return;
-    const auto cues = cues_for_game(services.bridge, *game_id, picks_of(tick.snapshot, own_team));
+    if (!game_id || tick.match.own_team == Team::unknown) return;
+    const auto cues = cues_for_game(services.bridge, *game_id, picks_of(tick.match));
     if (!cues) return;
 
     const VoiceInterrupts interrupts = coach_voice_interrupt_snapshot();

@@ -65,7 +65,7 @@ bool scoreboard_tab_gate(const bridge::BridgeState& bridge) {
 void run_match_value_display(const CoachServices& services, MatchValueRuntime& value, GuardedLiveState& live,
                              const TickView& tick) {
     const auto game_id = bridge::current_game_id(services.bridge);
-    if (!match_value_display_enabled(services, value) || !game_id || !is_classic_match(tick.snapshot))
+    if (!match_value_display_enabled(services, value) || !game_id || !tick.match.is_classic())
         return reset_match_value_display(services, value);
 
     const bool is_seen = game_window_in_foreground(services.bridge);

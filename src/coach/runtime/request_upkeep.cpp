@@ -19,11 +19,7 @@ namespace tarnivel::coach {
 namespace {
 
 // In quarters, so that a scratch changes nothing
-int health_quarter(const Json& snapshot) {
-    const Json& stats = snapshot["activePlayer"]["championStats"];
-    const double now = stats["currentHealth"].as_f64().value_or(0), most = stats["maxHealth"].as_f64().value_or(0);
-    return most > 0 ? static_cast<int>(std::floor(now / most * 4)) : 0;
-}
+int health_quarter(const OwnState& own) { return static_cast<int>(std::floor(own.health_share().value_or(0) * 4)); }
 
 std::string time_text(const std::optional<double>& seconds) { return seconds ? fmt::format("{}", *seconds) : "-"; }
 
@@ -60,13 +56,13 @@ RequestContext build_request_context(CoachRuntime& coach, const TickView& tick) 
     const double power = team_power_diff(tick.snapshot, player);
     return {
         .identity_key = fmt::format("{}:{}:{}:{}", settings::current_account_key(), tick.game_key, tick.role,
-                                    player["championName"].as_text().value_or("")),
+                                    tick.match.me() ? tick.match.me()->champion_name : ""),
         .plan_key = mainline_plan_key(coach.live),
         .transport_key = fmt::format("{}:{}", transport.available, transport.generation),
         .source_key = fmt::format("{}:{}:{}:{}", sidecar["availability"]["status"].to_text(),
                                   sidecar["availability"]["reason"].to_text(), sidecar["sourceInstanceId"].to_text(),
                                   sidecar["sourceGeneration"].to_text()),
-        .state_key = fmt::format("{}:{}:{}:{}:{}", player["isDead"].as_bool() == true, health_quarter(tick.snapshot),
+        .state_key = fmt::format("{}:{}:{}:{}:{}", tick.match.own_dead() == true, health_quarter(tick.match.own),
                                  living.own, living.enemy, last_kills),
         .power_key = fmt::format("{}:{}:{}:{}:{}:{}", living.own, living.enemy, std::trunc(power / 2000), last_kills,
                                  monsters.heralds.count, monsters.grubs.count),

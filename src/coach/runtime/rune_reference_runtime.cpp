@@ -107,8 +107,7 @@ void run_request(const Scope& scope, const CoachServices& services, GuardedLiveS
 void reset_rune_reference_state(RuneReferenceState& state) { state = {.generation = state.generation + 1}; }
 
 void run_rune_reference_runtime(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    if (!is_classic_match(tick.snapshot) || tick.game_key.empty() ||
-        !settings::is_runtime_authenticated(services.settings))
+    if (!tick.match.is_classic() || tick.game_key.empty() || !settings::is_runtime_authenticated(services.settings))
         return;
     Json enemies = role_keyed_champions(tick.client_context["enemyLaneAssignments"]);
     if (enemies.size() != team_size) return;

@@ -20,14 +20,12 @@ log::Field age(std::string_view key, std::uint64_t ms) { return {key, ms}; }
 
 }
 
-void TickScope::mark_stage(std::string_view stage, const Json& snapshot, std::optional<double> game_time) const {
+void TickScope::mark_stage(std::string_view stage, const LiveMatch& match) const {
     if (!is_current() || !scope_.check()) throw TickAborted();
-    double time = game_time.value_or(NAN);
-    if (!std::isfinite(time)) time = snapshot.at_pointer("/gameData/gameTime").as_f64().value_or(0);
     tracker_->mark_stage(stage, scope_.clock().unix_ms_u64(),
-                         {.game_time = std::isfinite(time) ? time : 0,
-                          .raw_event_count = snapshot.at_pointer("/events/Events").items().size(),
-                          .player_count = snapshot["allPlayers"].items().size()});
+                         {.game_time = match.game_time.value_or(0),
+                          .raw_event_count = match.events.size(),
+                          .player_count = match.players.size()});
 }
 
 void TickLoop::start() {

@@ -4,9 +4,9 @@
 #include <optional>
 #include <string>
 #include "base/core/async.hpp"
-#include "base/core/json.hpp"
 #include "base/core/log_throttle.hpp"
 #include "base/game/game_phase.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/runtime/stage_tracker.hpp"
 
 namespace tarnivel::coach {
@@ -24,8 +24,7 @@ public:
     const Scope& scope() const { return scope_; }
     // False once the watchdog has started another loop: what this one would still say or note is dropped.
     bool is_current() const { return *current_; }
-    // The game time is the snapshot's when none is given.
-    void mark_stage(std::string_view stage, const Json& snapshot = {}, std::optional<double> game_time = {}) const;
+    void mark_stage(std::string_view stage, const LiveMatch& match = {}) const;
 
 private:
     Scope scope_;

@@ -197,10 +197,9 @@ void log_denial(const Json& envelope, std::string_view reason) {
 
 }
 
-void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, const Json& snapshot) {
+void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, std::optional<double> game_time) {
     if (game_id != clock.game_id) clock = {.game_id = game_id};
-    const double game_time = snapshot["gameData"]["gameTime"].as_f64().value_or(0);
-    if (std::isnormal(game_time) && game_time > 0) clock.clock_started = true;
+    if (game_time > 0.0) clock.clock_started = true;
 }
 
 bool game_still_loading(const GameClock& clock, GamePhase phase, std::optional<std::int64_t> game_id) {

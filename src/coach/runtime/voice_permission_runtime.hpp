@@ -17,7 +17,8 @@ struct GameClock {
     std::optional<std::int64_t> game_id;
     bool clock_started = false;
 };
-void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id, const Json& snapshot);  // every tick
+void observe_game_clock(GameClock& clock, std::optional<std::int64_t> game_id,
+                        std::optional<double> game_time);  // every tick
 bool game_still_loading(const GameClock& clock, GamePhase phase, std::optional<std::int64_t> game_id);
 
 // The plan that the coach follows at the moment; lines that were made for another one aren't spoken.

@@ -10,7 +10,7 @@ namespace {
 constexpr std::uint64_t busy_ms = 4000;
 
 std::optional<bool> is_dead(const LiveMatch& match) {
-    if (match.me() && match.me()->dead) return match.me()->dead;
+    if (match.own_dead()) return match.own_dead();
     return match.own.health ? std::optional(*match.own.health == 0) : std::nullopt;
 }
 

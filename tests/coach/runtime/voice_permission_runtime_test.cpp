@@ -120,19 +120,18 @@ TEST(VoicePermission, WhatIsDeniedIsLoggedWithItsReason) {
 }
 
 TEST(VoicePermission, TheGameLoadsUntilItsClockRuns) {
-    auto at = [](double time) { return Json::object({{"gameData", Json::object({{"gameTime", time}})}}); };
     GameClock clock;
-    observe_game_clock(clock, 7, at(0));
+    observe_game_clock(clock, 7, 0);
     EXPECT_TRUE(game_still_loading(clock, GamePhase::game_start, 7));
     EXPECT_TRUE(game_still_loading(clock, GamePhase::in_progress, 7));
     EXPECT_FALSE(game_still_loading(clock, GamePhase::reconnect, 7));
     EXPECT_FALSE(game_still_loading(clock, GamePhase::in_progress, 8));
     EXPECT_FALSE(game_still_loading({}, GamePhase::in_progress, {}));
-    observe_game_clock(clock, 7, at(0.02));
+    observe_game_clock(clock, 7, 0.02);
     EXPECT_FALSE(game_still_loading(clock, GamePhase::in_progress, 7));
-    observe_game_clock(clock, 7, at(0));
+    observe_game_clock(clock, 7, 0);
     EXPECT_FALSE(game_still_loading(clock, GamePhase::in_progress, 7)) << "once it ran, it runs";
-    observe_game_clock(clock, 8, Json());
+    observe_game_clock(clock, 8, {});
     EXPECT_TRUE(game_still_loading(clock, GamePhase::in_progress, 8));
 }
 

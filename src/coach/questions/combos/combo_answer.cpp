@@ -140,8 +140,7 @@ Json answer_with_combo(const QuestionInputs& in, Json answer) {
     const std::string_view family = text_of(in.plan["family"]);
     const bool is_damage = family == "combat_budget";
     if (!is_damage && family != "fight_assessment") return answer;
-    const LivePlayer* me = in.context.match().me();
-    const bool is_dead = me && me->dead == true;
+    const bool is_dead = in.context.match().own_dead() == true;
     if (is_damage && !is_dead && in.plan["_assassinIntent"]["comboBrowse"] == Json(true)) return advise_combo(in);
     const bool is_target_known = in.plan["targetEvidence"].is_null() && in.plan["targetRef"].is_text();
     if (is_damage && !is_target_known) return refusal(in, "combos.who", no_figures, "opponent_unresolved");

@@ -125,7 +125,7 @@ private:
     }
 
     std::optional<TeamfightEpisode> fight_in_sight() const {
-        const std::string champion = self_champion_key(player_, tick_.snapshot);
+        const std::string_view champion = tick_.match.own_champion();
         const SharedJson observation = usable_ostrel_observation(services_, tick_, champion);
         return detect_objective_fight_window(
             tick_.snapshot, player_, evaluate_local_presence(tick_.snapshot, observation, champion, tick_.now_ms));

@@ -56,8 +56,7 @@ private:
 
     // Some things happen that the game doesn't tell.
     void complete_snapshot() {
-        const SharedJson observation =
-            observation_of_tick(services_, tick_, self_champion_key(player_, tick_.snapshot));
+        const SharedJson observation = observation_of_tick(services_, tick_, tick_.match.own_champion());
         std::string capture_key(tick_.game_key);
         if (!capture_key.empty())
             capture_key += fmt::format(":{}", json_first_string(player_, {"riotId", "summonerName"}));

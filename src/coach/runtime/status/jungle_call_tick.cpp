@@ -23,17 +23,16 @@ bool is_gank_call_status(MatchRole role, const Json& status) {
 }
 
 // The player's own icon; none when it isn't there, or there are two.
-std::optional<FollowupPositionSample> own_position(const Json& player, const TickView& tick, const Json& visual) {
+std::optional<FollowupPositionSample> own_position(const TickView& tick, const Json& visual) {
     const auto observed = evidence::evidence_observed_at_ms(visual);
     const Json* positions = evidence::minimap_positions_array(visual);
-    const std::string champion = self_champion_key(player, tick.snapshot);
+    const std::string_view champion = tick.match.own_champion(), team = team_label(tick.match.own_team);
     if (!observed || !positions || champion.empty() || !evidence::evidence_hp_ratio_fresh(visual, tick.now_ms))
         return {};
 
-    const auto team = player["team"].as_text();
     auto is_own = [&](const Json& entry) {
         const Json* raw_team = first_member(entry, {"teamRaw", "team_raw"});
-        const bool is_other_team = team && raw_team && raw_team->is_text() && raw_team->as_text() != team;
+        const bool is_other_team = !team.empty() && raw_team && raw_team->is_text() && raw_team->as_text() != team;
         return entry["team"].as_text() == "ally" && !is_other_team && icon_champion_key(entry) == champion;
     };
     if (std::ranges::count_if(positions->items(), is_own) != 1) return {};
@@ -45,7 +44,7 @@ FollowupTick followup_inputs(const TickView& tick, const Json& visual_evidence) 
     const Json& player = active_player_json(tick.snapshot);
     FollowupTick inputs{.now_ms = tick.now_ms,
                         .game_time = tick.game_time,
-                        .position = own_position(player, tick, visual_evidence),
+                        .position = own_position(tick, visual_evidence),
                         .has_events = tick.snapshot["events"]["Events"].is_array()};
     const ParticipantIndex index = build_participant_index(tick.snapshot, player);
     for (const Json& event : snapshot_events(tick.snapshot))
@@ -55,7 +54,7 @@ FollowupTick followup_inputs(const TickView& tick, const Json& visual_evidence) 
 }
 
 Json tick_record(const TickView& tick, const Json& current_call, const Json& event) {
-    const auto dead = active_player_json(tick.snapshot)["isDead"].as_bool();
+    const auto dead = tick.match.own_dead();
     return Json::object({{"schemaVersion", "jungle_call_tick_v1"},
                          {"gameTimeMs", whole_ms(tick.game_time)},
                          {"observedAtMs", tick.now_ms},

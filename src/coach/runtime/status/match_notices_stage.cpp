@@ -32,9 +32,8 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
         return;
     }
 
-    const std::string champion = self_champion_key(active_player_json(tick.snapshot), tick.snapshot);
-    const auto returns =
-        run_lane_return_runtime(lanes, tick, fmt::format("{}:{}:{}", tick.game_key, tick.role, champion));
+    const auto returns = run_lane_return_runtime(
+        lanes, tick, fmt::format("{}:{}:{}", tick.game_key, tick.role, tick.match.own_champion()));
     outcome.lane_return_timers =
         lane_return_timers(lanes, tick.game_key, tick.now_ms, conditions.map_id == summoners_rift);
     const auto purchases = evaluate_equipment_notice(state.notices.equipment, tick);

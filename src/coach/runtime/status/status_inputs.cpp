@@ -69,7 +69,7 @@ std::optional<StatusInputs> build_status_inputs(const CoachServices& services, c
     if (settings::smooth_mode_enabled(services.settings)) return {};
     const Json &snapshot = tick.snapshot, &client_context = tick.client_context;
     const Json& player = active_player_json(snapshot);
-    StatusInputs inputs{.champion_key = self_champion_key(player, snapshot),
+    StatusInputs inputs{.champion_key = std::string(tick.match.own_champion()),
                         .active_player = player,
                         .lane_assignments = build_live_champion_state(snapshot, client_context, player)};
     if (inputs.lane_assignments.is_object()) inputs.lane_assignments.set("rankBand", bridge_rank_band(services.bridge));
