@@ -69,7 +69,7 @@ bool strike_with_heartsteel(ComboRun& run) {
     if (!run.carried.has(heartsteel) || !combat.last_attack) return true;
     // It takes seconds beside the target, which only the one who asks can know of.
     if (combat.is_tracked() && !combat.is(Condition::charged)) return true;
-    const auto health = run.own("maxHealth");
+    const auto health = run.own().max_health;
     if (!health || *health <= 0) {
         combat.leave_out("心之钢所需自身最大生命");
         return true;

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <optional>
+#include "base/game/live_match.hpp"
 #include "coach/facts/arrivals.hpp"
 #include "coach/facts/self_position.hpp"
 

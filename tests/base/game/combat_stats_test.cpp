@@ -26,7 +26,7 @@ TEST(CombatStats, TheDefensesOfATargetAreThoseOfItsLevelAndItems) {
         {R"({"championName": "Zed", "level": 1, "items": [{"itemID": 3513}]})",
          "32.0+0 armor, 29.0+0 magic resist, 654 health"},
         {R"({"championName": "Zed", "level": 1, "items": [{"itemID": 99999}]})", "not known"},
-        {R"({"championName": "Zed", "level": 1, "items": [{"itemID": "3143"}]})", "not known"},
+        {R"({"championName": "Zed", "level": 1, "items": [{"itemID": "?"}]})", "not known"},
         {R"({"championName": "Zed", "level": 1})", "not known"},
         {R"({"championName": "Zed", "level": 19, "items": []})", "not known"},
         {R"({"championName": "Nobody", "level": 1, "items": []})", "not known"},

@@ -65,7 +65,8 @@ TEST(ComboEvaluation, YonesReturnRepeatsAPartOfWhatHeDealt) {
 
 TEST(ComboEvaluation, WhatIsntKnownHasNoFigure) {
     const TestFight fight("locke", "Q");
-    EXPECT_FALSE(combo_attacker_stats(fight.match().own, fight.match().players[0]));  // nobody knows how he grows
+    const LiveMatch& match = fight.match();
+    EXPECT_FALSE(combo_attacker_stats(match.own, match.players[0]));  // nobody knows how he grows
     EXPECT_EQ(fight.dealt(), "no result");
     EXPECT_EQ(TestFight("annie", "").dealt(), "no result");
     EXPECT_EQ(TestFight("annie", "Q aa").dealt(), "no result");

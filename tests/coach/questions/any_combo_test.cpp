@@ -50,11 +50,11 @@ TEST(AnyCombo, HasAnAnswer) {
     for (const auto& [stat, value] :
          {std::pair("critChance", 0.25), {"attackSpeed", 0.9}, {"armor", 80.0}, {"magicResist", 50.0}})
         player.member("championStats").set(stat, value);
-    const Json document = match.document, session = parsed(R"({"gameVersion": "16.15.1"})");
+    const Json whole = match.document, session = parsed(R"({"gameVersion": "16.15.1"})");
     int answers = 0, with_figures = 0, in_bad_english = 0;
     Json previous;
     for (int i = 0; i < 10'000; ++i) {
-        match.document = document;
+        match.document = whole;
         for (const std::size_t place : {2, 7}) {
             Json& one = match.document.member("allPlayers").item(place);
             const std::string& champion = champions[chance() % champions.size()];

@@ -52,17 +52,20 @@ TEST_F(AnyQuestion, HasAnAnswerOrAReason) {
     int answers = 0, in_bad_english = 0;
     for (int i = 0; i < 10'000; ++i) {
         context = real;
-        Json told_by_game = document;
         const std::string_view family = families[chance() % std::size(families)];
         Json plan = plan_for(family);
-        for (Json* disturbed : {&told_by_game, &context.map_position_evidence, &plan})
-            if (chance() % 2 == 0) disturb(*disturbed, chance);
-        context.lcu_cycle.match = live_match(told_by_game);
+        for (Json* told : {&context.map_position_evidence, &plan})
+            if (chance() % 2 == 0) disturb(*told, chance);
+        if (chance() % 2 == 0) {
+            Json strange = document;
+            disturb(strange, chance);
+            context.lcu_cycle.match = live_match(strange);
+        }
         context.game_time = chance() % 5 == 0 ? std::numeric_limits<double>::quiet_NaN() : 10.0 * (chance() % 200);
-        const Json told = build_live_match_facts(context, now_ms, now_ms);
+        const Json facts = build_live_match_facts(context, now_ms, now_ms);
         const std::string_view locale = chance() % 2 == 0 ? "en-US" : "zh-CN";
         const int version = 1 + static_cast<int>(chance() % 2);
-        const auto answer = answer_question({context, plan, told, "7:1", {}, locale, version, now_ms});
+        const auto answer = answer_question({context, plan, facts, "7:1", {}, locale, version, now_ms});
         EXPECT_TRUE(answer || answer.error().cause() == "question_invalid");
         answers += answer.has_value();
         if (!answer || locale != "en-US") continue;

@@ -1,7 +1,7 @@
 #include "coach/questions/questions_state.hpp"
 #include <gmock/gmock.h>
 #include "coach/questions/team_lists.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {

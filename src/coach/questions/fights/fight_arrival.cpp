@@ -137,7 +137,7 @@ private:
         if (seconds_) {
             const PointReach then = point_reach(match, *target_, *seconds_);
             const auto without_self = [&](const std::vector<std::size_t>& players) {
-                return players.size() - (self ? static_cast<std::size_t>(std::ranges::count(players, *self)) : 0);
+                return players.size() - (self ? static_cast<std::size_t>(std::ranges::count(players, self->place)) : 0);
             };
             arrival.set("atEta", Json::object({{"deadlineSec", *seconds_},
                                                {"u0", without_self(then.allies)},

@@ -154,7 +154,8 @@ TEST(StatusDelivery, AnUnconfirmedTextIsNotedButNotShown) {
 
 TEST(StatusDelivery, AJunglersTicksAreRecorded) {
     Match match;
-    match.snapshot = parsed(R"({"activePlayer": {"isDead": false}})");
+    match.snapshot = parsed(R"({"activePlayer": {"riotId": "Me#1"},
+        "allPlayers": [{"riotId": "Me#1", "team": "ORDER", "isDead": false}]})");
     EXPECT_EQ(
         match.deliver({}).events.at(0).to_text(),
         R"({"currentCall":null,"event":null,"gameTimeMs":600000,"observedAtMs":1000000,"schemaVersion":"jungle_call_tick_v1","selfAlive":true})");
