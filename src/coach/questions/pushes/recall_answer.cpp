@@ -27,7 +27,7 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, 
         return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
     };
     const LiveMatch& match = context.match();
-    if (match.me() && match.me()->dead == true) return say("wait_respawn", "push.recall.dead");
+    if (match.own_dead() == true) return say("wait_respawn", "push.recall.dead");
     if (match.own.health_share().value_or(1) < low) return say("recall", "push.recall.low_health");
     if (const auto monster = monster_before_return(context))
         return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
