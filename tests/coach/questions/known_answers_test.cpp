@@ -63,7 +63,7 @@ TEST_F(KnownAnswers, TellWhatToBuy) {
 TEST_F(KnownAnswers, TellWhetherToGoHome) {
     constexpr const char* plan = R"({"family": "push_wave", "about": "recall"})";
     const auto own = [&](double health, double gold) {
-        Json& player = context.snapshot.member("activePlayer");
+        Json& player = document.member("activePlayer");
         player.set("currentGold", gold);
         player.member("championStats").set("currentHealth", health);
         at(560);
