@@ -53,7 +53,7 @@ bool has_question_word(const Word& word) {
 bool asks_something(Sentence& sentence, bool has_question_mark) {
     constexpr std::ptrdiff_t few = 5;  // "baron when", "lee is where"
     const auto stands_around = [](const Word& word) {
-        return word.as("stop") || (word.as("polite") && !word.as("tail"));
+        return word.as("stop") || word.as("particle") || (word.as("polite") && !word.as("tail"));
     };
     const auto first = std::ranges::find_if_not(sentence, stands_around);
     if (first == sentence.end()) return false;
@@ -72,6 +72,16 @@ bool asks_something(Sentence& sentence, bool has_question_mark) {
            std::ranges::any_of(sentence, [](const Word& word) {
                return word.as("asks") || word.as("when") || word.as("build_what") || has_question_word(word);
            });
+}
+
+// What is asked comes first: "enemy took herald do we take drake" is about the dragon.
+void begin_with_question(Sentence& sentence) {
+    const auto asks = [](const Word& word) {
+        return is_ascii(word.text) && (word.as("asks") || word.as("wh")) && !ascii_equal(word.text, "or");
+    };
+    const auto found = std::find_if(sentence.rbegin(), sentence.rend(), asks);
+    if (found != sentence.rend() && found != sentence.rbegin() && !found->as("stop"))
+        std::rotate(sentence.begin(), found.base() - 1, sentence.end());
 }
 
 bool is_about_match(const Sentence& sentence) {
@@ -95,12 +105,18 @@ std::string without_choices(std::string_view text) {
             return plain.size() < count ? U' ' : plain[plain.size() - count];
         };
         const bool is_choice = before(1) == U'不' || before(1) == U'没';
-        const bool repeats = is_choice && (before(2) == c || (before(2) == U'了' && before(3) == c));
+        const bool repeats =
+            is_choice && (before(2) == c || (before(2) == U'了' && before(3) == c && before(4) != U'没'));
         if (repeats)
             plain.pop_back();
         else
             plain += c;
         asks |= repeats;
+        // "合适不合适"
+        if (plain.size() >= 5 && before(5) == before(2) && before(4) == before(1) && before(3) == U'不') {
+            plain.resize(plain.size() - 3);
+            asks = true;
+        }
     }
     return from_characters(plain) + (asks ? "？" : "");
 }
@@ -118,6 +134,7 @@ Sentence read_question(std::string_view text) {
     Sentence sentence = join_people(vocabulary().read(text));
     settle_small_words(sentence);
     if (!asks_something(sentence, text.contains('?') || text.contains("？"))) return {};
+    begin_with_question(sentence);
     return is_about_match(sentence) || count_unknown(sentence) <= 1 ? sentence : Sentence();
 }
 
