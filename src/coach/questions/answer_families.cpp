@@ -179,9 +179,7 @@ Result<Json> answer_fight(const QuestionInputs& in) {
 }
 // For who hasn't asked about the great monster that the answer is about
 std::string when_it_appears(const QuestionInputs& in, std::string_view objective) {
-    const LiveAnswer timer = answer_objective_timer(in.context.snapshot, in.context.active_player, in.context.game_time,
-                                                    objective, in.locale);
-    return begin_sentence(timer.conclusion, in.locale);
+    return begin_sentence(answer_objective_timer(in.context, objective, in.locale).conclusion, in.locale);
 }
 
 // Whoever asks about a place where a great monster appears soon asks about the monster.
