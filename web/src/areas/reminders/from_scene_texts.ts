@@ -42,7 +42,7 @@ export const en: typeof zh = {
         anchor_window_uncovered: "It can't be judged: just before, the minimap wasn't seen.",
         timed_out: "There wasn't enough time. Please try again.",
     },
-    saved: "It's in \"My reminders\" and will speak from the next match on.",
+    saved: "It's in “My reminders” and will speak from the next match on.",
     errors: {
         account_changed: "Your account has just changed. Please try again.",
         review_source_identity_changed: "This match belongs to another account. The reminder wasn't saved.",

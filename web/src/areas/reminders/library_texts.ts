@@ -88,7 +88,7 @@ export const en: typeof zh = {
     later: "Move down",
     share: "Share",
     deletePlan: "Delete plan",
-    deletePlanTitle: (name) => `Delete "${name}"?`,
+    deletePlanTitle: (name) => `Delete “${name}”?`,
     deletePlanNote: (count) => (count ? `Its ${count} ${count === 1 ? "reminder goes" : "reminders go"} too.` : "It has no reminders."),
     errors: { invalid_reminder_library: "Your reminders can't be read. Nothing was changed, and nothing can be edited now." },
 };

@@ -43,8 +43,8 @@ export const en: typeof zh = {
     outOfBounds: (min, max) => `The number must be from ${min} to ${max}.`,
     notToPassOn: (name, hasLink) =>
         hasLink
-            ? `"${name}" has a link in it, something that reads like one, a long number or a hidden character. Change that to share the plan.`
-            : `"${name}" can't be shared with a plan.`,
+            ? `“${name}” has a link in it, something that reads like one, a long number or a hidden character. Change that to share the plan.`
+            : `“${name}” can't be shared with a plan.`,
     errors: {
         reminders_changed: "Your reminders have just changed elsewhere. You see the new state now: please do it again.",
         official_pack_revision_changed: "This official plan has a new version. Please try again.",
