@@ -29,7 +29,7 @@ export const en: typeof zh = {
         ELDER_DRAGON: "the Elder Dragon",
         BARON_NASHOR: "Baron",
         RIFTHERALD: "the Rift Herald",
-        HORDE: "a void grub",
+        HORDE: "a Voidgrub",
         ATAKHAN: "Atakhan",
         TOWER_BUILDING: "a tower",
         INHIBITOR_BUILDING: "an inhibitor",

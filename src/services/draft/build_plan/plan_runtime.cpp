@@ -219,6 +219,4 @@ BuildPlanRuntime::Gold BuildPlanRuntime::gold() const {
     return {session->auto_gold_observation(now()), session->is_refreshing()};
 }
 
-bool BuildPlanRuntime::has_surface() const { return session_.lock()->status() != "hidden"; }
-
 }

@@ -44,8 +44,8 @@ public:
         bool refreshing = false;  // then there is none, but only for a moment
     };
     Gold gold() const;
-    bool has_surface() const;  // the overlay has something to say, if only why there is no plan
-    double now() const;        // seconds since the program began to plan
+    bool has_surface() const { return session_.lock()->has_surface(); }
+    double now() const;  // seconds since the program began to plan
 
 private:
     Json version_of(const Json& snapshot, const Json& client);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "services/backend/endpoints.hpp"
 
 // The match goes on, and the plan with it. What the backend answers: plan_answers.cpp.
 namespace tarnivel::draft {
@@ -221,6 +222,9 @@ Json BuildPlanSession::payload() const {
     payload.set("sequence", sequence_);
     return payload;
 }
+
+// Where no service plans items, a panel that says so each time would only be in the way.
+bool BuildPlanSession::has_surface() const { return status_ != "hidden" && stopped_ != backend::not_offered; }
 
 std::optional<Json> BuildPlanSession::take_news() {
     Json now = header();

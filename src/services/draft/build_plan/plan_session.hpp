@@ -53,6 +53,7 @@ public:
     Json purchase_context(double now) const;  // what the player should buy, for reminders; null while nobody knows
     const std::optional<std::string>& session_key() const { return session_key_; }
     std::string_view status() const { return status_; }
+    bool has_surface() const;  // something to say over the game, if only why there is no plan yet
 
 private:
     Json header() const;

@@ -128,6 +128,14 @@ TEST_F(PlannedMatch, FailuresArePacedAndSomeEndIt) {
     session.observe(match(100, 901 + now, "[1056,1001]", 10), "k", now + 1);
     EXPECT_EQ(session.payload()["reason"], "auth_required");
     EXPECT_EQ(status(), "unavailable");
+    EXPECT_TRUE(session.has_surface());
+}
+
+TEST_F(PlannedMatch, NothingLiesOverTheGameWhereNobodyPlans) {
+    session.observe(match(100), "k", 0);
+    EXPECT_TRUE(session.has_surface());
+    session.apply_failure(session.take_request(0)->request, "not_offered", 0);
+    EXPECT_FALSE(session.has_surface());
 }
 
 TEST_F(PlannedMatch, TellsOnlyNews) {

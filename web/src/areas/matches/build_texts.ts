@@ -13,6 +13,7 @@ export const zh = {
     done: "已设置。",
     refused: "客户端没有接受。",
     errors: {
+        not_offered: "英雄的符文和出装需要 Tarnivel 在线服务。",
         missing_hero_or_role: "还不知道你的位置，没有可用的推荐。",
         ranked_build_not_found: "没有找到这个英雄的推荐。",
         lcu_not_connected: "客户端没有连接。",
@@ -42,6 +43,7 @@ export const en: typeof zh = {
     done: "Done.",
     refused: "The client refused.",
     errors: {
+        not_offered: "Runes and items for a champion need Tarnivel's online service.",
         missing_hero_or_role: "Your role isn't known yet, so there is no build to offer.",
         ranked_build_not_found: "No build was found for this champion.",
         lcu_not_connected: "The client isn't connected.",

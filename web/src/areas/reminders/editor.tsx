@@ -5,7 +5,8 @@ import { back, useDraft } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { ConditionWords, NumberWord } from "./condition";
 import * as conditionTexts from "./condition_texts";
-import { firstOf, groups, offered } from "./conditions";
+import { wordsOf } from "./condition_words";
+import { firstOf, groups, offered, optionsOf, partsOf } from "./conditions";
 import * as texts from "./editor_texts";
 import { fillIns, withExamples } from "./fill_ins";
 import { useAttempts } from "./refusals";
@@ -56,11 +57,19 @@ const Words = ({ body, change }: { body: Body; change: (to: Partial<Body>) => vo
     );
 };
 
+/** A search also finds what can be chosen in a sentence: "dead", "Baron". */
 const useOffered = () => {
     const t = useTexts(conditionTexts);
     const sentences = t.sentences as Record<string, string>;
-    const title = (form: string) => sentences[form]!.replace(/\{\w+\}/g, "…");
-    return groups.flatMap((group) => offered(group).map((form) => ({ value: form, text: title(form), group: t.groups[group] })));
+    const option = (form: string) => {
+        const slots = partsOf(sentences[form]!).flatMap((part) => ("slot" in part ? part.slot : []));
+        const choices = slots.flatMap((slot) => {
+            const names = wordsOf(t, slot);
+            return optionsOf(form, slot, names).map((value) => names[value]);
+        });
+        return { value: form, text: sentences[form]!.replace(/\{\w+\}/g, "…"), also: choices.join("\n") };
+    };
+    return groups.flatMap((group) => offered(group).map((form) => ({ ...option(form), group: t.groups[group] })));
 };
 
 const When = ({ body, change }: { body: Body; change: (to: Partial<Body>) => void }) => {

@@ -1,5 +1,6 @@
 export const zh = {
-    none: "还没有导入的课程。",
+    none: "你还没有课程。课程会随别人分享的方案一起来。",
+    takeOver: "粘贴分享码",
     about: "课程怎么用",
     aboutText: "对局中，合适的课程会按英雄和对位自动讲给你听。关掉的课程不会讲。",
     general: "所有英雄",
@@ -43,7 +44,8 @@ export const zh = {
     givingWay: "这些会让给更合适的课程：",
 };
 export const en: typeof zh = {
-    none: "No lessons have been imported yet.",
+    none: "You have no lessons yet. They come with plans that others pass on.",
+    takeOver: "Paste a plan's code",
     about: "How lessons work",
     aboutText: "In a match, the lesson that fits your champion and lane is told to you. One that is off isn't.",
     general: "All champions",

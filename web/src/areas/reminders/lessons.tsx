@@ -1,5 +1,6 @@
 import { useState } from "preact/hooks";
 import { ask, Await, Button, OneOf, Page, Picture, Section, State, Switch } from "../../shared/parts";
+import { open } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { championId, championNamed, championOptions } from "./champions";
 import * as texts from "./lesson_texts";
@@ -167,7 +168,7 @@ const OwnLessons = ({ snapshot }: { snapshot: Snapshot }) => {
     if (!books.length)
         return (
             <Section title={t.own}>
-                <State kind="empty" text={t.none} />
+                <State kind="empty" text={t.none} action={{ text: t.takeOver, do: () => open("/reminders/sharing") }} />
             </Section>
         );
     return (

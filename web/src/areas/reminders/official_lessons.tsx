@@ -129,12 +129,14 @@ const Told = ({ matchUp }: { matchUp: MatchUp }) => {
     );
 };
 
-/** Which lessons the player would hear in a match-up. */
+/** Which lessons the player would hear in a match-up, where there are any. */
 export const TryMatchUp = () => {
     const t = useTexts(texts);
+    const { value: known } = useSource(catalog);
     const { roleNames } = useTexts(editorTexts);
     const [matchUp, set] = useState<MatchUp>({ bookId: "", opponent: "", role: "MID" });
     const { bookId, opponent, role } = matchUp;
+    if (!known?.cards.length) return null;
     const pick = (key: "bookId" | "opponent", label: string, other: string) => (
         <OneOf
             button

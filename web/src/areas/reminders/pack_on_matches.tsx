@@ -5,6 +5,8 @@ import { Button, Failed, Notice, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { usePlayers } from "../matches/matches";
+import { history } from "../matches/recordings";
 import { type Density, outcomeOf, type PackTrial, tryPack } from "./pack_trial";
 import * as texts from "./pack_trial_texts";
 import { preferences } from "./preferences";
@@ -25,12 +27,19 @@ export const usePackTrial = (code: string | (() => Promise<string>)) => {
 };
 type Trial = ReturnType<typeof usePackTrial>;
 
+/** Nobody is offered a trial that has no match to go by. */
+const useHasMatches = () => {
+    const { value, failure } = usePlayers(history);
+    return value ? value.matches.length > 0 : failure !== undefined && failure.code !== "history_account_unavailable";
+};
+
 /** Starts the trial, and says on which matches it rests. */
 export const TrialOfPack = ({ trial, refused, busy, density, start }: Trial) => {
     const t = useTexts(texts);
+    const hasMatches = useHasMatches();
     if (busy) return <State kind="loading" text={t.trying} />;
     if (refused) return <Failed failure={refused} again={start} errors={t.errors} />;
-    if (!trial) return <Button do={start}>{t.tryIt}</Button>;
+    if (!trial) return hasMatches ? <Button do={start}>{t.tryIt}</Button> : null;
     const { games, incomplete, missingRecordingCount } = trial;
     if (!games.length)
         return incomplete ? (

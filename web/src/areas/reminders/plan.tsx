@@ -15,6 +15,12 @@ import { useWhen } from "./when";
 
 const nobody = "";
 
+/** "Buy a ward" and "Buy a ward." */
+const sayTheSame = (name: string, text: string) => {
+    const words = (said: string) => said.replace(/[\s.。!！]+$/, "").toLowerCase();
+    return words(name) === words(text);
+};
+
 const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; children?: preact.ComponentChildren }) => {
     const { rule, marks } = props;
     const when = useWhen();
@@ -23,7 +29,7 @@ const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; childr
             <b>
                 {rule.name || withNames(rule.text)} {marks && <i>{marks}</i>}
             </b>
-            {rule.name && rule.text && <span>{withNames(rule.text)}</span>}
+            {rule.name && rule.text && !sayTheSame(rule.name, rule.text) && <span>{withNames(rule.text)}</span>}
             <small>{when(rule)}</small>
         </>
     );
@@ -128,11 +134,12 @@ const Ideas = ({ snapshot, deck, talk }: { snapshot: Snapshot; deck: Deck; talk:
             <ul class="reminders ideas">
                 {inOrder.map((template) => {
                     const isFavourite = favourites.includes(template.id);
+                    const [name, text] = locale === "en-US" ? [template.nameEn, template.textEn] : [template.nameZh, template.textZh];
                     return (
                         <li key={template.id} class="reminder">
                             <div>
-                                <b>{locale === "en-US" ? template.nameEn : template.nameZh}</b>
-                                <small>{locale === "en-US" ? template.textEn : template.textZh}</small>
+                                <b>{name}</b>
+                                {!sayTheSame(name, text) && <small>{text}</small>}
                             </div>
                             <button
                                 type="button"

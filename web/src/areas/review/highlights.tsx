@@ -8,7 +8,7 @@ import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import * as texts from "./highlight_texts";
 import { cancelMontage, changeMontage, hearProgress, lengthsIn, makeMontage, montagePresets, type Progress, useMontage, type Wishes } from "./montages";
-import { type Manifest, type Scene, timeOf, wordsOf } from "./recorded_scenes";
+import { type Manifest, type Scene, timeOf, useSceneWords } from "./recorded_scenes";
 
 const mostScenes = 12;
 
@@ -22,6 +22,7 @@ const Choose = ({ scenes, ...props }: {
     failure?: Failure;
 }) => {
     const t = useTexts(texts);
+    const wordsOf = useSceneWords(props.id);
     const [wishes, setWishes] = useState<Wishes>(
         props.before ?? {
             scenes: scenes.map(({ scene_id: id }) => id).filter((id) => props.recommended.includes(id)).slice(0, mostScenes),

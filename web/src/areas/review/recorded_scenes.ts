@@ -1,5 +1,6 @@
 import { sceneWords, type SceneTold } from "../../shared/scene_words";
-import { sources } from "../../shared/source";
+import { sources, useSource } from "../../shared/source";
+import { matchFacts } from "./facts";
 
 /** A scene that was filmed from the match's replay */
 export interface Clip {
@@ -14,7 +15,7 @@ export interface Scene {
     scene_id: string;
     tag_code?: string;
     fallen?: SceneTold["fallen"];
-    anchor?: Pick<SceneTold, "taken" | "team" | "part">;
+    anchor?: Pick<SceneTold, "taken" | "team" | "part"> & { actor_slot?: string | null; victim_slot?: string | null };
     game_time?: number | null;
     start: number;
     end: number;
@@ -39,7 +40,16 @@ export const playback = sources<string, { accountKey: string; postgameSceneManif
 /** The newest that can be played, unless the scene was recorded while the match was played. */
 export const clipOf = ({ clips = [], video_url: url }: Scene) => clips.findLast(({ fileUrl }) => fileUrl && fileUrl === url);
 
-export const wordsOf = ({ tag_code: tag, fallen, anchor }: Scene) => sceneWords({ ...anchor, tag, fallen });
+/** What a scene of the match is about, with the names that the match's facts have. */
+export const useSceneWords = (id: string) => {
+    const { value } = useSource(matchFacts(id));
+    const match = value?.payload.core.match;
+    return ({ tag_code: tag, fallen, anchor }: Scene) => {
+        const other = anchor?.actor_slot === match?.focus_player_slot ? anchor?.victim_slot : anchor?.actor_slot;
+        const championId = match?.roster.players.find(({ slot }) => slot === other)?.championId;
+        return sceneWords({ ...anchor, tag, fallen, championId });
+    };
+};
 
 export const timeOf = ({ game_time: time, start }: Scene) => time ?? start;
 

@@ -8,7 +8,7 @@ import { useMatchTitle } from "../matches/match_title";
 import ReminderFromScene from "../reminders/from_scene";
 import { deathsOf, goldOf, matchFacts } from "./facts";
 import { Highlights } from "./highlights";
-import { type Asked, clipOf, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf, wordsOf } from "./recorded_scenes";
+import { type Asked, clipOf, coachNotes, type Manifest, playback, type Scene, sceneAt, sentencesIn, timeOf, useSceneWords } from "./recorded_scenes";
 import { SceneFromReplay, WholeReplay } from "./replay";
 import "./review.css";
 import * as texts from "./texts";
@@ -50,19 +50,22 @@ const Course = ({ id, at, open }: { id: string; at?: number; open: (second: numb
     );
 };
 
-const Scenes = (props: { scenes: readonly Scene[]; chosen?: Scene; open: (scene: Scene) => unknown }) => (
-    <List
-        items={props.scenes}
-        selected={props.chosen?.scene_id}
-        row={(scene) => (
-            <span key={scene.scene_id} class="scene-words">
-                <time>{matchTime(timeOf(scene))}</time>
-                {wordsOf(scene)}
-            </span>
-        )}
-        open={props.open}
-    />
-);
+const Scenes = (props: { id: string; scenes: readonly Scene[]; chosen?: Scene; open: (scene: Scene) => unknown }) => {
+    const wordsOf = useSceneWords(props.id);
+    return (
+        <List
+            items={props.scenes}
+            selected={props.chosen?.scene_id}
+            row={(scene) => (
+                <span key={scene.scene_id} class="scene-words">
+                    <time>{matchTime(timeOf(scene))}</time>
+                    {wordsOf(scene)}
+                </span>
+            )}
+            open={props.open}
+        />
+    );
+};
 
 /** The scenes of a match beside the video of the one that the player has chosen. */
 const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string; at?: number }) => {
@@ -82,12 +85,12 @@ const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string;
             <>
                 {recommended.length > 0 && (
                     <Section title={t.best}>
-                        <Scenes scenes={recommended} chosen={scene} open={open} />
+                        <Scenes id={id} scenes={recommended} chosen={scene} open={open} />
                     </Section>
                 )}
                 {others.length > 0 && (
                     <Section title={recommended.length ? t.more : undefined}>
-                        <Scenes scenes={others} chosen={scene} open={open} />
+                        <Scenes id={id} scenes={others} chosen={scene} open={open} />
                     </Section>
                 )}
             </>

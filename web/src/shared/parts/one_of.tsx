@@ -48,6 +48,7 @@ const ListOfOptions = (props: { options: readonly Option[]; value?: string; choo
                     }}
                 />
             )}
+            {!found.length && <small>{t.nothingFound}</small>}
             {found.map(({ value, text, group }, index) => (
                 <>
                     {group && group !== found[index - 1]?.group && <small>{group}</small>}
