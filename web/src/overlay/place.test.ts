@@ -15,12 +15,21 @@ test.each([
     ["at the right edge", { x: 1080, y: 0 }, [1720, 0]],
     ["beside the minimap", { x: 880, y: 620 }, [1420, 980]],
     ["at the left, a little down", { x: 10, y: 72 }, [15, 108]],
-    ["in the middle", { x: 540, y: 310 }, [860, 490]],
-    ["a little beside the middle", { x: 600, y: 310 }, [950, 490]],
+    ["in the middle", { x: 540, y: 310 }, [860, 465]],
+    ["a little beside the middle", { x: 600, y: 310 }, [950, 465]],
 ])("%s, a panel stays there when the game fills the screen", (_, at, [x, y]) => {
     const { left, top } = placeOf({ ...inWindow, ...at }, panel);
     expect([pixels(left, 1280, 720), pixels(top, 1280, 720)]).toEqual([at.x, at.y]);
     expect([pixels(left, 1920, 1080), pixels(top, 1920, 1080)]).toEqual([x, y]);
+});
+
+test.each([
+    ["at the top", 40, 40],
+    ["in the middle", 310, 310],
+    ["at the bottom", 600, 540],
+])("%s, a panel that gets more lines grows away from the edge", (_, y, expected) => {
+    const { top } = placeOf({ ...inWindow, x: 10, y }, { ...panel, offsetHeight: 160 });
+    expect(pixels(top, 1280, 720)).toBe(expected);
 });
 
 test("places of earlier versions are kept as they are, inside the game", () => {

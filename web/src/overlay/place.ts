@@ -3,7 +3,8 @@ import type { PanelVisuals } from "../shared/visuals";
 /**
  * The left and upper edge of a panel that the player has put somewhere, for its present size. Since then the game may have
  * become larger or smaller, and its own controls with it. So the panel keeps its way, in parts of the game's height, from the
- * edge that it was nearest to, or from the middle.
+ * edge that it was nearest to, or from the middle. There its upper edge stays where it is when the panel gets more lines, or
+ * fewer.
  */
 export const placeOf = (put: PanelVisuals, panel: { offsetWidth: number; offsetHeight: number }) => {
     const along = (start: number | null | undefined, size: number, sizeThen = 0, roomThen = 0, room: "100vw" | "100vh") => {
@@ -16,7 +17,8 @@ export const placeOf = (put: PanelVisuals, panel: { offsetWidth: number; offsetH
         const aside = (start - end) / 2;
         const nearest = Math.min(start, end, Math.abs(aside));
         if (nearest === start) return inside(way(start));
-        return inside(nearest === end ? `${room} - ${way(end)} - ${size}px` : `${room} / 2 + ${way(aside)} - ${size / 2}px`);
+        if (nearest === end) return inside(`${room} - ${way(end)} - ${size}px`);
+        return inside(room === "100vh" ? `${room} / 2 + ${way(aside - sizeThen / 2)}` : `${room} / 2 + ${way(aside)} - ${size / 2}px`);
     };
     return {
         left: along(put.x, panel.offsetWidth, put.width, put.viewportWidth, "100vw"),

@@ -7,7 +7,7 @@ import * as texts from "./conflict_texts";
 import { withNames } from "./fill_ins";
 import { plansInForce } from "./plans";
 import { useAttempts } from "./refusals";
-import { change, type Conflict, type ConflictOfTwo, type ConflictWithProgram, type Snapshot } from "./reminder_library";
+import { change, type Conflict, type ConflictOfTwo, type ConflictWithProgram, type Rule, type Snapshot } from "./reminder_library";
 
 const both = "both";
 
@@ -20,10 +20,20 @@ const conflictsAmong = sources<string, { conflicts: Conflict[] }>((deckIds) => (
     event: "tarn:coach-reminder-rules-changed",
 }));
 
+/** What its makers have put into one of the program's plans is meant to be heard beside each other. */
+const isMeant = (conflict: Conflict, rules: readonly Rule[]) => {
+    if (conflict.kind !== "semantic" && conflict.kind !== "similar") return false;
+    const originOf = (id: string) => rules.find((rule) => rule.id === id)?.origin;
+    const origin = originOf(conflict.rule);
+    return !!origin?.startsWith("official:") && origin === originOf(conflict.otherRuleId);
+};
+
 /** What gets into each other's way among the plans that can be heard. */
 export const useConflicts = (snapshot: Snapshot) => {
-    const ids = plansInForce(snapshot).map(({ id }) => id);
-    return useSource(conflictsAmong(JSON.stringify(ids))).value?.conflicts ?? [];
+    const plans = plansInForce(snapshot);
+    const conflicts = useSource(conflictsAmong(JSON.stringify(plans.map(({ id }) => id)))).value?.conflicts ?? [];
+    const rules = plans.flatMap((plan) => plan.rules);
+    return conflicts.filter((conflict) => !isMeant(conflict, rules));
 };
 
 const Choosing = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: Snapshot }) => {

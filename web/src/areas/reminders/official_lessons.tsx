@@ -136,7 +136,7 @@ export const TryMatchUp = () => {
     const { roleNames } = useTexts(editorTexts);
     const [matchUp, set] = useState<MatchUp>({ bookId: "", opponent: "", role: "MID" });
     const { bookId, opponent, role } = matchUp;
-    if (!known?.cards.length) return null;
+    if (!known?.cards.some(({ championBook }) => championBook)) return null;
     const pick = (key: "bookId" | "opponent", label: string, other: string) => (
         <OneOf
             button

@@ -54,6 +54,8 @@ export interface Rule {
     sessionOnly?: boolean;
     /** It says something else in each situation; then the rule itself shows what the first of them is. */
     branches?: Situation[];
+    /** "official:ID@REVISION" for what came with one of the program's plans */
+    origin?: string;
     /** A lesson about a champion; the player's own ones have the origin "imported". */
     championBook?: ChampionBook;
     teachingOrigin?: string;

@@ -42,11 +42,12 @@ export const State = ({ kind, text, action }: { kind: StateKind; text?: string; 
 /** The state that a failure leaves a page in. */
 export const Failed = (props: { failure: Failure; again: () => unknown; errors?: Partial<Record<string, string>> }) => {
     const t = useTexts(texts);
+    // Asking again leads to nothing.
+    if (meaningOf(props.failure.code) === "notOffered") return <State kind="empty" text={wordsFor(props.failure, props.errors)} />;
     const meaning = props.errors?.[props.failure.code] ? "own" : meaningOf(props.failure.code);
     if (meaning === "signedOut")
         return <State kind="signed-out" action={{ text: t.signIn, do: () => open("/settings/account") }} />;
     if (meaning === "clientClosed") return <State kind="client-closed" />;
-    if (meaning === "notOffered") return <State kind="empty" text={wordsFor(props.failure)} />;
     return <State kind="failed" text={wordsFor(props.failure, props.errors)} action={{ text: t.tryAgain, do: props.again }} />;
 };
 
