@@ -208,7 +208,7 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
 TEST_F(LiveQuestions, AreReadByTheProgramWhereNoServiceCan) {
     begin();
     backend.answer(question, Json::object(), 503);
-    EXPECT_EQ(ask("When is dragon?")["answer"]["conclusion"], Json("dragon in 50 seconds"));
+    EXPECT_EQ(ask("When is dragon?")["answer"]["conclusion"], Json("Dragon in 50 seconds"));
     plan(R"({"family": "not_question"})");
     EXPECT_EQ(ask("and baron?")["answer"]["evidence"]["objective"], Json("baron")) << "he goes on from there";
 }

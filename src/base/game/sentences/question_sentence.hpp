@@ -4,7 +4,10 @@
 
 namespace tarnivel::sentences {
 
-const Json& question_table();  // resources/service/questions.json
+// resources/service/questions.json: the words of questions by what they mean, and the plans. The first plan that fits
+// counts. It fits a sentence that "says" all of these things and none that stands under "unless"; with "only", nothing
+// but these and small words. A "bare" one names something and no more, so that it may go on from the question before.
+const Json& question_table();
 
 // "打不打", "好没好" and "刷了没刷" ask whether: what remains is the word itself, and a question mark.
 std::string without_choices(std::string_view text);

@@ -3,9 +3,9 @@
 const zh = {
     again: "请稍后再问一次。",
     questions: {
-        not_question: "这个我说不准。可以问我：龙什么时候刷、打不打得过、推不推线、一套多少伤害、谁没闪。",
-        service_unavailable: "没听懂，服务也没有回应。可以问我：龙什么时候刷、打不打得过、推不推线、谁没闪。",
-        question_invalid: "这个我说不准。可以问我：龙什么时候刷、打不打得过、推不推线、一套多少伤害、谁没闪。",
+        not_question: "这个我说不准。可以问我：龙什么时候刷、谁打得过、打野在哪、推不推线、要不要回家。",
+        service_unavailable: "没听懂，服务也没有回应。可以问我：龙什么时候刷、谁打得过、打野在哪、推不推线、要不要回家。",
+        question_invalid: "这个我说不准。可以问我：龙什么时候刷、谁打得过、打野在哪、推不推线、要不要回家。",
         live_client_unavailable: "现在看不到对局的数据，等一下再问我。",
     } as Partial<Record<string, string>>,
     hears: "正在听…",
@@ -32,9 +32,9 @@ const zh = {
 const en: typeof zh = {
     again: "Ask again in a moment.",
     questions: {
-        not_question: "I can't tell that. Ask me for timers, fights, pushes, combos, Flashes.",
-        service_unavailable: "I didn't get that, and the service doesn't answer. Ask me for timers, fights, pushes, Flashes.",
-        question_invalid: "I can't tell that. Ask me for timers, fights, pushes, combos, Flashes.",
+        not_question: "I can't tell that. Ask me when dragon comes, whom you can beat, where their jungler is, whether to push or go home.",
+        service_unavailable: "I didn't get that, and the service doesn't answer. Ask me when dragon comes, whom you can beat, where their jungler is, whether to push or go home.",
+        question_invalid: "I can't tell that. Ask me when dragon comes, whom you can beat, where their jungler is, whether to push or go home.",
         live_client_unavailable: "I can't see the match right now. Ask me again in a moment.",
     },
     hears: "Listening…",
