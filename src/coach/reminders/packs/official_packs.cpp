@@ -9,8 +9,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-enum class Revision { current, first };
-
 struct Language {
     const char *locale, *key;
 };
@@ -30,23 +28,12 @@ Json in_language(const Json& value, const char* language) {
     return object;
 }
 
-void change(Json& rule, const Json& members) {
-    for (const auto& [key, value] : members.members()) {
-        if (value.is_null())
-            rule.erase(key);
-        else
-            rule.set(key, value);
-    }
-}
-
-Json rules_of(const Json& pack, Revision revision) {
+Json rules_of(const Json& pack) {
     Json rules = Json::array();
     for (const Json& written : pack["rules"].items()) {
-        const std::string place = std::to_string(rules.size());
         Json& rule = rules.push(Json::object({{"op", "and"}, {"delaySec", 0}, {"speak", true}}));
-        change(rule, pack["each"]);
-        change(rule, written);
-        if (revision == Revision::first) change(rule, pack["firstRevision"][place]);
+        for (const Json* members : {&pack["each"], &written})
+            for (const auto& [key, value] : members->members()) rule.set(key, value);
     }
     return rules;
 }
@@ -63,17 +50,14 @@ Json pack_document(const Json& pack, const Json& rules, const Language& language
                          {"rules", in_language(rules, language.key)}});
 }
 
-Json catalogue(Revision revision) {
-    const Json document = json_resource("reminders/official_packs.json");
+Json catalogue(std::string_view file) {
+    const Json document = json_resource(file);
     Json packs = Json::array();
     for (const Json& pack : document["packs"].items()) {
-        if (revision == Revision::first && !pack.contains("firstRevision")) continue;
-        const Json rules = rules_of(pack, revision);
+        const Json rules = rules_of(pack);
         Json locales = Json::object();
         for (const Language& language : languages) locales.set(language.locale, pack_document(pack, rules, language));
-        packs.push(Json::object({{"id", pack["id"]},
-                                 {"revision", revision == Revision::first ? Json(1) : pack["revision"]},
-                                 {"locales", std::move(locales)}}));
+        packs.push(Json::object({{"id", pack["id"]}, {"revision", pack["revision"]}, {"locales", std::move(locales)}}));
     }
     return Json::object({{"schemaVersion", "official_reminder_packs_v1"}, {"packs", std::move(packs)}});
 }
@@ -86,12 +70,12 @@ bool is_rule_for(const Json& rule, const Json& call) {
 }
 
 const Json& official_reminder_packs() {
-    static const Json packs = catalogue(Revision::current);
+    static const Json packs = catalogue("reminders/official_packs.json");
     return packs;
 }
 
-const Json& first_official_reminder_packs() {
-    static const Json packs = catalogue(Revision::first);
+const Json& earlier_official_reminder_packs() {
+    static const Json packs = catalogue("reminders/earlier_packs.json");
     return packs;
 }
 

@@ -9,8 +9,9 @@ namespace tarnivel::coach {
 
 // {schemaVersion, packs: [{id, revision, locales: {"zh-CN": pack, "en-US": pack}}]}
 const Json& official_reminder_packs();
-// The same with the first revision of those packs that have changed since, so that what was installed then is known.
-const Json& first_official_reminder_packs();
+// The same with the revisions before, so that what a player has installed is told from what he has made of it. A pack
+// may stand there several times.
+const Json& earlier_official_reminder_packs();
 
 // An entry of such a catalogue; null when there is none.
 const Json& official_pack(const Json& catalogue, std::string_view id);

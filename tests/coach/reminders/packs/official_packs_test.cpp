@@ -1,5 +1,6 @@
 #include "coach/reminders/packs/official_packs.hpp"
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "coach/reminders/packs/pack_document.hpp"
 #include "coach/reminders/packs/pack_engines.hpp"
 #include "support/parsed.hpp"
@@ -23,7 +24,7 @@ Json structure_of(const Json& pack) {
 }
 
 TEST(OfficialPacks, PassTheCheckOfPacksInBothLanguages) {
-    for (const Json* catalogue : {&official_reminder_packs(), &first_official_reminder_packs()})
+    for (const Json* catalogue : {&official_reminder_packs(), &earlier_official_reminder_packs()})
         for (const Json& pack : (*catalogue)["packs"].items()) {
             const std::string id(pack["id"].as_text().value());
             for (const auto& [locale, document] : pack["locales"].members()) {
@@ -43,14 +44,14 @@ TEST(OfficialPacks, AreTheOnesThatPlayersKnow) {
                              pack["locales"]["en-US"]["rules"].size());
     EXPECT_EQ(packs, R"(jungle-recommended@2 12
 enemy-jungler-watch@2 5
-objective-prep@2 4
+objective-prep@3 4
 enemy-key-items@1 5
 anti-throw@1 1
-official-top-general@1 16
-official-jungle-general@1 21
-official-mid-general@1 16
-official-adc-general@1 15
-official-support-general@1 13
+official-top-general@2 16
+official-jungle-general@2 21
+official-mid-general@2 16
+official-adc-general@2 15
+official-support-general@2 13
 )");
     const Json& support = official_pack(official_reminder_packs(), "official-support-general")["locales"]["en-US"];
     EXPECT_EQ(support["name"], "Support Core");
@@ -58,18 +59,17 @@ official-support-general@1 13
     EXPECT_TRUE(official_pack(official_reminder_packs(), "Anti-throw").is_null());
 }
 
-TEST(OfficialPacks, HaveFirstRevisionsThatDiffer) {
-    const auto rule = [](const Json& catalogue, std::size_t index) -> const Json& {
-        return official_pack(catalogue, "enemy-jungler-watch")["locales"]["en-US"]["rules"][index];
-    };
-    const Json &first = first_official_reminder_packs(), &current = official_reminder_packs();
-    EXPECT_EQ(first["packs"].size(), 3u);
-    EXPECT_EQ(official_pack(first, "enemy-jungler-watch")["revision"], 1);
-    EXPECT_EQ(rule(first, 3)["cooldownSec"], 120);
-    EXPECT_EQ(rule(first, 3)["maxPerGame"], 3);
-    EXPECT_EQ(rule(current, 3)["cooldownSec"], 30);
-    EXPECT_FALSE(rule(current, 3).contains("maxPerGame"));
-    EXPECT_EQ(rule(first, 0), rule(current, 0));
+TEST(OfficialPacks, KnowWhatPlayersHaveInstalledBefore) {
+    std::string packs;
+    for (const Json& pack : earlier_official_reminder_packs()["packs"].items()) {
+        const Json& current = official_pack(official_reminder_packs(), text_of(pack["id"]));
+        packs += fmt::format("{}@{} ", text_of(pack["id"]), *pack["revision"].as_u64());
+        EXPECT_LT(pack["revision"].as_u64(), current["revision"].as_u64()) << packs;
+        EXPECT_NE(pack["locales"], current["locales"]) << packs;
+    }
+    EXPECT_EQ(packs,
+              "jungle-recommended@1 enemy-jungler-watch@1 objective-prep@1 objective-prep@2 official-top-general@1 "
+              "official-jungle-general@1 official-mid-general@1 official-adc-general@1 official-support-general@1 ");
 }
 
 TEST(OfficialPacks, KnowWhatTheJunglersWatchCanSay) {
