@@ -119,6 +119,7 @@ public:
         state_.initialized = true;
         forget_notices();
         state_.player_free = !is_resting(player_) && !is_resting(tick_.snapshot["activePlayer"]);
+        state_.player_dead = tick_.match.me() && tick_.match.me()->dead == true;
 
         std::vector<Json> notices;
         for (const ObjectiveTimer& timer : state_.timers)
@@ -170,11 +171,12 @@ private:
         });
     }
 
-    // Once for each. Who can't use it at its moment hears it as soon as he can, as long as it helps.
+    // Once for each. Who can't use it at its moment hears it as soon as he can, as long as it helps. Who is dead until
+    // then has to hear it now, to know where to go.
     Json announce(const ObjectiveTimer& timer) {
         const auto lead = objective_advisory_lead_secs(timer.objective);
         const double remaining = std::ceil(timer.spawns_at - now_);
-        if (!lead || remaining < least_notice || timer.spawns_at - now_ > *lead || !state_.player_free ||
+        if (!lead || remaining < least_notice || timer.spawns_at - now_ > *lead || !can_be_told(remaining) ||
             !objective_call_applies(state_.role, timer.objective))
             return {};
         std::string window = objective_window_key(timer);
@@ -202,6 +204,12 @@ private:
         return notice;
     }
 
+    bool can_be_told(double remaining) const {
+        if (!state_.player_dead) return state_.player_free;
+        const auto back_in = tick_.match.me()->respawns_in;
+        return back_in && *back_in > 0 && remaining - *back_in < least_notice;
+    }
+
     // Who would have the dragons' soul with this one: "ally", "enemy" or "both"; null for an ordinary one
     Json soul_of(const ObjectiveTimer& timer) const {
         constexpr int one_less = 3;
@@ -222,7 +230,7 @@ private:
 }
 
 std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick) {
-    state.available = state.player_free = false;
+    state.available = state.player_free = state.player_dead = false;
     if (tick.game_key.empty()) return {};
     if (state.game_id != tick.game_key) {
         state = {};
@@ -234,10 +242,10 @@ std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickV
 bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms) {
     constexpr std::uint64_t observation_holds_ms = 3000;
     const auto active = state.active_notices.find(text_of(notice["eventKey"]));
-    return state.available && state.player_free && now_ms <= state.observed_at_ms + observation_holds_ms &&
-           notice["gameId"].as_text() == state.game_id && notice["role"].as_text() == state.role &&
-           active != state.active_notices.end() && json_values_equivalent(active->second, notice) &&
-           notice["expiresAtMs"].as_u64().value_or(0) > now_ms &&
+    return state.available && (state.player_free || state.player_dead) &&
+           now_ms <= state.observed_at_ms + observation_holds_ms && notice["gameId"].as_text() == state.game_id &&
+           notice["role"].as_text() == state.role && active != state.active_notices.end() &&
+           json_values_equivalent(active->second, notice) && notice["expiresAtMs"].as_u64().value_or(0) > now_ms &&
            notice["spawnAtGameTime"].as_f64().value_or(0) > state.last_game_time;
 }
 

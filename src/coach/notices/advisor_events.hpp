@@ -20,6 +20,7 @@ struct AdvisorEventsState {
     bool available = false;                                // false after a tick that couldn't be judged
 
     bool player_free = false;  // neither dead nor at home: he can act on what he hears
+    bool player_dead = false;
     bool initialized = false;  // what happened before the first look is no news
     std::set<std::string, std::less<>> seen_events;
     std::vector<Json> live_events;                            // great kills and fallen outer turrets of late

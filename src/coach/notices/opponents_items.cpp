@@ -8,7 +8,6 @@
 #include "base/game/player_lookup.hpp"
 #include "base/game/roles.hpp"
 #include "coach/context/lane_assignment.hpp"
-#include "coach/facts/item_prices.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
@@ -42,19 +41,6 @@ std::optional<ItemCounts> enemy_item_counts(const Json& player) {
         if (*id != 0) counts[*id] += item_count(item);
     }
     return counts;
-}
-
-bool is_key_item(std::uint64_t id) {
-    constexpr std::uint64_t zhonya = 3157, guardian_angel = 3026, locket = 3190, mikael = 3222, sterak = 3053;
-    return id == zhonya || id == guardian_angel || id == locket || id == mikael || id == sterak;
-}
-
-bool is_finished_item(std::uint64_t id) {
-    constexpr std::int64_t least_gold = 2000;
-    const ItemPrices& catalog = embedded_item_price_catalog();
-    if (!catalog || item_kind(id) != "completed") return false;
-    const auto price = catalog->prices.find(id);
-    return price != catalog->prices.end() && price->second >= least_gold;
 }
 
 std::optional<std::vector<OpponentItems>> opponents_with_items(const TickView& tick) {

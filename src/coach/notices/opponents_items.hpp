@@ -15,9 +15,6 @@ inline constexpr std::uint64_t control_ward = 2055;
 using ItemCounts = std::map<std::uint64_t, std::uint64_t>;        // by the items' ids
 std::optional<ItemCounts> enemy_item_counts(const Json& player);  // none when one of them can't be read
 
-bool is_key_item(std::uint64_t id);       // one that changes every fight, whoever has it
-bool is_finished_item(std::uint64_t id);  // one of the great ones
-
 struct OpponentItems {
     std::string champion;
     std::string_view lane;  // empty when it isn't known

@@ -78,7 +78,9 @@ bool is_exempt_from_busy_wait(const Json& card, std::optional<double> health, st
         if (health && is_great_moment(kind)) return true;
         return dead && (kind == "death_streak" || kind == "death");
     }
-    return health.value_or(0) > 0 && !dead && is_any_of(card, {advisor_notice, equipment_notice, ward_notice});
+    // A monster is announced to the dead only when they have to hear it then.
+    if (dead) return is_any_of(card, {advisor_notice});
+    return health.value_or(0) > 0 && is_any_of(card, {advisor_notice, equipment_notice, ward_notice});
 }
 
 bool should_defer_for_player_state(const CoachVoiceState& state, const Json& card, std::uint64_t priority,

@@ -14,6 +14,7 @@ struct AdvisorEvents : testing::Test {
     Json events = Json::array();
     std::string role = "MID";
     bool is_dead = false;
+    double respawns_in = 0;
 
     void happens(std::string_view name, double time, std::string_view killer = "", Json more = Json::object()) {
         more.set("EventID", events.size());
@@ -27,6 +28,7 @@ struct AdvisorEvents : testing::Test {
         for (int i = 0; i < 10; ++i)
             players.push(Json::object({{"riotId", fmt::format("P{}#1", i)}, {"team", i < 5 ? "ORDER" : "CHAOS"}}));
         players.item(0).set("isDead", is_dead);
+        players.item(0).set("respawnTimer", respawns_in);
         const Json snapshot = Json::object(
             {{"activePlayer", Json::object({{"riotId", "P0#1"}})},
              {"allPlayers", std::move(players)},
@@ -107,6 +109,17 @@ TEST_F(AdvisorEvents, TellALateComerWhatIsStillOfUse) {
     role = "UNKNOWN";
     at(1136);
     EXPECT_FALSE(state.available);
+}
+
+TEST_F(AdvisorEvents, TellTheDeadWhoAreBackTooLate) {
+    is_dead = true;
+    respawns_in = 10;
+    EXPECT_THAT(at(865.5, "1"), IsEmpty()) << "he hears it when he is back";
+    respawns_in = 25;
+    const auto notices = at(865.5, "2");
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(advisor_notice_speech_text(notices[0], true), "Rift Herald will spawn in 30 seconds.");
+    EXPECT_TRUE(advisor_notice_is_current(state, notices[0], now(866)));
 }
 
 TEST_F(AdvisorEvents, SayWhoseSoulADragonWouldBring) {

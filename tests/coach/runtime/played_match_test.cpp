@@ -27,7 +27,7 @@ TEST_F(PlayedMatch, AMonsterIsAnnouncedWithWhatItMeans) {
 }
 
 TEST_F(PlayedMatch, WhatIsFreeIsTold) {
-    EXPECT_THAT(spoken("comeback", 2, 1310, 1330), Contains("Baron is up and only 3 enemies are alive. Take it."));
+    EXPECT_THAT(spoken("comeback", 2, 1310, 1336), Contains("Dragon is up and only 2 enemies are alive. Take it."));
 }
 
 TEST_F(PlayedMatch, TheirJunglerIsSeenBeforeHeStrikes) {

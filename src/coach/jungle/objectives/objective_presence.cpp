@@ -16,7 +16,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double near_radius = 2200;
+constexpr double near_radius = 2200, distant_from = 7000;
 constexpr double enough_health = 0.55;
 
 std::optional<bool> known(Answer answer) {
@@ -76,22 +76,33 @@ private:
         presence.enemy_aced = presence.roster_complete && dead == team_size;
     }
 
-    std::optional<bool> is_near(const RosterPlayer& player, std::string_view side) const {
+    // How far he is from the pit, at least and at most
+    struct Reach {
+        double least = 0, most = 0;
+        bool is_near() const { return most <= near_radius; }
+    };
+    std::optional<Reach> reach_of(const RosterPlayer& player, std::string_view side) const {
         const Json* icon = only_icon_of(player, positions_);
         if (!icon || (*icon)["team"].as_text() != side) return {};
         const auto at = evidence::official_roster_binding(*icon, view_.visual_evidence);
-        return at ? std::optional(distance(*at, pit_) + estimated_position_radius(*icon) <= near_radius) : std::nullopt;
+        if (!at) return {};
+        const double away = distance(*at, pit_), radius = estimated_position_radius(*icon);
+        return Reach{away - radius, away + radius};
     }
 
     void add_enemy(ObjectivePresence& presence, const RosterPlayer& player) const {
         if (player.record["isDead"].as_bool() == true) return;
-        const auto near = is_near(player, "enemy");
-        if (near == false) return;
-        (near ? presence.nearby_enemies : presence.unlocated_enemies).push_back(champion_key_from_json(player.record));
+        const auto reach = reach_of(player, "enemy");
+        if (reach && !reach->is_near()) {
+            presence.distant_enemies += reach->least >= distant_from;
+            return;
+        }
+        (reach ? presence.nearby_enemies : presence.unlocated_enemies).push_back(champion_key_from_json(player.record));
     }
 
     void add_ally(ObjectivePresence& presence, const RosterPlayer& player) const {
-        const auto near = is_near(player, "ally");
+        const auto reach = reach_of(player, "ally");
+        const auto near = reach ? std::optional(reach->is_near()) : std::nullopt;
         const bool is_me = is_self(player);
         if (is_me) presence.self_near = near;
         if (near == true && player.lives() && (is_me ? presence.self_ready : readiness(player.record)) == true)

@@ -7,6 +7,7 @@ namespace tarnivel::coach {
 struct ObjectivePresence {
     std::vector<std::string> ready_allies;  // champions; the player counts
     std::vector<std::string> nearby_enemies, unlocated_enemies;
+    int distant_enemies = 0;           // too far away to come in time
     std::vector<std::string> missing;  // codes for what isn't known or isn't so
     bool enemy_aced = false, roster_complete = false;
     std::optional<bool> self_near, self_ready;

@@ -1,6 +1,7 @@
 #include "coach/jungle/objectives/resource_decision.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "coach/facts/objective_timers.hpp"
 #include "coach/facts/power_windows.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/objectives/fight_checks.hpp"
@@ -75,7 +76,14 @@ private:
         result_.enemies_alive = living.enemy;
         is_ahead_ = living.own > living.enemy;
         is_even_ = living.own >= living.enemy;
-        result_.outnumbered_by_two = living.enemy >= living.own + 2;
+        result_.outnumbered_by_two = living.enemy - result_.presence.distant_enemies >= living.own + 2;
+    }
+
+    // Nobody is sent away from the dragon that gives one of the teams its soul: leaving it costs more than most fights.
+    bool decides_soul() const {
+        constexpr int one_less = 3;
+        const auto taken = objective_timers(view_.snapshot, view_.active_player, view_.game_time);
+        return std::max(taken.own_dragons, taken.enemy_dragons) == one_less;
     }
 
     void read_jungler() {
@@ -163,7 +171,8 @@ private:
         if (result_.not_spawned) return ObjectiveVerdict::verify;
         const bool is_pressed =
             result_.enemy_jungler_on_objective_side && !entry_supported_ && !(has_power() && is_even_);
-        if (result_.outnumbered_by_two || is_lane_risk() || is_pressed || baron.is_risk) return ObjectiveVerdict::risk;
+        const bool is_risk = result_.outnumbered_by_two || is_lane_risk() || is_pressed || baron.is_risk;
+        if (is_risk && !brings_soul_) return ObjectiveVerdict::risk;
         if (!result_.presence.is_clear()) return ObjectiveVerdict::verify;
         if (baron.is_ready && (may_approach() || has_opening)) return ObjectiveVerdict::commit;
         return lanes_verified_ ? ObjectiveVerdict::skip : ObjectiveVerdict::verify;
@@ -183,6 +192,7 @@ private:
     bool is_ahead_ = false, is_even_ = false;  // by the living
     bool jungler_known_ = false, jungler_dead_ = false;
     std::string_view relation_;
+    const bool brings_soul_ = view_.key.starts_with("dragon") && decides_soul();
 };
 
 }

@@ -13,6 +13,7 @@
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -124,11 +125,22 @@ std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionConte
     return inventory;
 }
 
+// A cheap part changes nothing in the lane, and a finished item is announced by the program itself.
+bool is_worth_telling(const TeachingMemory::Item& item, const ConditionContext& context) {
+    constexpr std::int64_t least_price = 700;
+    const auto silent = context.reading("disabledSystemReminders").items();
+    const auto id = static_cast<std::uint64_t>(item.id);
+    const bool is_announced =
+        (is_key_item(id) || is_finished_item(id)) && std::ranges::find(silent, Json("opponents")) == silent.end();
+    return item.price >= least_price && !is_announced;
+}
+
 // The dearest of what he has more of than before
 std::optional<TeachingMemory::Item> newest_item(const TeachingMemory::Inventory& before,
-                                                const TeachingMemory::Inventory& now) {
+                                                const TeachingMemory::Inventory& now, const ConditionContext& context) {
     std::optional<TeachingMemory::Item> found;
     for (const auto& [id, item] : now.items) {
+        if (!is_worth_telling(item, context)) continue;
         const auto old = before.items.find(id);
         const bool is_new = old == before.items.end() || item.count > old->second.count;
         if (is_new && (!found || item.price >= found->price)) found = item;
@@ -144,7 +156,7 @@ Json opponent_has_new_item(TeachingMemory& memory, const ConditionContext& conte
                          now >= memory.opponent->seen_at && now - memory.opponent->seen_at <= longest_gap;
     if (!follows) memory.new_item.reset();
     if (follows)
-        if (auto item = newest_item(*memory.opponent, *inventory)) {
+        if (auto item = newest_item(*memory.opponent, *inventory, context)) {
             memory.new_item = std::move(item);
             memory.new_item_at = now;
         }

@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
 
@@ -71,6 +72,19 @@ std::string_view item_kind(std::uint64_t id) {
 }
 
 const Json& item_catalogue_version() { return document()["version"]; }
+
+bool is_key_item(std::uint64_t id) {
+    constexpr std::uint64_t zhonya = 3157, guardian_angel = 3026, locket = 3190, mikael = 3222, sterak = 3053;
+    return id == zhonya || id == guardian_angel || id == locket || id == mikael || id == sterak;
+}
+
+bool is_finished_item(std::uint64_t id) {
+    constexpr std::int64_t least_gold = 2000;
+    const ItemPrices& catalog = embedded_item_price_catalog();
+    if (!catalog || item_kind(id) != "completed") return false;
+    const auto price = catalog->prices.find(id);
+    return price != catalog->prices.end() && price->second >= least_gold;
+}
 
 bool is_item_category(std::string_view name) { return category_of(name); }
 

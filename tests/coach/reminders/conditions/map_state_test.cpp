@@ -135,7 +135,11 @@ TEST_F(MapState, PointsOutWhatJustHappened) {
     const char *items = R"({"kind":"opp_new_items"})", *home = R"({"kind":"self_left_home"})";
     pass_at(600, "opp_new_items");
     EXPECT_EQ(truth(items), Truth::no);
+    match.player(7).set("items", parsed(R"([{"itemID": 1, "price": 300, "count": 1, "consumable": false}])"));
+    pass_at(603, "opp_new_items");
+    EXPECT_EQ(truth(items), Truth::no) << "a cheap part";
     match.player(7).set("items", parsed(R"([{"itemID": 1, "price": 300, "count": 1, "consumable": false},
+        {"itemID": 3157, "price": 3250, "count": 1, "consumable": false, "displayName": "announced anyway"},
         {"itemID": 2, "price": 900, "count": 1, "consumable": false, "displayName": "Dirk"}])"));
     pass_at(605, "opp_new_items");
     EXPECT_EQ(answer(items).facts.to_text(), R"({"itemId":2,"itemName":"Dirk","oppNewItems":true})");

@@ -47,9 +47,9 @@ enemy-jungler-watch@2 5
 objective-prep@3 4
 enemy-key-items@1 5
 anti-throw@1 1
-official-top-general@2 16
+official-top-general@2 17
 official-jungle-general@2 21
-official-mid-general@2 16
+official-mid-general@2 17
 official-adc-general@2 15
 official-support-general@2 13
 )");
