@@ -382,6 +382,15 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"被女警一套秒了", "none"},
         {"谁杀的我", "none"},
         {"这个装备有什么用", "none"},
+        {"对面还剩几座塔", "none"},
+        {"帽子有什么用", "none"},
+        {"对面谁最弱", "none"},
+        {"现在能跟诺手打架吗", "fight_assessment p5"},
+        {"下一件做什么好", "next_item"},
+        {"这里会不会有人", "gank_risk"},
+        {"他打球厉害吗", "none"},
+        {"没闪了没闪了", "none"},
+        {"要不要带伞", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

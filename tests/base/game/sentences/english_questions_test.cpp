@@ -382,6 +382,16 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"what runes should i take", "none"},
         {"who should i target in fights", "none"},
         {"whos winning lane", "none"},
+        {"how many turrets left", "none"},
+        {"what does rabadons do", "none"},
+        {"who is the weakest on their team", "none"},
+        {"should i recall now or later", "push_wave recall"},
+        {"where tf is their jungler", "whereabouts p6"},
+        {"can i win a fight vs lee sin", "fight_assessment p6"},
+        {"enemy took herald do we take drake", "objective_fight dragon"},
+        {"is my burst enough to kill", "combat_budget p7"},
+        {"what should i eat", "none"},
+        {"did you back up the files", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
