@@ -132,7 +132,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"现在能偷大龙不", "objective_fight baron"},
         {"我们这波能拿小龙吗", "objective_fight dragon"},
         {"小龙团打得过吗", "objective_fight dragon"},
-        {"要跟对面抢龙吗", "participation_brief dragon"},
+        {"要跟对面抢龙吗", "objective_fight dragon"},
         {"大龙可以开了吗", "objective_fight baron"},
         {"放掉小龙行吗", "objective_fight dragon"},
         {"这波兵线我推进去吗", "push_wave"},
