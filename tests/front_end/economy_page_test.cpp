@@ -21,13 +21,15 @@ TEST_F(EconomyPage, ShowsWhatTheCoachTellsOfEachLane) {
     const Json found =
         look({.label = "overlay-economy", .page = "tarn-overlay://localhost/economy-overlay.html", .size = {360, 306}},
              R"(
+        document.documentElement.style.background = "transparent";  // as the program makes all overlays
         while (!find(".economy")) {
             await tarnivel.invoke("tell");
             await new Promise((soon) => setTimeout(soon, 20));
         }
-        finish(text(".economy").trim().split(/\s+/).join(" "));
+        const ground = getComputedStyle(find(".economy")).backgroundColor;
+        finish([text(".economy").trim().split(/\s+/).join(" "), ground]);
     )");
-    EXPECT_EQ(found.to_text(), R"("3,000 Gold in items – – A 3,000 Mid – –")");
+    EXPECT_EQ(found.to_text(), R"x(["3,000 Gold in items – – A 3,000 Mid – –","rgb(18, 22, 28)"])x");
 }
 
 }

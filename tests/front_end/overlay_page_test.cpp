@@ -78,6 +78,23 @@ TEST_F(OverlayPage, LosesOnlyThePanelThatIsBroken) {
     EXPECT_TRUE(text_of(std::as_const(reports)[0]["message"]).starts_with("TypeError")) << reports.to_text();
 }
 
+TEST_F(OverlayPage, LeavesTheLeftEdgeToTheScoreboard) {
+    const Json seen =
+        look({.label = "overlay-main", .page = "index.html?overlay=true&type=console", .size = {1280, 720}},
+             std::string(telling) + R"(
+        const overlays = (desiredOverlays, done) =>
+            tell("tarn:overlay-runtime-snapshot", [{ presentation: "live_minimal", desiredOverlays }], done);
+        const hasLight = () => shown("[data-surface=status-light]");
+
+        await overlays(["overlay-main"], () => find(".left-edge"));
+        await tell("tarn:reminder-light-update",
+            [{ sourceKey: "ward", color: "go", label: "Ward now", expiresAtMs: Date.now() + 600000 }], hasLight);
+        await overlays(["overlay-main", "overlay-economy"], () => !hasLight());
+        await overlays(["overlay-main"], hasLight);
+        finish("there again");)");
+    EXPECT_EQ(seen, "there again") << seen.to_text();
+}
+
 TEST_F(OverlayPage, HandsOverHowAReminderLooksAndSounds) {
     longest_run = 120s;  // each sound is coded, which takes its time on a busy machine
     const Json done =

@@ -11,8 +11,11 @@ const makeRoom = (edge: HTMLElement) => {
     for (const panel of fromTop.slice(1)) if (panel.getBoundingClientRect().bottom > lowest * innerHeight) panel.style.display = "none";
 };
 
-/** Has room for seven lines: what comes lower waits until those above are shorter. */
-export const LeftEdge = ({ children }: { children: ComponentChildren }) => {
+/**
+ * Has room for seven lines: what comes lower waits until those above are shorter. Beside the game's scoreboard, both teams'
+ * gold stands here, and the panels yield to it.
+ */
+export const LeftEdge = ({ yields, children }: { yields: boolean; children: ComponentChildren }) => {
     const edge = useRef<HTMLDivElement>(null);
     useLayoutEffect(() => {
         const fit = () => makeRoom(edge.current!);
@@ -26,7 +29,7 @@ export const LeftEdge = ({ children }: { children: ComponentChildren }) => {
         };
     }, []);
     return (
-        <div class="left-edge" ref={edge}>
+        <div class={yields ? "left-edge yields" : "left-edge"} ref={edge}>
             {children}
         </div>
     );

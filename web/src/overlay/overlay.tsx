@@ -54,16 +54,18 @@ const drafts: Partial<Record<string, "draft" | "mayhem draft">> = { draft_bp: "d
 const useScene = () => {
     const [presentation, setPresentation] = useState<string>();
     const [detached, setDetached] = useState<readonly string[]>([]);
+    const [hasScoreboard, setHasScoreboard] = useState(false);
     const [inFront, setInFront] = useState(true);
-    useEvent<{ presentation?: string; detachedDraftPanels?: string[] }>("tarn:overlay-runtime-snapshot", (snapshot) => {
+    useEvent<{ presentation?: string; detachedDraftPanels?: string[]; desiredOverlays?: string[] }>("tarn:overlay-runtime-snapshot", (snapshot) => {
         if (!scenes[snapshot.presentation ?? ""]) mendParts();
         setPresentation(snapshot.presentation);
         setDetached(snapshot.detachedDraftPanels ?? []);
+        setHasScoreboard(snapshot.desiredOverlays?.includes("overlay-economy") ?? false);
     });
     useEvent<{ foreground?: boolean }>("tarn:coach-voice-health-state", ({ foreground }) => setInFront(foreground !== false));
     const writes = useWriting();
     const inMatch = ((inFront || writes) && scenes[presentation ?? ""]) || null;
-    return { scene: drafts[presentation ?? ""] ?? inMatch, detached };
+    return { scene: drafts[presentation ?? ""] ?? inMatch, detached, hasScoreboard };
 };
 
 /** Until the player unfolds the overlay, only lights and times are left of it. */
@@ -111,7 +113,7 @@ const Lights = ({ status, lights }: { status: ReturnType<typeof useStatus>; ligh
 
 export const Overlay = ({ first }: { first: Locale }) => {
     const locale = useLocale(first);
-    const { scene, detached } = useScene();
+    const { scene, detached, hasScoreboard } = useScene();
     const draft = useDraftNews();
     const heroes = useHeroes();
     const { text, answer, panel, decision, reminder, reader } = useGuidance();
@@ -152,7 +154,7 @@ export const Overlay = ({ first }: { first: Locale }) => {
     return (
         <Folded.Provider value={folded}>
             {talk}
-            <LeftEdge>
+            <LeftEdge yields={hasScoreboard}>
                 <Part name="lights">
                     <Lights status={status} lights={lights} />
                 </Part>

@@ -106,7 +106,7 @@ export const keepReporting = () => {
         childList: true,
         subtree: true,
         characterData: true,
-        attributeFilter: ["style"], // a panel's scale and place
+        attributeFilter: ["style", "class"], // a panel's scale and place, and whether its edge is taken
     });
     setInterval(() => report(visible), renewedEachMs);
     native.listen("tarn:overlay-passive-pointer", pass).catch(reportError);

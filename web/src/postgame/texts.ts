@@ -8,7 +8,7 @@ export const zh = {
     score: "战绩",
     measures: { minions: "补刀", gold: "经济", damage: "伤害" },
     scenes: "最值得看",
-    reminder: (times: number) => `响得最多的提醒（${times} 次）`,
+    reminder: (times: number) => (times === 1 ? "响过的提醒" : `响得最多的提醒（${times} 次）`),
     signIn: "登录",
     close: "关闭",
     useful: "有用",

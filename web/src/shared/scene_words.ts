@@ -24,9 +24,9 @@ export const sceneWords = ({ tag, fallen, taken, team, part, championId }: Scene
     const kind = tag ?? "event";
     const champion = championName(championId);
     if (kind === "teamfight" && fallen) return t.fight(fallen.enemy, fallen.ally);
+    if (["kill", "event"].includes(kind) && part === "helper") return t.tags.assist!;
     if (kind === "kill" && champion) return t.killed(champion);
     if (kind === "death" && champion) return t.killedBy(champion);
-    if (kind === "event" && part === "helper") return t.tags.assist!;
     if (taken && team && aboutWhatFell.includes(kind)) return takenWords(taken, part === "actor" ? "you" : team === "ALLY" ? "ours" : "theirs");
     return t.tags[kind] ?? t.tags.event!;
 };

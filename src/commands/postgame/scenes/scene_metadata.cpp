@@ -58,7 +58,8 @@ const Json& closest_anchor(const SceneContext& context, double time, std::string
         const bool died = has_slot(event["victim_slot"], context.focus_slot);
         const bool killed = is_kill_by(event, context.focus_slot);
         if (kind == "death") return died;
-        if (kind == "kill") return killed;
+        // Of a recording, also one that he only helped with
+        if (kind == "kill") return is_champion_kill(event) && !died && takes_part(event, context.focus_slot);
         return died || killed || is_allied_shutdown_death(event) || is_event(event, monster_kill);
     };
     static const Json none;

@@ -13,11 +13,11 @@ namespace {
 
 Json coach_note(const Json& record) {
     Json note = Json::object();
-    for (const char* key :
-         {"note_id",        "game_time", "game_time_sec",  "phase",         "category", "title",
-          "summary",        "advice",    "reason",         "reasons",       "trigger",  "delivery_status",
-          "display_status", "outcome",   "followup",       "evidence_refs", "task_id",  "text",
-          "message",        "situation", "recommendation", "action",        "delivery", "follow_up"})
+    for (const char* key : {"note_id",        "game_time",       "game_time_sec",  "phase",     "category",
+                            "title",          "summary",         "advice",         "reason",    "reasons",
+                            "trigger",        "delivery_status", "display_status", "outcome",   "followup",
+                            "evidence_refs",  "task_id",         "text",           "message",   "situation",
+                            "recommendation", "action",          "delivery",       "follow_up", "displayed"})
         if (const Json* value = record.find(key)) note.set(key, *value);
     note.set("claim_policy", "reminder_is_not_seen_or_followed");
     return note;

@@ -1,7 +1,7 @@
 import { championNamed } from "../../shared/champion_keys";
 import { itemName } from "../../shared/items";
 import type { Tone } from "../../shared/parts";
-import { statusWords } from "../../shared/status_words";
+import { statusWords, toldWords } from "../../shared/status_words";
 import { takenWords } from "../../shared/taken";
 import type { zh } from "./minute_texts";
 import type { KnownMinute, MatchState, PlayerState, Taken } from "./minutes";
@@ -108,7 +108,7 @@ const ofCoach = ({ decisions, notes }: KnownMinute, t: typeof zh, nameOf: Remind
     });
     const said = notes.flatMap(({ game_time_ms, data }): Line[] => {
         const text = data.text || data.message;
-        return text ? [{ at: game_time_ms / 1000, text: t.quoted(text), by: "coach" }] : [];
+        return text && data.displayed !== false ? [{ at: game_time_ms / 1000, text: t.quoted(toldWords(text)), by: "coach" }] : [];
     });
     return [...lines, ...said];
 };

@@ -68,7 +68,7 @@ test("the coach's words stand once, a reminder by its name, and what he kept to 
         item(68, { event_kind: "reminder_fired", value: { ruleId: "x", logicalRuleId: "r1" } }),
         item(69, { event_kind: "reminder_fired", value: { ruleId: "gone" } }),
     ];
-    expect(said({ decisions, notes: [item(64, { text: "Back off" })] })).toEqual([
+    expect(said({ decisions, notes: [item(64, { text: "Back off" }), item(65, { text: "Not now", displayed: false })] })).toEqual([
         "63 coach: Careful",
         "64 coach: “Back off”",
         "65 coach: You completed a task",

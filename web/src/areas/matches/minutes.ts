@@ -102,6 +102,8 @@ export interface Decision {
 export interface Note {
     text?: string;
     message?: string;
+    /** The coach thought so, and kept it to himself. */
+    displayed?: false;
 }
 
 // Of more than can be told at once, each half is asked for by itself.

@@ -1,4 +1,5 @@
 import { sceneWords, type SceneTold } from "../../shared/scene_words";
+import { toldWords } from "../../shared/status_words";
 import { sources, useSource } from "../../shared/source";
 import { matchFacts } from "./facts";
 
@@ -81,6 +82,7 @@ export const coachNotes = (about: Asked) => asked(JSON.stringify(about));
 
 export const sentencesIn = ({ evidence = [] }: Notes) =>
     evidence.flatMap(({ game_time_ms: time, data = {} }) => {
+        if (data.displayed === false) return []; // he thought so, and kept it to himself
         const text = [data.message, data.text, data.advice, data.summary].find((each) => typeof each === "string" && each);
-        return text ? [{ time: time / 1000, text: text as string }] : [];
+        return text ? [{ time: time / 1000, text: toldWords(text as string) }] : [];
     });
