@@ -6,6 +6,7 @@ import { deliver, type Line } from "../shared/lines";
 import { voiceControl } from "../shared/speaker";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
+import type { Answer, OpenReply } from "./open_reminder";
 import { showPanel, useFit } from "./panel_window";
 import { type Heard, type Runtime, tell } from "./runtime";
 import * as texts from "./texts";
@@ -13,9 +14,10 @@ import { troubleIn } from "./trouble";
 
 /** "tarn:companion-command-result": what has come of the player's words. */
 interface Result {
-    result: { heardText?: string; message?: string } | null;
-    pendingPreview: { previewId: string; expiresAtMs: number } | null;
+    result: { kind?: string; heardText?: string; message?: string; previewId?: string; clarificationId?: string } | null;
+    pendingPreview: OpenReply | null;
 }
+const idOf = ({ previewId, clarificationId }: { previewId?: string; clarificationId?: string }) => previewId ?? clarificationId;
 
 /** "tarn:companion-input-focus-request" */
 interface FocusRequest {
@@ -75,7 +77,7 @@ export const Chat = () => {
     const [line, write] = useState("");
     const [busy, setBusy] = useState(false);
     const [said, setSaid] = useState<Said>();
-    const [preview, setPreview] = useState<Result["pendingPreview"]>(null);
+    const [open, setOpen] = useState<Result["pendingPreview"]>(null);
     const [{ hearing, trouble }, setHeard] = useState<Heard>({ hearing: null });
     const [key, setKey] = useState("");
     useEvent<string>("tarn:companion-talk-key", setKey);
@@ -83,21 +85,25 @@ export const Chat = () => {
     useFit(fit);
 
     const show = ({ result, pendingPreview }: Result) => {
-        setPreview(pendingPreview && withSteadyEnd(pendingPreview));
+        // Beside what he has said since, the buttons of an older question would seem to belong to that.
+        const isLatest = pendingPreview && idOf(pendingPreview) === idOf(result ?? {});
+        setOpen(isLatest ? withSteadyEnd(pendingPreview) : null);
         setHeard({ hearing: null });
-        if (result?.message) setSaid((now) => ({ own: result.heardText ?? now?.own, text: result.message }));
+        // What has been understood says more than that it should be checked.
+        const text = result?.kind === "preview" || pendingPreview?.missing ? undefined : result?.message;
+        if (result?.message) setSaid((now) => ({ own: result.heardText ?? now?.own, text }));
     };
     useEvent<Result>("tarn:companion-command-result", show);
     useEvent<Heard>("tarn:companion-heard", (now) =>
         setHeard((before) => (now.hearing || now.trouble ? now : { ...before, hearing: null })),
     );
     useLayoutEffect(() => void voiceControl<Result | null>("command_state", {}).then((state) => state && show(state), reportError), []);
-    useEnd(preview?.expiresAtMs, () => setPreview(null));
+    useEnd(open?.expiresAtMs, () => setOpen(null));
 
     // He begins anew whenever he opens it, unless he owes an answer.
     const forget = useRef(() => {});
     forget.current = () => {
-        if (!preview) setSaid(undefined);
+        if (!open) setSaid(undefined);
         setHeard({ hearing: null });
     };
     useLayoutEffect(() => {
@@ -115,7 +121,7 @@ export const Chat = () => {
         const text = line.trim();
         if (!text || busy) return;
         write("");
-        setPreview(null);
+        setOpen(null);
         setHeard({ hearing: null });
         setSaid({ own: text });
         void attempt(async () => {
@@ -124,20 +130,20 @@ export const Chat = () => {
             setSaid({ own: text, text: t.noMatch }); // it may well be what he says during a match
         });
     };
-    const decide = (accept: boolean) => {
-        const { previewId } = preview!;
-        setPreview(null);
-        void attempt(() => voiceControl("reminders_confirm", { previewId, accept }));
+    const answer: Answer = (op, keys) => {
+        setOpen(null);
+        void attempt(() => voiceControl(op, keys));
     };
     const isCoachsTurn = trouble === "game_voice_active" && key !== "";
-    const shown = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : said && { ...said, asks: preview !== null };
+    const shown = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : said;
     return (
         <ChatBox
             line={line}
             said={shown}
             talkKey={key}
             close={() => void showPanel("input_panel", false).catch(reportError)}
-            {...{ write, send, decide, hearing, busy, fades }}
+            open={open && !trouble ? open : undefined}
+            {...{ write, send, answer, hearing, busy, fades }}
         />
     );
 };

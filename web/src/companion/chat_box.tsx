@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { Button } from "../shared/parts/button";
 import type { Hearing } from "../shared/talk";
 import { useTexts } from "../shared/texts";
+import { type Answer, OpenReminder, type OpenReply } from "./open_reminder";
 import * as texts from "./texts";
 import { type Group, openSettings } from "./trouble";
 
@@ -11,8 +11,6 @@ export interface Said {
     /** What the player has said, as it was understood. */
     own?: string;
     text?: string;
-    /** It waits for a yes or no. */
-    asks?: boolean;
     /** Where he can do something about it. */
     settings?: Group;
 }
@@ -68,8 +66,10 @@ export const ChatBox = (props: {
     write: (line: string) => void;
     send: () => void;
     close: () => void;
-    decide: (yes: boolean) => void;
+    answer: Answer;
     said?: Said;
+    /** A reminder that waits for his answer. */
+    open?: OpenReply;
     hearing?: Hearing;
     busy?: boolean;
     /** With which he speaks during a match; empty when he has none. */
@@ -77,23 +77,16 @@ export const ChatBox = (props: {
     fades?: boolean;
 }) => {
     const t = useTexts(texts);
-    const { said, hearing } = props;
+    const { said, open, hearing } = props;
     const text = hearing ? t[hearing] : said?.text;
     return (
         <section class={props.fades ? "panel chat fades" : "panel chat"}>
-            {(text || said?.own) && (
+            {(text || said?.own || open) && (
                 <div class="answer" role="status">
                     {said?.own && !hearing && <p class="own">{said.own}</p>}
                     {text && <p class="scrolls">{text}</p>}
                     {said?.settings && !hearing && <SettingsLink group={said.settings} />}
-                    {said?.asks && !hearing && (
-                        <div class="decision">
-                            <Button do={() => props.decide(false)}>{t.no}</Button>
-                            <Button main do={() => props.decide(true)}>
-                                {t.yes}
-                            </Button>
-                        </div>
-                    )}
+                    {open && !hearing && <OpenReminder reply={open} answer={props.answer} />}
                 </div>
             )}
             <Line text={props.line} write={props.write} send={props.send} close={props.close} busy={props.busy ?? false} />

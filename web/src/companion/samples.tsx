@@ -6,6 +6,7 @@ import { ChatBox } from "./chat_box";
 import { Figure, type Posture, type Temper } from "./figure";
 import { Menu } from "./menu";
 import { Notice } from "./notice";
+import type { OpenReply } from "./open_reminder";
 import { Pet } from "./pet";
 import { Reply } from "./reply";
 import { ReplyCard } from "./reply_card";
@@ -62,8 +63,18 @@ const Sheet = ({ of, size }: { of: Posture[]; size: "small" | "large" | "half" }
 );
 
 const nothing = () => {};
+const ward: OpenReply = {
+    handled: true,
+    expiresAtMs: Date.now() + 60_000,
+    previewId: "p-1",
+    clarificationId: "p-1",
+    preview: {
+        action: "create",
+        rule: { id: "r-1", enabled: true, text: "Ward", op: "and", cooldownSec: 30, conditions: [{ kind: "interval", value: 180 }] },
+    },
+};
 const chat = (props: Partial<Parameters<typeof ChatBox>[0]>, height = 212): Samples[string] => ({
-    show: () => <ChatBox line="" write={nothing} send={nothing} close={nothing} decide={nothing} talkKey="V" {...props} />,
+    show: () => <ChatBox line="" write={nothing} send={nothing} close={nothing} answer={nothing} talkKey="V" {...props} />,
     style: "companion",
     size: [288, height],
 });
@@ -94,8 +105,8 @@ const windows: Samples = {
         },
         events: {
             "tarn:companion-command-result": {
-                result: { heardText: "Remind me to ward", message: "Every 3 minutes: place a ward. Shall I?" },
-                pendingPreview: { previewId: "p-1", expiresAtMs: Date.now() + 60_000 },
+                result: { kind: "preview", previewId: "p-1", heardText: "Ward every 3 min", message: "Check the conditions." },
+                pendingPreview: ward,
             },
         },
         after: () => find(".decision"),
@@ -146,7 +157,27 @@ export default {
     "chat, listening": chat({ hearing: "hears" }),
     "chat, no command": chat({ said: { own: "hello there", text: 'That isn\'t an in-game command. Try "enemy mid no Flash".' } }),
     "chat, no microphone": chat({ said: { text: "No microphone found.", settings: "voice-input" } }),
-    "chat, asks": chat({ said: { own: "Remind me to ward", text: "Every 3 minutes: place a ward. Shall I?", asks: true } }),
+    "chat, asks": chat({ said: { own: "Ward every 3 min" }, open: ward }),
+    "chat, asks whose": chat({
+        said: { own: "劫死了提醒我抱团", text: "你说的是我方的，还是敌方的？" },
+        open: {
+            ...ward,
+            preview: undefined,
+            choices: [
+                { id: "0", label: "敌方" },
+                { id: "1", label: "我方" },
+            ],
+        },
+    }),
+    "chat, asks how long": chat({
+        said: { own: "remind me to ward when their jungler is gone" },
+        open: {
+            ...ward,
+            preview: undefined,
+            pendingRule: { ...ward.preview!.rule, conditions: [{ kind: "enemy_jungler_unseen", seconds: 15 }] },
+            missing: [{ conditionIndex: 0, field: "seconds", unit: "秒", min: 15, max: 300, suggestions: [60, 90, 120] }],
+        },
+    }),
     "chat, long answer": chat({ said: { own: "打野在哪", text: "对面打野两分钟前在上路露面，现在多半在自己的下半区刷野。".repeat(8) } }),
     "reply, long": reply("先把线推进塔下再回城，这样对面要么丢兵，要么丢血。".repeat(16)),
     "notice, signed out": blocked("terminal"),

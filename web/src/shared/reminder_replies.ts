@@ -41,7 +41,8 @@ export interface ReminderReply<Rule = object> {
     };
     /** With "clarify", where an answer is waited for. */
     clarificationId?: string;
-    choices?: { id: string; label: string }[];
+    /** Those that say when the reminder comes have it as a `condition`, too: the label is in Chinese. */
+    choices?: { id: string; label: string; condition?: object }[];
     missing?: MissingNumber[];
     pendingRule?: Rule;
 

@@ -163,7 +163,8 @@ bool add_condition(Conditions& conditions, std::span<const Word> words, Manner m
         Fit fit(form, words, manner.strictness);
         if (!fit.succeeds() || (best && fit.cost() >= least_cost)) continue;
         best = &form;
-        phrase = (fit.is_unsure() ? "也许：" : "") + fit.phrase();
+        const bool asks = fit.is_unsure() && !form.entry.contains("open");  // he is asked for a number anyway
+        phrase = (asks ? "也许：" : "") + fit.phrase();
         least_cost = fit.cost();
     }
     if (!best) return false;

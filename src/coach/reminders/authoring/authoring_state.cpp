@@ -1,6 +1,7 @@
 #include "coach/reminders/authoring/authoring_state.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/rules/rule_definition.hpp"
 
 namespace tarnivel::coach {
@@ -19,8 +20,13 @@ bool changes_nothing(const PendingDialogue& dialogue, const Json& rule) {
 
 Json question_reply(const PendingDialogue& dialogue, const Clarification& question) {
     Json choices = Json::array();
-    for (const ClarifyChoice& choice : question.choices)
-        choices.push(Json::object({{"id", std::to_string(choices.size())}, {"label", choice.label}}));
+    for (const ClarifyChoice& choice : question.choices) {
+        Json shown = Json::object({{"id", std::to_string(choices.size())}, {"label", choice.label}});
+        // Pages say it in the player's language.
+        if (choice.label == choice.reply)
+            if (auto condition = parse_condition_phrase(choice.reply)) shown.set("condition", *std::move(condition));
+        choices.push(std::move(shown));
+    }
     Json reply = authoring_reply("clarify", question.message);
     reply.set("clarificationId", dialogue.id);
     reply.set("cloudEligible", dialogue.draft.action == "create");

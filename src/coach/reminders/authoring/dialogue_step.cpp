@@ -142,7 +142,9 @@ private:
         }
         if (turn_.in_game || request["voiceAuthoring"].as_bool() == true)
             return Json::object({{"handled", false}, {"reminderClarification", true}});
-        const bool is_creating = state_.dialogue && state_.dialogue->draft.action == "create";
+        // "When is dragon?" is no answer, whatever is open.
+        const bool is_creating =
+            state_.dialogue && state_.dialogue->draft.action == "create" && (is_answer_ || !is_question_text(text_));
         const bool is_for_service = is_creating || (!is_answer_ && creates());
         return is_for_service ? std::optional(parse_needed_reply()) : std::nullopt;
     }

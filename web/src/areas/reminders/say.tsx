@@ -9,7 +9,7 @@ import { currentLocale, useTexts } from "../../shared/texts";
 import { NumberWord } from "./condition";
 import * as conditionTexts from "./condition_texts";
 import { Fields } from "./editor";
-import type { Rule } from "./reminder_library";
+import type { Condition, Rule } from "./reminder_library";
 import type { ReminderTalk, Reply } from "./reminder_talk";
 import { withNames } from "./fill_ins";
 import * as texts from "./say_texts";
@@ -125,15 +125,16 @@ const Numbers = ({ talk, missing, rule }: { talk: ReminderTalk; missing: Missing
 
 const Question = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
     const t = useTexts(texts);
+    const when = useWhen();
     const [text, write] = useState("");
     if (reply.missing?.length) return <Numbers key={reply.clarificationId} talk={talk} missing={reply.missing} rule={reply.pendingRule!} />;
     const answer = () => text.trim() && talk.answer({ text });
     return (
         <menu>
             {reply.choices?.length ? (
-                reply.choices.map(({ id, label }) => (
+                reply.choices.map(({ id, label, condition }) => (
                     <Button key={id} disabled={talk.busy} do={() => talk.answer({ choiceId: id })}>
-                        {label}
+                        {condition ? when({ conditions: [condition as Condition], op: "and" }) : label}
                     </Button>
                 ))
             ) : (

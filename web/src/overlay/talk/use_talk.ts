@@ -19,7 +19,7 @@ const languageOf = (locale: Locale) => (locale === "en-US" ? "en" : "zh");
 
 /** "tarn:companion-command-result" */
 interface Answer {
-    result: { message?: string } | null;
+    result: { message?: string; previewId?: string; clarificationId?: string } | null;
 }
 
 const questionsFor = (reader: Reader) =>
@@ -77,7 +77,9 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     }, [byItself, isInMatch]);
     useEvent<{ message: string }>("tarn:voice-room-notice", ({ message }) => reader.answer(message, usualMs));
     useEvent<Answer>("tarn:companion-command-result", ({ result }) => {
-        if (result?.message) reader.answer(result.message, usualMs);
+        // What waits for his answer is asked where he has written.
+        const isAsked = result?.previewId ?? result?.clarificationId;
+        if (result?.message && !isAsked) reader.answer(result.message, usualMs);
     });
     useEvent<QuestionAnswer>("tarn:live-question-answer", (answer) => void questions.answer(answer).catch(reportError));
     useEvent<{ text: string; inputEndedAtMs: number }>("tarn:live-question-text", ({ text, inputEndedAtMs }) => {
