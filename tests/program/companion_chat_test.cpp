@@ -75,7 +75,7 @@ TEST_F(CompanionChat, HeWritesAboveTheGameAndThenPlaysOn) {
     tap(enter);
     program.wait_until("companion-input", R"(document.querySelector("[role=status]")?.textContent.includes(
         'That isn\'t an in-game command. Try "enemy mid no Flash".'))");
-    EXPECT_TRUE(eventually([&] { return display.colour_at(1700, 1000) != game_blue; }));
+    EXPECT_TRUE(eventually([&] { return display.colour_at(1700, 590) != game_blue; }));
 
     tap(escape);
     EXPECT_TRUE(eventually([&] { return !place_of("Tarnivel Chat") && has_keyboard(window); }));

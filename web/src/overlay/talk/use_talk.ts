@@ -19,8 +19,10 @@ const languageOf = (locale: Locale) => (locale === "en-US" ? "en" : "zh");
 
 /** "tarn:companion-command-result" */
 interface Answer {
-    result: { message?: string; previewId?: string; clarificationId?: string } | null;
+    result: { kind?: string; message?: string; previewId?: string; clarificationId?: string } | null;
 }
+
+const isBeingRead = ({ kind }: { kind?: string }) => kind === "parse_needed" || kind === "parse_ticket";
 
 const questionsFor = (reader: Reader) =>
     new Questions({
@@ -77,9 +79,9 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     }, [byItself, isInMatch]);
     useEvent<{ message: string }>("tarn:voice-room-notice", ({ message }) => reader.answer(message, usualMs));
     useEvent<Answer>("tarn:companion-command-result", ({ result }) => {
-        // What waits for his answer is asked where he has written.
+        // What waits for his answer is asked where he has written, and that he is being understood he sees elsewhere.
         const isAsked = result?.previewId ?? result?.clarificationId;
-        if (result?.message && !isAsked) reader.answer(result.message, usualMs);
+        if (result?.message && !isAsked && !isBeingRead(result)) reader.answer(result.message, usualMs);
     });
     useEvent<QuestionAnswer>("tarn:live-question-answer", (answer) => void questions.answer(answer).catch(reportError));
     useEvent<{ text: string; inputEndedAtMs: number }>("tarn:live-question-text", ({ text, inputEndedAtMs }) => {
