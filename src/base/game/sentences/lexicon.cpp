@@ -38,6 +38,12 @@ void Lexicon::add(std::string_view word, const Meaning& meaning) {
     entry->meanings.push_back(meaning);
 }
 
+bool Lexicon::has(std::string_view word) const {
+    const std::vector<Piece> pieces = split_pieces(word);
+    const Entry* entry = longest(pieces);
+    return entry && entry->keys.size() == pieces.size();
+}
+
 const Lexicon::Entry* Lexicon::longest(std::span<const Piece> pieces) const {
     if (pieces.empty()) return nullptr;
     const auto entries = by_first_key_.find(pieces.front().key);

@@ -20,6 +20,8 @@ public:
     void add(const Json& table);
     void add(std::string_view word, const Meaning& meaning);
 
+    bool has(std::string_view word) const;
+
     struct Entry {
         std::vector<std::string> keys;
         std::vector<std::string> written;  // "minute" and "minutes" have the same keys

@@ -112,6 +112,9 @@ std::vector<Word> join_people(std::vector<Word> words) {
         } else if (!name_of(word).empty() && at + 1 < words.size() && words[at + 1].text == "队友") {
             name_person(word, my);
             word.text = {word.text.data(), words[++at].text.end()};
+        } else if (one_of(word.text, {"my", "My", "我的"})) {
+            word.meanings = {{"self", ""}};  // "my gold"
+            name_person(word, {});
         } else {
             name_person(word, {});
         }

@@ -47,8 +47,9 @@ std::string_view said_in(Part part) {
 // When, and what to do then, in either order
 struct Halves {
     Part when, action;
-    int signs = 0;            // how plainly the one is set off from the other
-    bool is_set_off = false;  // "remind me" stands between them
+    int signs = 0;              // how plainly the one is set off from the other
+    bool is_set_apart = false;  // by a mark or a word between them
+    bool is_set_off = false;    // by "remind me" or "when", after which anything may follow
 };
 
 bool begins_condition(Part part) {
@@ -95,7 +96,13 @@ bool is_action(const Halves& halves) {
     const Part said = trimmed(halves.action, {"stop"}, {"stop", "polite"}), action = action_part(said);
     if (action.empty() || std::ranges::all_of(action, [](const Word& word) { return word.as("question"); }))
         return false;
-    if (means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"})) return false;
+    if (means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
+        action.back().text == "in")
+        return false;
+    const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
+    const Part when = condition_part(halves.when);
+    const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
+    if (has_clause && !is_plain) return false;
     const bool is_told = said.size() > 1 && said.front().text == "to";
     if (is_told || action.front().as("do")) return true;
     const bool goes_on = means_any(action.front(), {"when", "every", "before", "and", "or"});
@@ -117,7 +124,8 @@ std::optional<Reading> read_halves(const Halves& halves) {
     }
     auto conditions = read_with_names(when, action);
     if (!conditions) conditions = read_before(when, action);
-    if (!conditions && halves.is_set_off) conditions = read_with_names(when, action, Strictness::lenient);
+    if (!conditions && (halves.is_set_off || halves.is_set_apart))
+        conditions = read_with_names(when, action, Strictness::lenient);
     if (!conditions || (conditions->needs_action && !halves.is_set_off && !action.front().as("do"))) return {};
     return reading_of(*std::move(conditions), action);
 }
@@ -147,7 +155,11 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
         const bool has_amount = std::ranges::any_of(when, [](const Word& word) {
             return means_any(word, {"level", "gold", "percent"});
         });
-        consider({when, action, (begins_condition(when) || has_amount) + means_any(action.front(), {"then", "stop"})});
+        const bool is_set_apart = means_any(action.front(), {"then", "stop"});
+        consider({.when = when,
+                  .action = action,
+                  .signs = (begins_condition(when) || has_amount) + is_set_apart,
+                  .is_set_apart = is_set_apart});
     }
     for (std::size_t begin = 1; begin < words.size(); ++begin) {
         const Part when = words.subspan(begin);
@@ -208,9 +220,15 @@ std::optional<Reading> read_sentence(Part words) {
             while (end < words.size() && means_any(words[end], {"ask", "told"})) ++end;
             if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
         }
-    if (words.size() < 2 || std::ranges::any_of(words, [](const Word& word) { return word.as("question"); })) return {};
+    const auto rules_out = [](const Word& word) {
+        return word.as("question") || word.text.contains("提醒") || ascii_lower(word.text).contains("remind");
+    };
+    if (words.size() < 2 || std::ranges::any_of(words, rules_out)) return {};
     auto reading = split_plain(words, 1);
-    return reading && reading->is_command && reading->conditions.refusal.empty() ? std::move(reading) : std::nullopt;
+    // Nobody repeats something every so often for others.
+    const auto repeats = [&] { return text_of(reading->conditions.phrases[0]).starts_with("每隔"); };
+    return reading && (reading->is_command || repeats()) && reading->conditions.refusal.empty() ? std::move(reading)
+                                                                                                : std::nullopt;
 }
 
 // How often and how long, which is said beside the reminder itself

@@ -140,7 +140,11 @@ private:
         if (is_article && !(unit && one_of(unit->value, {"level", "kills"}))) return {};
         if (amount->value == 0.5) return measure("percent", 50, amount->pieces);
         if (unit && unit->value == "tenths") return measure("percent", amount->value * 10, end);
-        if (unit) return measure(unit->value, amount->value, end);
+        if (unit) {
+            Measure counted = measure(unit->value, amount->value, end);
+            add_large_gold(counted, amount->value);
+            return counted;
+        }
         if (is_bare_one) return {};
         Measure bare = measure("number", amount->value, amount->pieces);
         // What it counts goes without saying.
@@ -149,7 +153,16 @@ private:
             bare.meanings.push_back({"match_minute", fmt::format("{:.0f}", amount->value * minute)});
         if (amount->value < 100) bare.meanings.push_back({"share", bare.meanings[0].value});
         if (amount->value >= least_gold) bare.meanings.push_back({"gold", bare.meanings[0].value});
+        add_large_gold(bare, amount->value);
         return bare;
+    }
+
+    // No single player is that far ahead of his opponent.
+    static void add_large_gold(Measure& measure, double value) {
+        constexpr double least = 3000;
+        const auto gold = std::ranges::find(measure.meanings, "gold", &Meaning::group);
+        if (gold != measure.meanings.end() && value >= least)
+            measure.meanings.push_back({"team_gold", measure.meanings[0].value});
     }
 
     // "1/3", "四分之三"
@@ -224,6 +237,19 @@ void Vocabulary::add_items() {
     const Json items = json_resource("reminders/item_catalogue.json");
     for (const auto& [id, item] : items["items"].members())
         for (const char* name : {"name", "nameEn"}) lexicon_.add(text_of(item[name]), {"item", id});
+
+    // "Sunfire" and "日炎", where one item alone begins so and the word means nothing else
+    std::map<std::string, std::vector<std::string>> by_beginning;
+    for (const auto& [id, item] : items["items"].members()) {
+        if (text_of(item["kind"]) != "completed") continue;
+        const std::string_view english = text_of(item["nameEn"]), chinese = text_of(item["name"]);
+        constexpr std::size_t shortest = 6;
+        const std::string_view word = english.substr(0, english.find(' '));
+        if (word.size() >= shortest) by_beginning[std::string(word)].push_back(id);
+        if (count_characters(chinese) > 2) by_beginning[std::string(first_characters(chinese, 2))].push_back(id);
+    }
+    for (const auto& [word, ids] : by_beginning)
+        if (ids.size() == 1 && !lexicon_.has(word)) lexicon_.add(word, {"item", ids.front()});
 }
 
 std::vector<Word> Vocabulary::read(std::string_view text) const { return Reader(lexicon_, text).words(); }

@@ -284,6 +284,7 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"level", "6"},
                                                                      {"small", "6"},
                                                                      {"gold", "1300"},
+                                                                     {"team_gold", "5000"},
                                                                      {"cs", "20"},
                                                                      {"number", "3"},
                                                                      {"kills", "3"},
