@@ -103,6 +103,16 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.answer(R"({"choiceId": "2"})"), "preview");
     EXPECT_TRUE(conditions().contains(R"("position":"MID")")) << conditions();
 
+    EXPECT_EQ(player.read("at 14 remind me to swap lanes", away), "clarify") << "minutes or levels?";
+    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_TRUE(conditions().contains(R"("value":840)")) << conditions();
+
+    EXPECT_EQ(player.read("我做到第一件神器的时候提醒我打团", away), "clarify") << "one word isn't known";
+    const Json meant = std::as_const(player.last)["choices"][0];
+    EXPECT_EQ(meant["condition"]["category"], Json("first_legendary")) << player.last.to_text();
+    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_EQ(player.kind(R"({"text": "when is dragon"})"), "none") << "a question is no answer";
+
     EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "clarify");
     EXPECT_TRUE(player.message().contains("开局")) << player.message();
     EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
