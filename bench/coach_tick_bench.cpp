@@ -109,12 +109,9 @@ void judge_again(benchmark::State& state, int player_index, MatchRole role, Judg
     const LcuCycleResult cycle = run_lcu_cycle(bridge, read_live_match(snapshot));
     const TickView tick{cycle.match, cycle.context, role, 600, 1'000'000, "7"};
     const StatusConditions conditions{.in_game = true, .status_lights = true, .requests_are_ready = true};
-    const StatusInputs inputs{.champion_key = "me",
-                              .active_player = player,
-                              .lane_assignments = build_live_champion_state(snapshot, cycle.context, player),
+    const StatusInputs inputs{.lane_assignments = build_live_champion_state(cycle.match),
                               .visual_evidence = busy_frame(snapshot, icon_count)};
-    if (!see_status_scene({tick, inputs.active_player, inputs.visual_evidence, no_record, ""}))
-        state.SkipWithError("the player isn't seen");
+    if (!see_status_scene({tick, inputs.visual_evidence, no_record, ""})) state.SkipWithError("the player isn't seen");
     for (auto _ : state) benchmark::DoNotOptimize(judge_status(live, tick, conditions, inputs));
 }
 
@@ -141,14 +138,16 @@ void dragon_judgement(benchmark::State& state) {
 
 void match_events(benchmark::State& state) {
     const Json snapshot = late_match();
-    for (auto _ : state) benchmark::DoNotOptimize(normalize_domain_events(snapshot, snapshot["allPlayers"][0]));
+    const LiveMatch match = read_live_match(snapshot);
+    for (auto _ : state) benchmark::DoNotOptimize(normalize_domain_events(match));
 }
 
 // In a tick in which nothing new has happened
 void known_match_events(benchmark::State& state) {
     const Json snapshot = late_match();
+    const LiveMatch match = read_live_match(snapshot);
     DomainEventReader reader;
-    for (auto _ : state) benchmark::DoNotOptimize(reader.read(snapshot, snapshot["allPlayers"][0]));
+    for (auto _ : state) benchmark::DoNotOptimize(reader.read(match));
 }
 
 // A plan for the player at the top, whose tasks are measured by events, by creeps and by deaths

@@ -96,7 +96,7 @@ void reminder_pass(benchmark::State& state) {
     }
     const Json rules = full_library();
     const bridge::BridgeState bridge;
-    const LcuCycleResult cycle = run_lcu_cycle(bridge, read_live_match(snapshot));
+    LcuCycleResult cycle = run_lcu_cycle(bridge, read_live_match(snapshot));
 
     Json receipt = minimap(snapshot), readings = map_readings();
     ReminderEngineState reminders;
@@ -105,6 +105,7 @@ void reminder_pass(benchmark::State& state) {
     std::size_t fired = 0;
     for (auto _ : state) {
         snapshot.member("gameData").set("gameTime", game_time += 1);
+        cycle.match.game_time = game_time;
         const Json cycles = Json::object(
             {{"gameId", "7"},
              {"available", true},
@@ -114,7 +115,7 @@ void reminder_pass(benchmark::State& state) {
         receipt.set("observedAtMs", now_ms);
         readings.set("minimapFrameTime", game_time);
         readings.member("battlefield").set("gameTime", game_time);
-        fired += evaluate_reminder_rules(reminders, {.snapshot = snapshot,
+        fired += evaluate_reminder_rules(reminders, {.match = cycle.match,
                                                      .evidence = cycle.context,
                                                      .objective_cycles = cycles,
                                                      .rules = rules,

@@ -4,7 +4,6 @@
 #include <map>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 
 namespace tarnivel {
@@ -18,7 +17,7 @@ const Json& lineup_table() {
 
 }
 
-const Json& champion_lineup_facts(const Json& player) {
+const Json& champion_lineup_facts(const LivePlayer& player) {
     static const Json none;
     static const auto champions = [] {
         std::map<std::string, const Json*, std::less<>> found;
@@ -27,7 +26,7 @@ const Json& champion_lineup_facts(const Json& player) {
                 found.emplace(std::move(known), &facts);
         return found;
     }();
-    const auto found = champions.find(player_champion_key(player));
+    const auto found = champions.find(player.champion);
     return found == champions.end() ? none : *found->second;
 }
 
@@ -46,17 +45,11 @@ std::optional<bool> champion_trait(std::string_view champion_key, std::string_vi
     return std::ranges::find(traits, Json(trait)) != traits.end();
 }
 
-std::optional<int> champion_phase_strength(const Json& player, std::optional<std::string_view> role, int phase) {
+std::optional<int> champion_phase_strength(const LivePlayer& player, int phase) {
     const Json& facts = champion_lineup_facts(player);
-    const Json& in_role = facts["phasesByRole"][role.value_or("")];
+    const Json& in_role = facts["phasesByRole"][match_role_label(player.role)];
     const auto strength = (in_role.is_array() ? in_role : facts["phases"])[phase].as_i64();
     return strength ? std::optional(static_cast<int>(*strength)) : std::nullopt;
-}
-
-std::optional<int> champion_phase_strength(const Json& player, int phase) {
-    auto role = normalize_role(text_of(player["position"]));
-    if (!role) role = normalize_role(text_of(player["role"]));
-    return champion_phase_strength(player, role, phase);
 }
 
 std::optional<int> game_phase_index(double game_time) {

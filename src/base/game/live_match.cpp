@@ -36,6 +36,12 @@ std::optional<bool> LivePlayer::has_spell(SummonerSpell spell) const {
 std::optional<double> OwnState::health_share() const { return share_of(health, max_health); }
 std::optional<double> OwnState::resource_share() const { return share_of(resource, max_resource); }
 
+double OwnState::steady_speed() const {
+    constexpr double usual = 325, slowest = 100, fastest = 1500;
+    constexpr double lasting = 450;  // who is faster won't be for long
+    return move_speed >= slowest && move_speed <= fastest ? std::min(*move_speed, lasting) : usual;
+}
+
 bool OwnState::has_rune(std::uint64_t id) const {
     return rune_ids && std::ranges::find(*rune_ids, id) != rune_ids->end();
 }

@@ -30,12 +30,14 @@ struct LiveItem {
     std::optional<std::uint64_t> slot;  // from 0, as keys use it
     std::optional<double> price;        // by the tag that the game puts on it, of one
     std::optional<bool> is_consumable;  // used up, as a potion
+    std::string_view name;              // as the game writes it for the player
 };
 
 struct LivePlayer {
     std::size_t place = 0;  // among all players
     Team team = Team::unknown;
     MatchRole role = MatchRole::unknown;  // also by the user's corrections and the draft: see take_lanes()
+    bool is_role_drafted = false;         // by the draft alone: he may have swapped since
 
     // In the form in which champions are compared ("monkeyking"); empty when he isn't known. What is read off the
     // screen may have the name that players see instead ("wukong"), so is_champion() takes both.
@@ -87,6 +89,7 @@ struct OwnState {
 
     std::optional<double> health_share() const;    // from 0 to 1
     std::optional<double> resource_share() const;  // the same; nothing for who has no resource
+    double steady_speed() const;                   // that he can count on: map units a second
 };
 
 struct LiveEvent {
@@ -105,6 +108,7 @@ struct LiveEvent {
         multikill,
         ace,
         game_end,
+        minions_spawning,  // the first wave
     };
     Kind kind = Kind::other;
     double time = 0;                  // game seconds
@@ -149,10 +153,10 @@ struct LiveMatch {
     }
     std::optional<bool> own_dead() const { return me() ? me()->dead : std::nullopt; }
     std::string_view own_champion() const { return me() ? std::string_view(me()->champion) : std::string_view(); }
-    const LivePlayer* lane_opponent() const {
-        return in_role(other_team(own_team), me() ? me()->role : MatchRole::unknown);
-    }
+    const LivePlayer* lane_opponent() const { return enemy_in(me() ? me()->role : MatchRole::unknown); }
     const LivePlayer* in_role(Team team, MatchRole role) const;
+    const LivePlayer* ally_in(MatchRole role) const { return in_role(own_team, role); }
+    const LivePlayer* enemy_in(MatchRole role) const { return in_role(other_team(own_team), role); }
     const LivePlayer* jungler(Team team) const;  // who has Smite, else whose role it is
     const LivePlayer* player(std::string_view champion) const;
     const LivePlayer* player(Team team, std::string_view champion) const;

@@ -42,7 +42,8 @@ std::optional<LiveItem> read_item(const Json& item) {
                     .count = *how_many,
                     .slot = item["slot"].as_u64(),
                     .price = amount(item["price"]),
-                    .is_consumable = item["consumable"].as_bool()};
+                    .is_consumable = item["consumable"].as_bool(),
+                    .name = text_of(item["displayName"])};
 }
 
 std::optional<std::vector<LiveItem>> read_items(const Json& items) {
@@ -188,6 +189,7 @@ constexpr EventName event_names[] = {
     {"Multikill", Kind::multikill},
     {"Ace", Kind::ace},
     {"GameEnd", Kind::game_end},
+    {"MinionsSpawning", Kind::minions_spawning},
     {"TurretKill", Kind::turret_killed},
     {"InhibitorKill", Kind::inhibitor_killed},
     {"RiftHeraldKill", Kind::herald_killed},
@@ -211,7 +213,8 @@ public:
         if (!name || !time) return {};
         LiveEvent event{.kind = kind_named(*name), .time = *time, .id = record["EventID"].as_u64(), .record = &record};
         if (event.kind == Kind::other) return event;
-        event.killer_name = text_of(record["KillerName"]);
+        if (const Json* killer = first_member(record, {"KillerName", "Recipient"}))
+            event.killer_name = text_of(*killer);
         event.killer = place_of(event.killer_name);
         for (const Json& assister : record["Assisters"].items())
             if (const auto place = place_of(text_of(assister)); place && *place < event.assisters.size())

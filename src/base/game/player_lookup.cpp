@@ -3,7 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
-#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 
@@ -62,6 +61,34 @@ const Json* entry_with_same_names(const Json& player, std::span<const Json> entr
     return found;
 }
 
+bool differ(const std::optional<std::uint64_t>& a, const std::optional<std::uint64_t>& b) { return a && b && *a != *b; }
+
+const Json& runes_of(const Json& player) {
+    const Json* runes = first_member(player, {"fullRunes", "runes"});
+    return runes ? *runes : player["runes"];
+}
+
+// Whether a candidate plays this champion, in this team if one is given, and nothing else about it speaks against being
+// the reference player.
+bool player_matches_target(const Json& reference, std::string_view champion, std::string_view team,
+                           const Json& candidate) {
+    const auto reference_name = riot_id_parts(reference), candidate_name = riot_id_parts(candidate);
+    if (reference_name && candidate_name && !text_eq_ignore_case(*reference_name, *candidate_name)) return false;
+
+    std::string_view played = champion_name_of_player(candidate);
+    if (played.empty()) played = first_nonempty_text(candidate, {"championName", "championKey"});
+    if (!text_eq_ignore_case(played, champion)) return false;
+    if (!team.empty() && !ascii_equal(candidate["team"].as_text().value_or(""), team)) return false;
+
+    const PlayerRuneIds a = player_rune_summary(runes_of(reference)), b = player_rune_summary(runes_of(candidate));
+    if (differ(a.keystone, b.keystone) || differ(a.primary_tree, b.primary_tree) ||
+        differ(a.secondary_tree, b.secondary_tree))
+        return false;
+    const std::int64_t reference_level = reference["level"].as_i64().value_or(0);
+    const std::int64_t level = candidate["level"].as_i64().value_or(0);
+    return reference_level <= 0 || level <= 0 || reference_level == level;
+}
+
 const Json* entry_with_same_champion(const Json& player, std::span<const Json> entries, const Json& context) {
     const std::string_view own = side_of(player["team"]), known = side_of(context["mapSide"]);
     if (!own.empty() && !known.empty() && own != known) return nullptr;
@@ -77,34 +104,6 @@ const Json* entry_with_same_champion(const Json& player, std::span<const Json> e
     return found;
 }
 
-bool differ(const std::optional<std::uint64_t>& a, const std::optional<std::uint64_t>& b) { return a && b && *a != *b; }
-
-const Json& runes_of(const Json& player) {
-    const Json* runes = first_member(player, {"fullRunes", "runes"});
-    return runes ? *runes : player["runes"];
-}
-
-}
-
-const Json* find_team_player_by_role(const Json& snapshot, const Json& reference, OfTeam team, std::string_view role) {
-    const std::string_view own = text_of(reference["team"]);
-    if (own.empty()) return nullptr;
-    const auto players = snapshot_all_players(snapshot);
-    const auto found = std::ranges::find_if(players, [&](const Json& player) {
-        return (text_of(player["team"]) == own) == (team == OfTeam::same) &&
-               normalize_role(text_of(player["position"])) == role;
-    });
-    return found == players.end() ? nullptr : &*found;
-}
-
-bool has_player_name(const Json& player, std::string_view name) {
-    if (name.empty()) return false;
-    return std::ranges::any_of(std::array{"summonerName", "riotId", "riotIdGameName"},
-                               [&](const char* key) { return to_lower(player[key].as_text().value_or("")) == name; });
-}
-
-bool shares_player_name(const Json& player, std::span<const std::string> names) {
-    return std::ranges::any_of(names, [&](const std::string& name) { return has_player_name(player, name); });
 }
 
 bool text_eq_ignore_case(std::string_view a, std::string_view b) {
@@ -142,25 +141,6 @@ PlayerRuneIds player_rune_summary(const Json& runes) {
         return value.value_or(0) > 0 ? value : std::nullopt;
     };
     return {id("keystone"), id("primaryRuneTree"), id("secondaryRuneTree")};
-}
-
-bool player_matches_target(const Json& reference, std::string_view champion, std::string_view team,
-                           const Json& candidate) {
-    const auto reference_name = riot_id_parts(reference), candidate_name = riot_id_parts(candidate);
-    if (reference_name && candidate_name && !text_eq_ignore_case(*reference_name, *candidate_name)) return false;
-
-    std::string_view played = champion_name_of_player(candidate);
-    if (played.empty()) played = first_nonempty_text(candidate, {"championName", "championKey"});
-    if (!text_eq_ignore_case(played, champion)) return false;
-    if (!team.empty() && !ascii_equal(candidate["team"].as_text().value_or(""), team)) return false;
-
-    const PlayerRuneIds a = player_rune_summary(runes_of(reference)), b = player_rune_summary(runes_of(candidate));
-    if (differ(a.keystone, b.keystone) || differ(a.primary_tree, b.primary_tree) ||
-        differ(a.secondary_tree, b.secondary_tree))
-        return false;
-    const std::int64_t reference_level = reference["level"].as_i64().value_or(0);
-    const std::int64_t level = candidate["level"].as_i64().value_or(0);
-    return reference_level <= 0 || level <= 0 || reference_level == level;
 }
 
 const Json* find_player_entry(const Json& player, std::span<const Json> entries, const Json& context) {

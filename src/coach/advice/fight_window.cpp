@@ -1,6 +1,6 @@
 #include "coach/advice/fight_window.hpp"
+#include <algorithm>
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/facts/live_roster_context.hpp"
 
@@ -28,20 +28,29 @@ std::optional<DueMonster> monster_near(MapPoint at, double game_time, const Live
     return kills.grubs.count >= all_grubs ? std::nullopt : std::optional(DueMonster{"voidgrubs", 480});
 }
 
+// In the last eight seconds
+std::size_t recent_kills_among(const std::set<std::size_t>& players, const LiveMatch& match) {
+    constexpr double recent = 8;
+    const auto is_among = [&](std::optional<std::size_t> place) { return place && players.contains(*place); };
+    return static_cast<std::size_t>(std::ranges::count_if(match.events, [&](const LiveEvent& event) {
+        return event.kind == LiveEvent::Kind::champion_kill && *match.game_time >= event.time &&
+               *match.game_time - event.time <= recent && is_among(event.killer) && is_among(event.victim);
+    }));
 }
 
-std::optional<TeamfightEpisode> detect_objective_fight_window(const Json& snapshot, const Json& player,
+}
+
+std::optional<TeamfightEpisode> detect_objective_fight_window(const LiveMatch& match,
                                                               const std::optional<LocalPresence>& presence) {
     constexpr std::size_t enough_players = 3, kills_of_a_fight = 2;
     constexpr double soon = 90;
-    const auto game_time = snapshot_game_time(snapshot);
-    if (!presence || !game_time || player["isDead"].as_bool() == true) return {};
-    const auto monster = monster_near(presence->at, *game_time, build_live_roster_context(snapshot, player));
+    const auto game_time = match.game_time;
+    if (!presence || !game_time || (match.me() && match.me()->dead == true)) return {};
+    const auto monster = monster_near(presence->at, *game_time, build_live_roster_context(match));
     if (!monster || monster->appears_at - *game_time > soon) return {};
     if (presence->near_allies.size() < enough_players || presence->near_enemies.size() < enough_players) return {};
 
-    const std::size_t kills =
-        recent_local_kill_keys(snapshot_events(snapshot), *game_time, presence->near_player_names).size();
+    const std::size_t kills = recent_kills_among(presence->near_players, match);
     return TeamfightEpisode{.trigger_type = kills >= kills_of_a_fight          ? "fight_started"
                                             : *game_time < monster->appears_at ? "prefight_objective"
                                                                                : "multi_member_convergence",

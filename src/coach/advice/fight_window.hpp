@@ -10,7 +10,7 @@
 namespace tarnivel::coach {
 
 // As this moment shows it, still without an id. None where the monster isn't due soon, or too few are near the player.
-std::optional<TeamfightEpisode> detect_objective_fight_window(const Json& snapshot, const Json& player,
+std::optional<TeamfightEpisode> detect_objective_fight_window(const LiveMatch& match,
                                                               const std::optional<LocalPresence>& presence);
 
 // One fight is one episode, however often it is seen.

@@ -112,10 +112,8 @@ Json level6_strategy_eligibility(MatchRole role, std::string_view champion_name,
                          {"policy", "only_user_own_level_6_can_trigger_ai_strategy"}});
 }
 
-std::string strategy_focus_champion(MatchRole role, const Json& snapshot, const Json& client_context,
-                                    const Json& player) {
-    std::string own = self_champion_key(player, snapshot);
-    if (is_truthy_text(own)) return own;
+std::string strategy_focus_champion(MatchRole role, const LiveMatch& match, const Json& client_context) {
+    if (match.me() && !match.me()->champion.empty()) return match.me()->champion;
     if (role != MatchRole::unknown) {
         const Json& assigned = client_context["myLaneAssignments"][match_role_label(role)];
         const std::string_view name =

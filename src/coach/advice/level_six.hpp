@@ -1,8 +1,7 @@
 #pragma once
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
-#include "base/game/roles.hpp"
+#include "base/game/live_match.hpp"
 
 // Level 6 turns the match for some champions and is nothing special for others. Only then the backend is asked for a
 // strategy.
@@ -16,7 +15,6 @@ struct LevelSixSources {
 Json level6_strategy_eligibility(MatchRole role, std::string_view champion, const LevelSixSources& plan);
 
 // The champion that a strategy is about, by any name; empty when nobody knows it.
-std::string strategy_focus_champion(MatchRole role, const Json& snapshot, const Json& client_context,
-                                    const Json& player);
+std::string strategy_focus_champion(MatchRole role, const LiveMatch& match, const Json& client_context);
 
 }

@@ -1,10 +1,8 @@
 #include "coach/advice/mainline_payload.hpp"
-#include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/patch_version.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/advice/role_policies.hpp"
 #include "coach/backend/mainline_session.hpp"
 #include "coach/context/live_rune_context.hpp"
@@ -20,24 +18,23 @@ namespace tarnivel::coach {
 
 namespace {
 
-Json learned_skills(const Json& abilities) {
-    constexpr std::uint64_t beyond_highest = 7;
+Json learned_skills(const OwnState& own) {
+    constexpr std::string_view skills = "QWER";
     Json learned = Json::object();
-    for (const char* skill : {"Q", "W", "E", "R"})
-        if (const Json& level = abilities[skill]["abilityLevel"];
-            level.as_u64().value_or(beyond_highest) < beyond_highest)
-            learned.set(skill, level);
+    for (std::size_t i = 0; i < skills.size(); ++i)
+        if (own.ranks[i]) learned.set(skills.substr(i, 1), *own.ranks[i]);
     return learned;
 }
 
-Json match_setup(const Json& snapshot, const Json& player) {
-    if (snapshot.is_null()) return {};
-    const Json& told = snapshot["activePlayer"];
+Json match_setup(const LiveMatch& match) {
+    const Json& told = match.told();
+    if (told.is_null()) return {};
+    const LivePlayer* me = match.me();
     return Json::object({{"source", "liveclientdata"},
-                         {"myHero", player["championName"]},
-                         {"runes", build_live_rune_context(snapshot, player)},
-                         {"learnedSkills", learned_skills(told["abilities"])},
-                         {"ownRunes", told["fullRunes"]["generalRunes"]}});
+                         {"myHero", me ? Json(me->champion_name) : Json()},
+                         {"runes", build_live_rune_context(match)},
+                         {"learnedSkills", learned_skills(match.own)},
+                         {"ownRunes", told["activePlayer"]["fullRunes"]["generalRunes"]}});
 }
 
 // Of the player who has the role, else the one that the payload names itself; empty when neither is known.
@@ -46,12 +43,11 @@ std::string hero_of(const Json& line_up, std::string_view role, const Json& name
     return hero.empty() ? payload_champion_name(named) : hero;
 }
 
-std::string own_hero(const TickView& tick, const Json& player) {
+std::string own_hero(const TickView& tick) {
     std::string hero =
         hero_of(tick.client_context["myLaneAssignments"], match_role_label(tick.role), tick.client_context["myHero"]);
     if (!hero.empty()) return hero;
-    const auto played = player["championName"].as_text();
-    return std::string(played ? *played : text_of(tick.snapshot["activePlayer"]["championName"]));
+    return tick.match.me() ? std::string(tick.match.me()->champion_name) : "";
 }
 
 std::string enemy_hero(const Json& client_context, std::string_view role) {
@@ -68,27 +64,25 @@ void add_kept_documents(const CoachServices& services, Json& context) {
     context.set("coachNotes", documents->coach_notes);
 }
 
-Json match_context(const CoachServices& services, const TickView& tick, std::string_view phase, const Json& player,
-                   const Json& events) {
+Json match_context(const CoachServices& services, const TickView& tick, std::string_view phase, const Json& events) {
     const Json& snapshot = tick.snapshot;
-    const LivingPlayers living = count_team_players_by_death(snapshot, player);
-    const std::int64_t gold_diff = rounded_i64(team_power_diff(snapshot, player));
+    const LivingPlayers living = count_living_players(tick.match);
+    const std::int64_t gold_diff = rounded_i64(team_power_diff(tick.match));
     const Json version = mainline_session_context(services, snapshot);
     Json context = Json::object(
         {{"opening_brief", true},
          {"coachEventContext", events},
          {"recentEvents", events["events"]},
          {"mainline_phase", mainline_phase_key(phase)},
-         {"patch", game_patch_version(snapshot, version)},
+         {"patch", played_patch(tick.match, version)},
          {"betaCoachFeatures", load_runtime_features(services.settings)},
          {"mainline_trigger_phase", phase},
          {"game_time", tick.game_time},
-         {"matchSetup", match_setup(snapshot, player)},
-         {"currentState", self_resource_frame(snapshot, player)},
+         {"matchSetup", match_setup(tick.match)},
+         {"currentState", self_resource_frame(tick.match)},
          {"teamState",
           Json::object({{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", gold_diff}})},
-         {"economyState",
-          Json::object({{"goldDiff", gold_diff}, {"currentGold", snapshot["activePlayer"]["currentGold"]}})},
+         {"economyState", Json::object({{"goldDiff", gold_diff}, {"currentGold", tick.match.own.gold}})},
          {"objectiveState", Json::object({{"phase", phase}, {"note", "phase_triggered_mainline_update"}})},
          {"matchContext", tick.client_context["matchContext"]},
          {"laneAuthority", tick.client_context["laneAuthority"]}});
@@ -126,20 +120,19 @@ Json turning_point_policy(const TickView& tick, std::string_view phase) {
 Json build_strategic_context(const CoachServices& services, const TickView& tick, std::string_view phase,
                              const Json& events) {
     const Json& client = tick.client_context;
-    const Json& player = active_player_json(tick.snapshot, client);
     const Json* rank = client.find("rank");
     return Json::object({{"mode", "team"},
                          {"myTeam", ordered_role_values(client["myTeam"], client["myLaneAssignments"])},
                          {"enemyTeam", ordered_role_values(client["enemyTeam"], client["enemyLaneAssignments"])},
                          {"userRole", match_role_label(tick.role)},
-                         {"myHero", own_hero(tick, player)},
+                         {"myHero", own_hero(tick)},
                          {"enemyHero", enemy_hero(client, match_role_label(tick.role))},
                          {"rank", rank ? *rank : "Platinum"},
                          {"myLaneAssignments", role_keyed_champions(client["myLaneAssignments"])},
                          {"enemyLaneAssignments", role_keyed_champions(client["enemyLaneAssignments"])},
                          {"stylePreference", services.bridge.area<bridge::DraftChoices>().lock()->style_preference},
                          {"enable_ai", true},
-                         {"context", match_context(services, tick, phase, player, events)}});
+                         {"context", match_context(services, tick, phase, events)}});
 }
 
 void tell_of_turning_point(Json& payload, const TickView& tick, std::string_view phase, const Json& turning_point) {

@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/advice/level_six.hpp"
 #include "coach/advice/strategic_payload.hpp"
 #include "coach/backend/sidecar_observation.hpp"
@@ -52,10 +51,10 @@ Json shown_status(const std::optional<StatusLightEntry>& status) {
     return status->bubble().is_object() ? status->bubble() : build_status_light_payload(*status);
 }
 
-std::vector<CompanionEvent> companion_events(const TickView& tick, const Json& player) {
+std::vector<CompanionEvent> companion_events(const TickView& tick) {
     std::vector<CompanionEvent> events;
-    for (const Json& event : normalize_domain_events(tick.snapshot, player))
-        if (auto told = build_companion_event(tick.snapshot, event, match_role_label(tick.role), tick.game_time))
+    for (const Json& event : normalize_domain_events(tick.match))
+        if (auto told = build_companion_event(tick.match, event, tick.role, tick.game_time))
             events.push_back(*std::move(told));
     return events;
 }
@@ -79,7 +78,6 @@ public:
           trigger_(trigger),
           memory_(memory),
           client_(tick.client_context),
-          player_(active_player_json(tick.snapshot, tick.client_context)),
           policy_(bridge::live_policy_context(services.bridge)) {
         if (!policy_.is_object()) policy_ = Json::object();
         const bridge::MatchPlan plan = bridge::current_match_plan(services.bridge);
@@ -127,15 +125,14 @@ public:
 
 private:
     Json context() const {
-        const LivingPlayers living = count_team_players_by_death(tick_.snapshot, player_);
+        const LivingPlayers living = count_living_players(tick_.match);
         const Json team = Json::object(
             {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(trigger_.gold_diff)}});
-        const Json objectives =
-            build_objective_evidence_snapshot({.kind = "objective",
-                                               .id = trigger_.key,
-                                               .objective_name = trigger_.objective,
-                                               .game_time = trigger_.game_time},
-                                              build_live_roster_context(tick_.snapshot, player_).counters());
+        const Json objectives = build_objective_evidence_snapshot({.kind = "objective",
+                                                                   .id = trigger_.key,
+                                                                   .objective_name = trigger_.objective,
+                                                                   .game_time = trigger_.game_time},
+                                                                  build_live_roster_context(tick_.match).counters());
         const Json status = shown_status(memory_.status);
         const Json live = bridge::fresh_runtime_evidence(services_.bridge);
         const Json jungler = build_enemy_jungler_hypothesis(live);
@@ -143,7 +140,7 @@ private:
         const Json mainline = mini_coach_plan_context(plan_, profile_);
 
         Json context = Json::object(
-            {{"localState", self_resource_frame(tick_.snapshot, player_)},
+            {{"localState", self_resource_frame(tick_.match)},
              {"coachEventContext", memory_.events},
              {"recentEvents", memory_.events["events"]},
              {"teamState", team},
@@ -164,7 +161,7 @@ private:
              {"laneAuthority", client_["laneAuthority"]},
              {"mainline", mainline},
              {"betaCoachFeatures", load_runtime_features(services_.settings)}});
-        add_companion_events(context, companion_events(tick_, player_));
+        add_companion_events(context, companion_events(tick_));
         return context;
     }
 
@@ -175,7 +172,7 @@ private:
     }
 
     Json strategic_evidence(const Json& mainline, const Json& objectives) const {
-        const std::string champion = strategy_focus_champion(tick_.role, tick_.snapshot, client_, player_);
+        const std::string champion = strategy_focus_champion(tick_.role, tick_.match, client_);
         return Json::object(
             {{"nodeKind", trigger_.node_kind},
              {"rolePolicy", trigger_.role_policy},
@@ -204,7 +201,6 @@ private:
     const StrategicTrigger& trigger_;
     const StrategicTipMemory& memory_;
     const Json& client_;
-    const Json& player_;
     Json policy_, plan_, profile_, notes_;
 };
 

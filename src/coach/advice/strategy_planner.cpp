@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/advice/level_six.hpp"
 #include "coach/advice/plan_deviation.hpp"
 #include "coach/advice/plan_knowledge.hpp"
@@ -32,21 +31,21 @@ std::string_view monster_name(std::string_view objective) {
     return objective.starts_with("voidgrubs") ? "巢虫" : "小龙";
 }
 
+std::optional<std::uint64_t> own_level(const TickView& tick) {
+    return tick.match.me() ? tick.match.me()->level : std::nullopt;
+}
+
 class StrategyPlanner {
 public:
     StrategyPlanner(const TickView& tick, const StrategyGrounds& grounds)
-        : tick_(tick), grounds_(grounds), player_(active_player_json(tick.snapshot, tick.client_context)) {
-        const auto level = json_first_integer({tick.snapshot["activePlayer"]["level"], player_["level"]});
-        if (level && *level >= 0) level_ = static_cast<std::uint64_t>(*level);
-    }
+        : tick_(tick), grounds_(grounds), level_(own_level(tick)) {}
 
     std::optional<StrategicTrigger> plan() const {
         // The pilot for supports never asks about their own level 6, so that mustn't hide what it does ask about.
         if (tick_.role != MatchRole::support)
             if (auto trigger = level_six()) return trigger;
         if (level_ == 3 && is_lane_role(tick_.role)) return level_three();
-        const auto objective =
-            next_objective_window(tick_.game_time, build_live_roster_context(tick_.snapshot, player_));
+        const auto objective = next_objective_window(tick_.game_time, build_live_roster_context(tick_.match));
         if (objective && objective_trigger_relevant(tick_.role, *objective)) return before_objective(*objective);
         return plan_deviation();
     }
@@ -54,7 +53,7 @@ public:
 private:
     std::optional<StrategicTrigger> level_six() const {
         if (level_ != 6) return {};
-        const std::string champion = strategy_focus_champion(tick_.role, tick_.snapshot, tick_.client_context, player_);
+        const std::string champion = strategy_focus_champion(tick_.role, tick_.match, tick_.client_context);
         Json gate = level6_strategy_eligibility(
             tick_.role, champion,
             {grounds_.live_policy_context, grounds_.coach_plan, grounds_.coach_session_profile, tick_.client_context});
@@ -113,26 +112,24 @@ private:
     StrategicTrigger trigger(std::string_view key, StrategicTrigger made) const {
         made.level = level_;
         made.game_time = tick_.game_time;
-        made.gold_diff = team_power_diff(tick_.snapshot, player_);
+        made.gold_diff = team_power_diff(tick_.match);
         made.time_horizon_sec = usual_horizon_sec;
         return new_strategic_trigger(key, std::move(made));
     }
 
     const TickView& tick_;
     const StrategyGrounds& grounds_;
-    const Json& player_;
-    std::optional<std::uint64_t> level_;
+    const std::optional<std::uint64_t> level_;
 };
 
 StrategicTrigger pilot_trigger(const TickView& tick, std::string_view kind) {
-    const Json& player = active_player_json(tick.snapshot, tick.client_context);
     return new_strategic_trigger(fmt::format("SUPPORT:{}:{:.0f}", kind, tick.game_time),
-                                 {.level = player["level"].as_u64(),
+                                 {.level = own_level(tick),
                                   .trigger = std::string(kind),
                                   .node_kind = std::string(kind),
                                   .role_policy = "Observed support decision window; explain only the bound mainline",
                                   .game_time = tick.game_time,
-                                  .gold_diff = team_power_diff(tick.snapshot, player),
+                                  .gold_diff = team_power_diff(tick.match),
                                   .time_horizon_sec = pilot_horizon_sec});
 }
 

@@ -29,10 +29,10 @@ void set_teaching_queue(TeachingState& state, Json teaching_queue, std::string s
     state.narration_session_key = std::move(session_key);
 }
 
-Json refresh_teaching_signal(TeachingState& state, const Json& snapshot, double game_time, std::uint64_t now_ms) {
+Json refresh_teaching_signal(TeachingState& state, const LiveMatch& match, double game_time, std::uint64_t now_ms) {
     constexpr double period = 5;  // seconds
     if (!state.has_paragraphs()) return {};
-    Json signal = teaching_signal_for_snapshot(snapshot, game_time);
+    Json signal = build_mainline_teaching_signal(match, game_time);
     if (signal.is_null()) return {};
     state.last_signal = signal;
     state.signal_refreshed_at_ms = now_ms;

@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -36,7 +36,7 @@ void set_teaching_queue(TeachingState& state, Json teaching_queue, std::string s
 
 // What the pages are to be told: how the player stands, when that has changed, and every few seconds; or that the match
 // is loading. Null for nothing new.
-Json refresh_teaching_signal(TeachingState& state, const Json& snapshot, double game_time, std::uint64_t now_ms);
+Json refresh_teaching_signal(TeachingState& state, const LiveMatch& match, double game_time, std::uint64_t now_ms);
 Json teaching_loading_signal(TeachingState& state, std::uint64_t now_ms);
 
 }

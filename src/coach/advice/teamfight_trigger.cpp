@@ -125,20 +125,4 @@ void evaluate_teamfight_trigger(const TeamfightEpisode& episode, Json& taskbar, 
     set_both(trigger, "fightReadiness", "fight_readiness", fight_readiness(episode, status, now_ms));
 }
 
-std::set<std::string> recent_local_kill_keys(std::span<const Json> events, double game_time,
-                                             const std::set<std::string>& names) {
-    constexpr double recent_seconds = 8;
-    std::set<std::string> keys;
-    for (const Json& event : events) {
-        const Json &time = event["EventTime"], &killer = event["KillerName"], &victim = event["VictimName"];
-        const auto at = time.as_f64();
-        if (text_of(event["EventName"]) != "ChampionKill" || !at || game_time < *at ||
-            game_time - *at > recent_seconds || !names.contains(to_lower(text_of(killer))) ||
-            !names.contains(to_lower(text_of(victim))))
-            continue;
-        keys.insert(fmt::format("{}:{}:{}", time.to_text(), killer.to_text(), victim.to_text()));
-    }
-    return keys;
-}
-
 }

@@ -27,8 +27,4 @@ void teamfight_episode(const TeamfightEpisode& episode, Json& taskbar);
 void evaluate_teamfight_trigger(const TeamfightEpisode& episode, Json& taskbar, const Json& status,
                                 std::uint64_t now_ms);
 
-// One key for each kill of the last eight seconds between players with these names, which are in lower case
-std::set<std::string> recent_local_kill_keys(std::span<const Json> events, double game_time,
-                                             const std::set<std::string>& names);
-
 }

@@ -89,8 +89,11 @@ void take_lanes(LiveMatch& match, const Json& client_context) {
     };
     const LaneMaps own = lanes_under("myLaneAssignments"), enemy = lanes_under("enemyLaneAssignments");
     for (LivePlayer& player : match.players)
-        if (match.is_ally(player) || match.is_enemy(player))
-            player.role = match_role_named(assign(player, match.is_ally(player) ? own : enemy).lane.value_or(""));
+        if (match.is_ally(player) || match.is_enemy(player)) {
+            const LaneAssignment assigned = assign(player, match.is_ally(player) ? own : enemy);
+            player.role = match_role_named(assigned.lane.value_or(""));
+            player.is_role_drafted = assigned.source == "assignment_fallback";
+        }
 }
 
 LiveMatch read_match_with_lanes(const Json& document, const Json& client_context) {

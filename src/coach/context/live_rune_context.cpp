@@ -1,7 +1,5 @@
 #include "coach/context/live_rune_context.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 
 namespace tarnivel::coach {
 
@@ -22,32 +20,31 @@ bool add_rune(Json& entry, const Json& runes, const std::string& slot) {
 }
 
 // Null for a player whose runes aren't told.
-Json rune_entry(const Json& player) {
+Json rune_entry(const LivePlayer& player) {
     Json entry = Json::object();
     bool has_runes = false;
     for (const char* slot : {"keystone", "primaryRuneTree", "secondaryRuneTree"})
-        has_runes |= add_rune(entry, player["runes"], slot);
+        has_runes |= add_rune(entry, (*player.record)["runes"], slot);
     if (!has_runes) return {};
 
-    append_nonempty(entry, "role", normalize_role_text(player["position"].as_text().value_or("")).value_or(""));
-    append_nonempty(entry, "team", player["team"].as_text().value_or(""));
-    append_nonempty(entry, "championName", json_first_string(player, {"championName", "rawChampionName"}));
-    append_nonempty(entry, "summonerName", json_first_string(player, {"summonerName", "riotId", "riotIdGameName"}));
+    if (player.role != MatchRole::unknown) entry.set("role", match_role_label(player.role));
+    append_nonempty(entry, "team", team_label(player.team));
+    append_nonempty(entry, "championName", player.champion_name);
+    append_nonempty(entry, "summonerName", player.name());
     return entry;
 }
 
 }
 
-Json build_live_rune_context(const Json& snapshot, const Json& local_player) {
-    const std::string_view own_team = local_player["team"].as_text().value_or("");
+Json build_live_rune_context(const LiveMatch& match) {
     Json players = Json::array(), allies = Json::object(), enemies = Json::object();
-    for (const Json& player : snapshot_all_players(snapshot)) {
+    for (const LivePlayer& player : match.players) {
         Json entry = rune_entry(player);
         if (entry.is_null()) continue;
-        if (const auto team = player["team"].as_text(); team && !own_team.empty()) {
-            const bool is_ally = *team == own_team;
-            entry.set("side", is_ally ? "ally" : "enemy");
-            if (auto role = std::as_const(entry)["role"].as_text()) (is_ally ? allies : enemies).set(*role, entry);
+        if (match.is_ally(player) || match.is_enemy(player)) {
+            entry.set("side", match.is_ally(player) ? "ally" : "enemy");
+            if (player.role != MatchRole::unknown)
+                (match.is_ally(player) ? allies : enemies).set(match_role_label(player.role), entry);
         }
         players.push(std::move(entry));
     }

@@ -1,5 +1,6 @@
 #include "coach/context/runtime_mechanics.hpp"
 #include <algorithm>
+#include <span>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/sorted_lists.hpp"
@@ -18,32 +19,18 @@ bool is_usable(const Json& document) {
                "source_provenance_and_allowlisted_static_fields_only";
 }
 
-std::uint64_t item_id(const Json& item) {
-    const Json* id = first_member(item, {"itemID", "itemId", "id"});
-    if (!id) return 0;
-    const auto text = id->as_text();
-    return (text ? parse_u64(*text) : id->as_u64()).value_or(0);
-}
-
-// How many of it the player has; nothing for figures that can't be
-std::optional<std::uint64_t> count_of(const Json& item) {
-    const Json* count = item.find("count");
-    const std::uint64_t number = count ? count->as_u64().value_or(0) : 1;
-    return number >= 1 && number <= 100 ? std::optional(number) : std::nullopt;
-}
-
 struct Totals {
     std::uint64_t completed = 0, gold = 0;
 
     // False for an item that isn't known well enough.
-    bool add(const Json& item, const Json& record) {
+    bool add(const LiveItem& item, const Json& record) {
         const std::string_view kind = record["kind"].as_text().value_or("");
-        const auto price = record["totalGold"].as_u64(), count = count_of(item);
-        if (!price || !count) return false;
+        const auto price = record["totalGold"].as_u64();
+        if (!price) return false;
         if (kind == "utility" || kind == "consumable") return true;
         if (kind != "boots" && kind != "starter" && kind != "component" && kind != "completed") return false;
-        gold += *count * *price;
-        if (kind == "completed") completed += *count;
+        gold += item.count * *price;
+        if (kind == "completed") completed += item.count;
         return true;
     }
 };
@@ -70,30 +57,28 @@ std::optional<std::string_view> champion_resource_type(std::string_view name) {
     return canonical ? champions[ascii_lower(*canonical)].as_text() : std::nullopt;
 }
 
-Json player_item_mechanics(const Json& player) {
+Json player_item_mechanics(const LivePlayer& player) {
     const Json& catalogue = runtime_mechanics_catalogue();
-    const bool is_observed = player["items"].is_array();
     std::vector<std::uint64_t> ids, equipment, unknown;
     Totals totals;
-    for (const Json& item : player["items"].items()) {
-        const std::uint64_t id = item_id(item);
-        const Json& record = item_catalogue_entry(id);
+    for (const LiveItem& item : player.items ? std::span(*player.items) : std::span<const LiveItem>()) {
+        const Json& record = item_catalogue_entry(item.id);
         const auto kind = record["kind"].as_text();
-        ids.push_back(id);
-        if (kind != "utility" && kind != "consumable") equipment.push_back(id);
-        if (!totals.add(item, record)) unknown.push_back(id);
+        ids.push_back(item.id);
+        if (kind != "utility" && kind != "consumable") equipment.push_back(item.id);
+        if (!totals.add(item, record)) unknown.push_back(item.id);
     }
     for (auto* list : {&ids, &equipment}) std::ranges::sort(*list);
     sort_and_unite(unknown);
 
-    const bool available = is_observed && catalogue["items"].is_object() && unknown.empty();
+    const bool available = player.items && catalogue["items"].is_object() && unknown.empty();
     return Json::object({{"available", available},
                          {"completedCount", available ? Json(totals.completed) : Json()},
                          {"nominalValue", available ? Json(totals.gold) : Json()},
                          {"unknownIds", unknown},
                          {"itemIds", ids},
                          {"equipmentChangeIds", equipment},
-                         {"inventoryObserved", is_observed},
+                         {"inventoryObserved", player.items.has_value()},
                          {"sourceVersion", catalogue["sourceVersion"]},
                          {"currentMatchAuthority", false}});
 }

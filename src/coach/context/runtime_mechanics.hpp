@@ -1,5 +1,5 @@
 #pragma once
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // What the running game doesn't say: what kind of item each one is and what it costs, and which resource a champion
 // uses.
@@ -15,6 +15,6 @@ const Json& item_catalogue_entry(std::uint64_t item_id);  // null for an item th
 std::optional<std::string_view> champion_resource_type(std::string_view name);
 
 // A player's equipment in figures. `available` only when every item is known.
-Json player_item_mechanics(const Json& player);
+Json player_item_mechanics(const LivePlayer& player);
 
 }

@@ -1,14 +1,11 @@
 #include "coach/facts/arrivals.hpp"
 #include <algorithm>
 #include <cmath>
-#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
-#include "base/game/player_champion.hpp"
 #include "base/game/roster_details.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
@@ -25,8 +22,8 @@ const T* known(const SightingsMemory::ByChampion<T>& map, const std::string& cha
     return found == map.end() ? nullptr : &found->second;
 }
 
-std::optional<std::size_t> place_of(const Json* player, std::span<const Json> players) {
-    return player ? std::optional(static_cast<std::size_t>(player - players.data())) : std::nullopt;
+std::optional<std::size_t> place_of(const LivePlayer* player) {
+    return player ? std::optional(player->place) : std::nullopt;
 }
 
 double take_seconds(std::string_view objective, double game_time) {
@@ -46,37 +43,30 @@ public:
     Estimate(const Whereabouts& match, std::string_view objective, Arrivals which)
         : match_(match),
           which_(which),
-          team_(text_of(match.player["team"])),
           pit_(objective_pit_position(objective)),
           shows_waves_(evidence::evidence_hp_ratio_fresh(match.evidence, match.now_ms)),
-          turrets_(standing_turrets(match.snapshot)) {}
+          turrets_(standing_turrets(match.match)) {}
 
     std::vector<ArrivalRow> rows() const {
         std::vector<ArrivalRow> rows;
-        const auto players = snapshot_all_players(match_.snapshot);
-        for (std::size_t i = 0; i < players.size(); ++i)
-            if (is_side(text_of(players[i]["team"]))) rows.push_back(row_of(players[i], i));
+        for (const LivePlayer& player : match_.match.players)
+            if (player.team != Team::unknown) rows.push_back(row_of(player));
         return rows;
     }
     bool has_pit() const { return pit_.has_value(); }
 
 private:
-    ArrivalRow row_of(const Json& player, std::size_t index) const {
-        ArrivalRow row{.index = index,
-                       .role = std::string(player_role(player)),
-                       .champion = player_champion_key(player),
-                       .is_ally = text_of(player["team"]) == team_,
-                       .is_dead = player["isDead"].as_bool() == true,
-                       .has_teleport = player_has_spell(player, "teleport") == true};
+    ArrivalRow row_of(const LivePlayer& player) const {
+        ArrivalRow row = arrival_row(player, match_.match);
         if (row.is_dead) {
             add_dead(row, player);
         } else {
-            row.clear_delay = clear_delay(player, row.role);
+            row.clear_delay = clear_delay(player);
             row.is_ally ? add_ally(row, player) : add_enemy(row, player);
             if (row.has_teleport && (!row.is_ally || is_generous()))
                 row.teleport_arrival = *row.clear_delay + teleport_seconds;
         }
-        if (!player["isDead"].as_bool()) {
+        if (!player.dead) {
             row.unknowns.emplace_back("alive_state_unavailable");
             row.arrival = row.teleport_arrival = {};
         }
@@ -86,21 +76,21 @@ private:
     bool is_generous() const { return which_ == Arrivals::generous; }
     double walk(MapPoint from, double speed) const { return distance(from, *pit_) * detour / speed; }
 
-    void add_dead(ArrivalRow& row, const Json& player) const {
+    void add_dead(ArrivalRow& row, const LivePlayer& player) const {
         row.source = "official_respawn";
-        row.respawn = player_respawn_seconds(player);
+        row.respawn = player.respawns_in;
         if (!row.respawn) row.unknowns.emplace_back("respawn_timer_invalid_or_missing");
         if (!row.respawn) return;
         if (row.has_teleport && (!row.is_ally || is_generous())) row.teleport_arrival = *row.respawn + teleport_seconds;
         if (is_generous())
             row.arrival = *row.respawn + from_home;
         else if (pit_)
-            row.arrival = *row.respawn + walk(team_fountain(text_of(player["team"])),
+            row.arrival = *row.respawn + walk(team_fountain(team_label(player.team)),
                                               row.is_ally ? assumed_move_speed(player) : enemy_move_speed);
     }
 
     // Which of what is known is the latest: where he was seen, or that he is back from death
-    void add_enemy(ArrivalRow& row, const Json& player) const {
+    void add_enemy(ArrivalRow& row, const LivePlayer& player) const {
         std::optional<SeenPlace> last = match_.seen[row.index];
         if (const auto* memory = known(match_.memory.enemies, row.champion)) {
             const double age = match_.game_time - memory->game_time;
@@ -110,7 +100,7 @@ private:
         if (const auto* revived = known(match_.memory.revived_enemies, row.champion); revived && !is_generous()) {
             const double age = match_.game_time - *revived;
             if (age >= 0 && (!last || age < last->age)) {
-                last = SeenPlace{team_fountain(text_of(player["team"])), age};
+                last = SeenPlace{team_fountain(team_label(player.team)), age};
                 row.source = "enemy_respawn_fountain";
             }
         }
@@ -129,7 +119,7 @@ private:
             row.arrival = std::max(walk(last->at, enemy_move_speed) - last->age, 0.0) + *row.clear_delay;
     }
 
-    void add_ally(ArrivalRow& row, const Json& player) const {
+    void add_ally(ArrivalRow& row, const LivePlayer& player) const {
         const ObservedTrack* track = known(match_.memory.allies, row.champion);
         const auto estimate = !track          ? std::nullopt
                               : is_generous() ? tracked_position_estimate(*track, match_.game_time)
@@ -163,12 +153,12 @@ private:
     }
 
     // Many enemy minions under the own turret aren't left alone.
-    double clear_delay(const Json& player, std::string_view role) const {
+    double clear_delay(const LivePlayer& player) const {
         constexpr double delay = 15;
         constexpr int many = 5;
-        const auto lane = role_lane_word(role);
+        const auto lane = role_lane_word(player.role);
         if (!shows_waves_ || !lane) return 0;
-        const LaneOfTeam of_player{*lane, text_of(player["team"])};
+        const LaneOfTeam of_player{*lane, team_label(player.team)};
         const bool is_crashing =
             wave_sample(match_.evidence, of_player)["enemy_dots"].as_f64().value_or(0) > many &&
             lane_wave_reading(match_.evidence, of_player, turrets_).at == LaneWaveReading::At::ally_turret;
@@ -177,7 +167,6 @@ private:
 
     const Whereabouts& match_;
     const Arrivals which_;
-    const std::string_view team_;
     const std::optional<MapPoint> pit_;
     const bool shows_waves_;
     const std::optional<StandingTurrets> turrets_;
@@ -232,9 +221,17 @@ Json list_json(const std::vector<T>& values) {
 }
 
 Whereabouts whereabouts_of(Whereabouts moment) {
-    moment.seen = places_on_minimap(moment.memory, moment.snapshot, moment.player, moment.game_time, moment.evidence,
-                                    moment.now_ms);
+    moment.seen = places_on_minimap(moment.memory, moment.match, moment.game_time, moment.evidence, moment.now_ms);
     return moment;
+}
+
+ArrivalRow arrival_row(const LivePlayer& player, const LiveMatch& match) {
+    return {.index = player.place,
+            .role = std::string(player.role == MatchRole::unknown ? "" : match_role_label(player.role)),
+            .champion = player.champion,
+            .is_ally = match.is_ally(player),
+            .is_dead = player.dead == true,
+            .has_teleport = player.has_spell(SummonerSpell::teleport) == true};
 }
 
 double ArrivalRow::margin() const { return is_ally && !is_dead && sighting_age ? detour * *sighting_age + 2 : 0; }
@@ -246,18 +243,17 @@ const ArrivalRow* ArrivalModel::row_of(std::size_t index) const {
 
 ArrivalModel objective_arrivals(const Whereabouts& whereabouts, std::string_view objective, double spawns_in,
                                 Arrivals which) {
-    const Json& snapshot = whereabouts.snapshot;
-    const std::string_view team = text_of(whereabouts.player["team"]);
+    const LiveMatch& match = whereabouts.match;
     ArrivalModel model{.lasts = take_seconds(objective, whereabouts.game_time)};
-    if (!is_side(team) || !snapshot["allPlayers"].is_array()) {
-        model.unknowns.emplace_back(is_side(team) ? "official_roster_unavailable" : "active_team_unavailable");
+    if (match.own_team == Team::unknown || match.players.empty()) {
+        model.unknowns.emplace_back(match.own_team == Team::unknown ? "active_team_unavailable"
+                                                                    : "official_roster_unavailable");
         return model;
     }
     const Estimate estimate(whereabouts, objective, which);
     if (!estimate.has_pit()) model.unknowns.emplace_back("objective_coordinates_unavailable");
-    const auto players = snapshot_all_players(snapshot);
-    model.own_jungler = place_of(find_jungler(snapshot, team, OfTeam::same), players);
-    model.enemy_jungler = place_of(find_jungler(snapshot, team, OfTeam::other), players);
+    model.own_jungler = place_of(match.jungler(match.own_team));
+    model.enemy_jungler = place_of(match.jungler(other_team(match.own_team)));
     model.rows = estimate.rows();
 
     model.is_scoreboard_only =

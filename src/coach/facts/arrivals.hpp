@@ -13,8 +13,7 @@ namespace tarnivel::coach {
 
 // One moment of a match, and what is known of where everybody is
 struct Whereabouts {
-    const Json& snapshot;
-    const Json& player;    // whose side the allies are on
+    const LiveMatch& match;
     const Json& evidence;  // what the minimap shows; null without
     const SightingsMemory& memory;
     double game_time = 0;
@@ -38,6 +37,7 @@ struct ArrivalRow {
 
     double margin() const;  // by how much the arrival of an ally may be off
 };
+ArrivalRow arrival_row(const LivePlayer& player, const LiveMatch& match);  // without his way
 
 struct ArrivalModel {
     double begins = 0, lasts = 0;  // the fight

@@ -3,14 +3,9 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_projection.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/battlefield.hpp"
-#include "coach/facts/lane_player_position.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
-#include "coach/facts/minimap_icons.hpp"
 #include "coach/facts/presence_readers.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
@@ -42,8 +37,8 @@ Json jungler_facts(const SightingsMemory& memory, double game_time) {
 // The minions that meet in a lane
 class Waves {
 public:
-    Waves(const TickView& tick, const Json& player, const Json& evidence, bool is_usable)
-        : tick_(tick), player_(player), evidence_(evidence), is_usable_(is_usable), team_(text_of(player["team"])) {
+    Waves(const TickView& tick, const Json& evidence, bool is_usable)
+        : tick_(tick), evidence_(evidence), is_usable_(is_usable), team_(team_label(tick.match.own_team)) {
         const Json* told = first_member(evidence, {"generatedAtMs"});
         const auto time = (told ? *told : evidence["observedAtMs"]).as_u64();
         if (time && *time <= tick.now_ms) evidence_age_ms_ = tick.now_ms - *time;
@@ -92,8 +87,7 @@ private:
     // Later in the match the middle lane is fought over by more than its two players.
     bool is_early() const {
         constexpr double lanes_end = 840;
-        return tick_.game_time >= minions_march && tick_.game_time <= lanes_end &&
-               tick_.snapshot["gameData"]["mapNumber"].as_i64() == summoners_rift;
+        return tick_.game_time >= minions_march && tick_.game_time <= lanes_end && tick_.match.map == GameMap::rift;
     }
 
     // Where the minimap shows the own minions alone, the screen or the opponent tells where the others are.
@@ -164,44 +158,52 @@ private:
         constexpr std::uint64_t longest_age_ms = 6000;
         constexpr double behind = 0.109;
         const auto age = since_capture("observedAtMs", age_ms);
-        if (!age || *age > longest_age_ms || assigned_role(player_, true, tick_.client_context) != MatchRole::mid)
+        const LivePlayer *me = tick_.match.me(), *opponent = tick_.match.lane_opponent();
+        if (!age || *age > longest_age_ms || !me || me->role != MatchRole::mid || !opponent || opponent->dead != false)
             return {};
-        const Json* icons = evidence::minimap_positions_array(evidence_);
-        const auto at = icons ? lane_player_map_position(tick_.snapshot["allPlayers"], *icons, team_, "MID",
-                                                         LaneSide::other, tick_.client_context)
-                              : std::nullopt;
+        const auto at = place_on_map(*opponent);
         const auto progress = at ? mid_lane_progress(*at) : std::nullopt;
         return progress ? std::optional(Contact{std::max(*progress - behind, 0.0), *age}) : std::nullopt;
     }
 
+    // None where two icons could be his.
+    std::optional<MapPoint> place_on_map(const LivePlayer& enemy) const {
+        const Json* icons = evidence::minimap_positions_array(evidence_);
+        std::optional<MapPoint> found;
+        for (const Json& icon : icons ? icons->items() : std::span<const Json>()) {
+            if (text_of(icon["team"]) != "enemy" || !enemy.is_champion(icon_champion_key(icon))) continue;
+            const auto at = evidence::usable_minimap_position(icon);
+            if (at && found) return {};
+            if (at) found = at;
+        }
+        return found;
+    }
+
     const TickView& tick_;
-    const Json &player_, &evidence_;
+    const Json& evidence_;
     const bool is_usable_;
     const std::string_view team_;
-    const std::optional<StandingTurrets> turrets_ = standing_turrets(tick_.snapshot);
+    const std::optional<StandingTurrets> turrets_ = standing_turrets(tick_.match);
     std::optional<std::uint64_t> evidence_age_ms_;
 };
 
 // The player and his team
 class Allies {
 public:
-    Allies(const SightingsMemory& memory, const TickView& tick, const Json& player, const Json& evidence)
-        : memory_(memory), tick_(tick), team_(text_of(player["team"])), evidence_(evidence) {}
+    Allies(const SightingsMemory& memory, const TickView& tick, const Json& evidence)
+        : memory_(memory), tick_(tick), team_(team_label(tick.match.own_team)), evidence_(evidence) {}
 
     void add_to(Json& facts) const {
-        const auto players = snapshot_all_players(tick_.snapshot);
-        const Json* self = find_player_entry(tick_.snapshot["activePlayer"], players, tick_.client_context);
         Json positions = Json::object();
-        for (const Json& player : players) {
-            if (text_of(player["team"]) != team_) continue;
-            const auto track = memory_.allies.find(player_champion_key(player));
+        for (const LivePlayer& player : tick_.match.allies()) {
+            const auto track = memory_.allies.find(player.champion);
             const ObservedTrack* seen = track == memory_.allies.end() ? nullptr : &track->second;
             const auto at = seen ? tracked_position_estimate(*seen, tick_.game_time) : std::nullopt;
-            if (seen && &player == self) add_self(facts, *seen, at);
-            const auto label = assigned_lane_label(player, true, tick_.client_context);
-            if (!label) continue;
-            positions.set(*label, positions.contains(*label) ? Json() : position_of(player, at));
-            if (*label != "JUNGLE") facts.member("allies").set(*label, state_of(player, *label, at));
+            if (seen && &player == tick_.match.me()) add_self(facts, *seen, at);
+            if (player.role == MatchRole::unknown) continue;
+            const std::string_view label = match_role_label(player.role);
+            positions.set(label, positions.contains(label) ? Json() : position_of(player, at));
+            if (player.role != MatchRole::jungle) facts.member("allies").set(label, state_of(player, label, at));
         }
         facts.set("allyPositions", std::move(positions));
     }
@@ -221,21 +223,19 @@ private:
         told.set("estimated", arrival->is_estimated);
     }
 
-    static Json position_of(const Json& player, const std::optional<TrackedPosition>& at) {
+    static Json position_of(const LivePlayer& player, const std::optional<TrackedPosition>& at) {
         Json position = at ? point(at->at) : Json::object();
         if (at) position.set("ageS", at->age);
-        const bool is_known = player["observed"]["isDead"].as_bool() != false;
-        position.set("dead", is_known ? player["isDead"].as_bool() : std::nullopt);
+        position.set("dead", player.dead);
         return position;
     }
 
     bool is_home(MapPoint at) const { return is_at_fountain(at, team_); }
 
     // Of an ally whose icon others hide, as far as the place where it must be tells
-    std::optional<bool> is_home_by_presence(const Json& player) const {
+    std::optional<bool> is_home_by_presence(const LivePlayer& player) const {
         const Json* positions = matching_status_presence(evidence_);
-        const RosterPlayer ally{player, champion_identity_from_json(player)};
-        const Json* icon = positions ? only_icon_of(ally, *positions) : nullptr;
+        const Json* icon = positions ? only_icon_of(player, *positions) : nullptr;
         const auto at = icon && (*icon)["team"].as_text() == "ally"
                             ? evidence::official_roster_binding(*icon, evidence_)
                             : std::nullopt;
@@ -248,7 +248,7 @@ private:
     }
 
     // How he is, and until when that can be relied on
-    Json state_of(const Json& player, std::string_view label, const std::optional<TrackedPosition>& at) const {
+    Json state_of(const LivePlayer& player, std::string_view label, const std::optional<TrackedPosition>& at) const {
         constexpr double holds = 5;
         Json state = Json::object();
         if (at) {
@@ -276,11 +276,10 @@ private:
 
 }
 
-Json build_battlefield_facts(const SightingsMemory& memory, const TickView& tick, const Json& player,
-                             const Json& evidence) {
+Json build_battlefield_facts(const SightingsMemory& memory, const TickView& tick, const Json& evidence) {
     if (memory.game_key != tick.game_key) return Json::object();
     Json facts = Json::object({{"enemyJungler", jungler_facts(memory, tick.game_time)}, {"allies", Json::object()}});
-    Json view = battlefield_view(memory, tick.snapshot, player, tick.game_time);
+    Json view = battlefield_view(memory, tick.match, tick.game_time);
     if (view.is_null()) return facts;
     facts.set("battlefield", std::move(view));
     facts.set("minimapFrameTime", memory.sees_the_map_at(tick.game_time) ? Json(memory.frame_time) : Json());
@@ -292,9 +291,9 @@ Json build_battlefield_facts(const SightingsMemory& memory, const TickView& tick
                                  ? minimap_receipt_positions(evidence, tick.game_key, tick.now_ms) &&
                                        evidence["minimap_waves"]["frame_scope"].as_text() == "verified_panel_minimap"
                                  : !evidence.is_null();
-    if (shows_waves) facts.set("laneWaves", Waves(tick, player, evidence, is_usable).facts());
+    if (shows_waves) facts.set("laneWaves", Waves(tick, evidence, is_usable).facts());
     static const Json nothing;
-    Allies(memory, tick, player, is_usable ? evidence : nothing).add_to(facts);
+    Allies(memory, tick, is_usable ? evidence : nothing).add_to(facts);
     return facts;
 }
 

@@ -1,9 +1,5 @@
 #include <algorithm>
-#include "base/core/json_fields.hpp"
 #include "base/game/lane_paths.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "base/game/roster_details.hpp"
 #include "coach/facts/battlefield.hpp"
 
@@ -11,9 +7,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-Json dead_spot(const Json& player) {
-    return Json::object({{"state", "dead"}, {"respawnS", player_respawn_seconds(player)}});
-}
+Json dead_spot(const LivePlayer& player) { return Json::object({{"state", "dead"}, {"respawnS", player.respawns_in}}); }
 Json unknown_spot() { return Json::object({{"state", "unknown"}}); }
 
 Json spot_at(MapPoint at, double age) {
@@ -30,19 +24,22 @@ class View {
 public:
     View(const SightingsMemory& memory, double game_time) : memory_(memory), now_(game_time) {}
 
-    Json enemy(const Json& player, const std::string& champion) const {
+    Json enemy(const LivePlayer& player) const {
+        const std::string& champion = player.champion;
         const auto revived = memory_.revived_enemies.find(champion);
-        return Json::object({{"key", champion},
+        return Json::object({{"index", player.place},
+                             {"key", champion},
                              {"speed", enemy_move_speed},
-                             {"spot", enemy_spot(player, champion)},
+                             {"spot", enemy_spot(player)},
                              {"sighted", sighted(champion)},
                              {"revivedAt", revived == memory_.revived_enemies.end() ? Json() : Json(revived->second)}});
     }
 
-    Json ally(const Json& player, const std::string& champion) const {
-        return Json::object({{"key", champion},
+    Json ally(const LivePlayer& player) const {
+        return Json::object({{"index", player.place},
+                             {"key", player.champion},
                              {"speed", assumed_move_speed(player)},
-                             {"spot", ally_spot(player, champion)},
+                             {"spot", ally_spot(player)},
                              {"sighted", nullptr},
                              {"revivedAt", nullptr}});
     }
@@ -71,11 +68,11 @@ private:
     }
 
     // The latest that is known of him; of two things at one time the one that says more of the place.
-    Json enemy_spot(const Json& player, const std::string& champion) const {
+    Json enemy_spot(const LivePlayer& player) const {
         constexpr double sightings_last = 30, anchors_last = 40, respawns_last = 10;
-        const auto dead = player["isDead"].as_bool();
-        if (!dead) return unknown_spot();
-        if (*dead) return dead_spot(player);
+        const std::string& champion = player.champion;
+        if (!player.dead) return unknown_spot();
+        if (*player.dead) return dead_spot(player);
 
         struct Candidate {
             double age;
@@ -91,7 +88,7 @@ private:
                 candidates.push_back({*age, source_rank(known->second.source), spot_at(known->second, *age)});
         if (const auto revived = memory_.revived_enemies.find(champion); revived != memory_.revived_enemies.end())
             if (const auto age = age_of(revived->second, respawns_last)) {
-                const EnemyAnchor home{revived->second, team_fountain(text_of(player["team"])),
+                const EnemyAnchor home{revived->second, team_fountain(team_label(player.team)),
                                        EnemyAnchor::Source::respawn};
                 candidates.push_back({*age, source_rank(home.source), spot_at(home, *age)});
             }
@@ -100,13 +97,12 @@ private:
         return best == candidates.end() ? unknown_spot() : std::move(best->spot);
     }
 
-    Json ally_spot(const Json& player, const std::string& champion) const {
+    Json ally_spot(const LivePlayer& player) const {
         constexpr double longest_age = 20;
-        const auto dead = player["isDead"].as_bool();
-        if (dead == true) return dead_spot(player);
-        const auto track = memory_.allies.find(champion);
-        const auto at =
-            dead && track != memory_.allies.end() ? arrival_position_estimate(track->second, now_) : std::nullopt;
+        if (player.dead == true) return dead_spot(player);
+        const auto track = memory_.allies.find(player.champion);
+        const auto at = player.dead && track != memory_.allies.end() ? arrival_position_estimate(track->second, now_)
+                                                                     : std::nullopt;
         return at && at->age <= longest_age ? spot_at(at->at, at->age) : unknown_spot();
     }
 
@@ -116,31 +112,18 @@ private:
 
 }
 
-Json battlefield_view(const SightingsMemory& memory, const Json& snapshot, const Json& player, double game_time) {
-    const std::string_view team = text_of(player["team"]);
-    if (!is_side(team) || !snapshot["allPlayers"].is_array()) return {};
-    const auto players = snapshot_all_players(snapshot);
-    const Json* self = find_player_entry(snapshot["activePlayer"], players);
+Json battlefield_view(const SightingsMemory& memory, const LiveMatch& match, double game_time) {
+    if (match.own_team == Team::unknown) return {};
     const View view(memory, game_time);
-
-    Json own_place, own_index, enemies = Json::array(), allies = Json::array();
-    for (std::size_t i = 0; i < players.size(); ++i) {
-        const std::string champion = player_champion_key(players[i]);
-        const std::string_view side = text_of(players[i]["team"]);
-        if (champion.empty() || !is_side(side)) continue;
-        if (&players[i] == self) {
-            own_index = i;
-            own_place = view.own_place(champion);
-            continue;
-        }
-        Json person = side == team ? view.ally(players[i], champion) : view.enemy(players[i], champion);
-        person.set("index", i);
-        (side == team ? allies : enemies).push(std::move(person));
-    }
+    Json enemies = Json::array(), allies = Json::array();
+    for (const LivePlayer& player : match.enemies())
+        if (!player.champion.empty()) enemies.push(view.enemy(player));
+    for (const LivePlayer& player : match.allies())
+        if (!player.champion.empty() && &player != match.me()) allies.push(view.ally(player));
     return Json::object({{"gameTime", game_time},
-                         {"team", team},
-                         {"meIndex", std::move(own_index)},
-                         {"me", std::move(own_place)},
+                         {"team", team_label(match.own_team)},
+                         {"meIndex", match.own_place},
+                         {"me", match.me() ? view.own_place(match.me()->champion) : Json()},
                          {"observationCurrent", memory.sees_the_map_at(game_time)},
                          {"enemies", std::move(enemies)},
                          {"allies", std::move(allies)}});

@@ -26,9 +26,6 @@ struct CoachLiveContext {
     SightingsMemory sightings;   // empty in smooth mode
     Json lane_matchup_prior;
     Json flash_timers;
-
-    // The player as the game tells him, for those who still read its document
-    const Json& own_record() const { return match().me() ? *match().me()->record : match().told()["activePlayer"]; }
 };
 
 }

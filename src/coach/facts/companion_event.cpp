@@ -1,10 +1,7 @@
 #include "coach/facts/companion_event.hpp"
 #include <algorithm>
-#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 
 namespace tarnivel::coach {
 
@@ -39,28 +36,9 @@ std::string_view hint_of(std::uint64_t importance) {
     return importance >= 90 ? "critical" : importance >= 70 ? "high" : "ambient";
 }
 
-std::string name_key(std::string_view name) {
-    std::string key = ascii_lower(trim(name));
-    std::erase(key, ' ');
-    return key;
-}
-
-bool is_named(const Json& player, std::string_view key) {
-    return std::ranges::any_of(
-        std::array{"summonerName", "riotId", "riotIdGameName", "rawDisplayName", "displayName", "name"},
-        [&](const char* field) { return name_key(text_of(player[field])) == key; });
-}
-
-// The role of the first player with this name who has one; else empty
-std::string_view find_player_by_summoner(const Json& snapshot, std::string_view name) {
-    const std::string wanted = name_key(name);
-    if (wanted.empty()) return {};
-    for (const Json& player : snapshot_all_players(snapshot)) {
-        if (!is_named(player, wanted)) continue;
-        const std::string_view position = json_first_string(player, {"position", "teamPosition", "role", "lane"});
-        if (const auto role = normalize_role(position)) return *role;
-    }
-    return {};
+std::string_view role_of(const LiveMatch& match, std::string_view name) {
+    const LivePlayer* player = match.named(name);
+    return player && player->role != MatchRole::unknown ? match_role_label(player->role) : "";
 }
 
 // Readers know each member by one of two or three names.
@@ -70,8 +48,8 @@ void set_all(Json& record, Keys names, const Json& value) {
 
 }
 
-std::optional<CompanionEvent> build_companion_event(const Json& snapshot, const Json& domain_event,
-                                                    std::string_view role, double game_time) {
+std::optional<CompanionEvent> build_companion_event(const LiveMatch& match, const Json& domain_event, MatchRole role,
+                                                    double game_time) {
     constexpr double clock_slack = 2, recent = 90;
     const std::string_view type = first_nonempty_text(domain_event, {"eventType", "event_type"});
     const auto time = number_of(domain_event, {"gameTimeSec", "game_time_sec"});
@@ -93,7 +71,6 @@ std::optional<CompanionEvent> build_companion_event(const Json& snapshot, const 
         first_of({first_nonempty_text(evidence, {"objectiveType", "objective_type"}),
                   first_nonempty_text(domain_event, {"objectiveType", "objective_type"})});
     const bool is_ours = flag_of(evidence, {"allyObjective", "ally_objective"});
-    const std::string own_role(normalize_role(role).value_or(""));
 
     Json record = Json::object({{"schemaVersion", "tarnivel_runtime_companion_event_v1"},
                                 {"schema_version", "tarnivel_runtime_companion_event_v1"},
@@ -107,15 +84,14 @@ std::optional<CompanionEvent> build_companion_event(const Json& snapshot, const 
     set_all(record, {"eventType", "event_type"}, type);
     set_all(record, {"EventName", "rawEventName", "raw_event_name"}, raw_name);
     set_all(record, {"gameTimeSec", "game_time_sec", "timestamp"}, *time);
-    record.set("role", own_role.empty() ? ascii_upper(trim(role)) : own_role);
+    record.set("role", match_role_label(role));
     set_all(record, {"playerParticipated", "player_participated"}, took_part);
     set_all(record, {"playerIsVictim", "player_is_victim"},
             type == "player_death" || flag_of(evidence, {"playerDied", "player_died", "playerIsVictim"}));
     set_all(record, {"killerRole", "killer_role"},
-            find_player_by_summoner(snapshot, first_nonempty_text(evidence, {"killerName", "killer_name"})));
+            role_of(match, first_nonempty_text(evidence, {"killerName", "killer_name"})));
     set_all(record, {"victimRole", "victim_role"},
-            first_of({first_nonempty_text(evidence, {"targetRole", "target_role"}),
-                      find_player_by_summoner(snapshot, victim)}));
+            first_of({first_nonempty_text(evidence, {"targetRole", "target_role"}), role_of(match, victim)}));
     set_all(record, {"objective", "objectiveType", "objective_type"}, objective);
     set_all(record, {"allyObjective", "ally_objective"}, is_ours);
     set_all(record, {"enemyObjective", "enemy_objective"}, type == "objective_taken" && !is_ours);

@@ -9,38 +9,50 @@
 #include "coach/context/identity.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/event_evidence.hpp"
+#include "coach/facts/match_ids.hpp"
 #include "coach/facts/tower_keys.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-// Somebody whom an event names. Who isn't in the roster has an empty entry.
+// Somebody whom an event names: a player of the match, or not
 struct NamedPlayer {
-    NamedPlayer(const ParticipantIndex& index, std::string_view its_name)
-        : name(its_name), match(lookup_participant(index, its_name)) {}
+    NamedPlayer(const LiveMatch& match, std::string_view its_name) : name(its_name), player(match.named(its_name)) {}
 
-    const ParticipantEntry& entry() const {
-        static const ParticipantEntry nobody;
-        return match.entry ? *match.entry : nobody;
+    std::string id() const { return player ? participant_id(*player) : std::string(); }
+    std::string_view champion() const { return player ? std::string_view(player->champion) : ""; }
+    std::string_view team() const { return player ? team_label(player->team) : ""; }
+    std::string_view role() const {
+        return player && player->role != MatchRole::unknown ? match_role_label(player->role) : "";
     }
 
     Json resolution(std::initializer_list<std::string_view> required) const {
+        constexpr double by_name = 0.95;
         std::optional<ParticipantIdentity> identity;
-        if (match.entry)
-            identity = ParticipantIdentity{.participant_key = match.entry->participant_id,
-                                           .team_id = match.entry->team,
-                                           .role = match.entry->position,
-                                           .champion_key = match.entry->champion_key,
-                                           .display_name = match.entry->champion_name,
-                                           .matched_by = std::string(match.entry->key_kind),
-                                           .confidence = match.entry->key_weight};
+        if (player)
+            identity = ParticipantIdentity{.participant_key = id(),
+                                           .team_id = std::string(team()),
+                                           .role = std::string(role()),
+                                           .champion_key = player->champion,
+                                           .display_name = std::string(player->champion_name),
+                                           .matched_by = player->summoner_name.empty() ? "riotId" : "summonerName",
+                                           .confidence = by_name};
         return resolve_participant_identity(identity, name, std::span(required.begin(), required.size()));
     }
 
     std::string_view name;
-    ParticipantMatch match;
+    const LivePlayer* player;
 };
+
+std::vector<std::string_view> event_assisters(const Json& event) {
+    const Json* assisters = first_member(event, {"Assisters", "assisters"});
+    if (!assisters) return {};
+    if (auto joined = assisters->as_text()) return split(*joined, ',');
+    std::vector<std::string_view> names;
+    for (const Json& name : assisters->items()) names.push_back(text_of(name));
+    return names;
+}
 
 std::string_view killer_name(const Json& event) {
     return json_first_string(event, {"KillerName", "killerName", "Killer", "killer"});
@@ -50,20 +62,21 @@ std::string_view event_lane(const Json& event) {
     return normalize_lane(json_first_string(event, {"TargetLane", "targetLane", "lane", "Lane"})).value_or("");
 }
 
-std::string clock_of(const Json& event) { return format_game_clock(event_has_time(event).value_or(0)); }
+std::string clock_of(const Json& event) { return format_game_clock(event_time_of(event).value_or(0)); }
 
 // Who gains by the fall of a tower
 std::string_view crediting_team(const TowerIdentity& tower) { return tower.team == "ORDER" ? "CHAOS" : "ORDER"; }
 
 // Who had a part in a kill
 struct KillParts {
-    KillParts(const Json& event, const ParticipantIndex& index)
-        : killer(index, killer_name(event)), by_focus_player(is_focus_participant(index, killer.match)) {
+    KillParts(const Json& event, const LiveMatch& match)
+        : killer(match, killer_name(event)), by_focus_player(killer.player && killer.player == match.me()) {
         bool assisted = false;
         for (std::string_view name : event_assisters(event)) {
-            const ParticipantMatch assister = lookup_participant(index, name);
-            assisted |= is_focus_participant(index, assister);
-            if (assister.entry) assisters.push(assister.entry->participant_id);
+            const LivePlayer* assister = match.named(name);
+            if (!assister) continue;
+            assisted |= assister == match.me();
+            assisters.push(participant_id(*assister));
         }
         const Json* listed = first_member(event, {"Assisters", "assisters"});
         assister_count = listed && listed->is_array() ? listed->size() : assisters.size();
@@ -86,8 +99,8 @@ Json unresolved_kill(const Json& event, const KillParts& kill, const NamedPlayer
                                .evidence = Json::object({{"participantKey", ""},
                                                          {"teamId", ""},
                                                          {"killerName", kill.killer.name},
-                                                         {"killerParticipantKey", kill.killer.entry().participant_id},
-                                                         {"killerChampionKey", kill.killer.entry().champion_key},
+                                                         {"killerParticipantKey", kill.killer.id()},
+                                                         {"killerChampionKey", kill.killer.champion()},
                                                          {"victimName", victim.name},
                                                          {"victimParticipantKey", ""},
                                                          {"victimChampionKey", ""},
@@ -99,24 +112,23 @@ Json unresolved_kill(const Json& event, const KillParts& kill, const NamedPlayer
                                                          {"identityResolution", victim.resolution({"victim"})}})});
 }
 
-Json player_death(const Json& event, const Json& snapshot, const ParticipantIndex& index, const KillParts& kill,
-                  const NamedPlayer& victim) {
+Json player_death(const Json& event, const LiveMatch& match, const KillParts& kill, const NamedPlayer& victim) {
     constexpr double nearby_seconds = 40;
-    const auto benefits = counter_jungle_events(snapshot, index, event_has_time(event).value_or(0), nearby_seconds);
+    const auto benefits = counter_jungle_events(match, event_time_of(event).value_or(0), nearby_seconds);
     return build_domain_event(
         event,
         {.type = "player_death",
          .label = clock_of(event) + " player death recorded",
          .reason = benefits.empty() ? "No allied kill, objective, or tower benefit was recorded within 40 seconds."
                                     : "An allied kill, objective, or tower benefit was recorded within 40 seconds.",
-         .evidence = Json::object({{"participantKey", victim.entry().participant_id},
-                                   {"teamId", victim.entry().team},
+         .evidence = Json::object({{"participantKey", victim.id()},
+                                   {"teamId", victim.team()},
                                    {"victimName", victim.name},
-                                   {"victimParticipantKey", victim.entry().participant_id},
-                                   {"victimChampionKey", victim.entry().champion_key},
+                                   {"victimParticipantKey", victim.id()},
+                                   {"victimChampionKey", victim.champion()},
                                    {"killerName", kill.killer.name},
-                                   {"killerParticipantKey", kill.killer.entry().participant_id},
-                                   {"killerChampionKey", kill.killer.entry().champion_key},
+                                   {"killerParticipantKey", kill.killer.id()},
+                                   {"killerChampionKey", kill.killer.champion()},
                                    {"assisterParticipantKeys", kill.assisters},
                                    {"playerDied", true},
                                    {"hasAllyBenefitNearby", !benefits.empty()},
@@ -128,27 +140,27 @@ Json player_death(const Json& event, const Json& snapshot, const ParticipantInde
 }
 
 Json enemy_kill(const Json& event, const KillParts& kill, const NamedPlayer& victim) {
-    const std::string_view lane = role_lane_word(victim.entry().position).value_or("");
+    const std::string_view lane = role_lane_word(victim.role()).value_or("");
     return build_domain_event(
         event, {.type = "champion_kill_participated",
                 .lane = lane,
                 .points = kill.with_focus_player ? 1 : 0,
                 .label = fmt::format("{} recorded enemy {} champion kill", clock_of(event),
                                      lane.empty() ? "unresolved" : lane),
-                .evidence = Json::object({{"participantKey", victim.entry().participant_id},
-                                          {"teamId", victim.entry().team},
+                .evidence = Json::object({{"participantKey", victim.id()},
+                                          {"teamId", victim.team()},
                                           {"targetLane", lane},
                                           {"laneBasis", "victim_role"},
                                           {"locationLane", nullptr},
                                           {"targetChampion", victim.name},
-                                          {"targetChampionKey", victim.entry().champion_key},
-                                          {"targetRole", victim.entry().position},
+                                          {"targetChampionKey", victim.champion()},
+                                          {"targetRole", victim.role()},
                                           {"killerName", kill.killer.name},
-                                          {"killerParticipantKey", kill.killer.entry().participant_id},
-                                          {"killerChampionKey", kill.killer.entry().champion_key},
+                                          {"killerParticipantKey", kill.killer.id()},
+                                          {"killerChampionKey", kill.killer.champion()},
                                           {"victimName", victim.name},
-                                          {"victimParticipantKey", victim.entry().participant_id},
-                                          {"victimChampionKey", victim.entry().champion_key},
+                                          {"victimParticipantKey", victim.id()},
+                                          {"victimChampionKey", victim.champion()},
                                           {"assisterParticipantKeys", kill.assisters},
                                           {"assisterCount", kill.assister_count},
                                           {"killerIsActivePlayer", kill.by_focus_player},
@@ -182,30 +194,29 @@ constexpr std::array soft_opportunities = {
                     "This task requires a hard result after level 6."},
 };
 
-bool is_own_camp(const Json& event, const NamedPlayer& actor, const ParticipantIndex& index) {
+bool is_own_camp(const Json& event, const NamedPlayer& actor, const LiveMatch& match) {
     const std::string team = to_lower(json_first_string(event, {"Team", "team", "BenefitTeam", "benefitTeam"}));
     if (one_of(team, {"my", "me", "ally"})) return true;
-    if (!team.empty()) return (team == "100" ? "order" : team == "200" ? "chaos" : team) == to_lower(index.focus_team);
-    return actor.match.entry ? actor.match.entry->team == index.focus_team : index.self_keys.contains(actor.match.key);
+    if (team.empty()) return actor.player && match.is_ally(*actor.player);
+    return (team == "100" ? "order" : team == "200" ? "chaos" : team) == ascii_lower(team_label(match.own_team));
 }
 
 }
 
-Json normalize_champion_kill(const Json& event, const Json& snapshot, const ParticipantIndex& index) {
-    const KillParts kill(event, index);
-    const NamedPlayer victim(index, json_first_string(event, {"VictimName", "victimName", "Victim", "victim"}));
-    if (!victim.match.entry) return unresolved_kill(event, kill, victim);
-    if (index.self_participant_ids.contains(victim.entry().participant_id))
-        return player_death(event, snapshot, index, kill, victim);
-    if (victim.entry().team == index.focus_team) return {};
+Json normalize_champion_kill(const Json& event, const LiveMatch& match) {
+    const KillParts kill(event, match);
+    const NamedPlayer victim(match, json_first_string(event, {"VictimName", "victimName", "Victim", "victim"}));
+    if (!victim.player) return unresolved_kill(event, kill, victim);
+    if (victim.player == match.me()) return player_death(event, match, kill, victim);
+    if (match.is_ally(*victim.player)) return {};
     return enemy_kill(event, kill, victim);
 }
 
-Json normalize_plate(const Json& event, const ParticipantIndex& index) {
+Json normalize_plate(const Json& event, const LiveMatch& match) {
     const auto tower = plate_event_tower(event);
-    if (!tower || !event_has_time(event)) return {};
+    if (!tower || !event_time_of(event)) return {};
     const std::string_view team = crediting_team(*tower);
-    const bool is_ours = team == index.focus_team;
+    const bool is_ours = team == team_label(match.own_team);
     return build_domain_event(event,
                               {.type = "tower_taken",
                                .lane = tower->lane,
@@ -234,17 +245,17 @@ std::string_view classify_tower_kind(const Json& event) {
 }
 
 // Minions take towers too, and then nobody in the roster did: whose tower it was tells who gained by it.
-Json normalize_tower(const Json& event, const ParticipantIndex& index) {
+Json normalize_tower(const Json& event, const LiveMatch& match) {
     constexpr std::int64_t usual_points = 2;
     const auto tower = turret_kill_tower(event);
     std::string_view lane = event_lane(event);
     if (tower && !lane.empty() && lane != tower->lane) return {};
     if (tower) lane = tower->lane;
 
-    const NamedPlayer killer(index, killer_name(event));
-    const std::string_view team = tower ? crediting_team(*tower) : std::string_view(killer.entry().team);
-    const bool is_known = tower || killer.match.entry;
-    const bool is_ours = is_known && team == index.focus_team && (!killer.match.entry || killer.entry().team == team);
+    const NamedPlayer killer(match, killer_name(event));
+    const std::string_view team = tower ? crediting_team(*tower) : killer.team();
+    const bool is_known = tower || killer.player;
+    const bool is_ours = is_known && team == team_label(match.own_team) && (!killer.player || killer.team() == team);
     const std::int64_t points = event["points"].as_i64().value_or(usual_points);
     const bool says_its_kind = !tower || json_first_string(event, {"EventName", "eventName"}) == "QuestTowerTaken";
     return build_domain_event(
@@ -255,9 +266,9 @@ Json normalize_tower(const Json& event, const ParticipantIndex& index) {
                                      lane.empty() ? "unresolved" : lane, points),
                 .evidence = Json::object({{"targetLane", lane},
                                           {"killerName", killer.name},
-                                          {"participantKey", killer.entry().participant_id},
-                                          {"killerParticipantKey", killer.entry().participant_id},
-                                          {"killerChampionKey", killer.entry().champion_key},
+                                          {"participantKey", killer.id()},
+                                          {"killerParticipantKey", killer.id()},
+                                          {"killerChampionKey", killer.champion()},
                                           {"teamId", team},
                                           {"teamResolution", tower ? "destroyed_turret_owner" : "killer_identity"},
                                           {"allyTower", is_ours},
@@ -268,12 +279,12 @@ Json normalize_tower(const Json& event, const ParticipantIndex& index) {
                                           {"identityResolution", killer.resolution({"killer"})}})});
 }
 
-Json normalize_objective(const Json& event, const ParticipantIndex& index) {
+Json normalize_objective(const Json& event, const LiveMatch& match) {
     const auto objective =
         std::ranges::find(objectives, json_first_string(event, {"EventName", "eventName"}), &Objective::event);
     if (objective == objectives.end()) return {};
-    const NamedPlayer killer(index, killer_name(event));
-    const bool is_ours = killer.match.entry && killer.entry().team == index.focus_team;
+    const NamedPlayer killer(match, killer_name(event));
+    const bool is_ours = killer.player && match.is_ally(*killer.player);
     return build_domain_event(event,
                               {.type = "objective_taken",
                                .points = is_ours ? 1 : 0,
@@ -281,25 +292,25 @@ Json normalize_objective(const Json& event, const ParticipantIndex& index) {
                                .evidence = Json::object({{"objectiveEvent", objective->event},
                                                          {"objectiveType", objective->type},
                                                          {"killerName", killer.name},
-                                                         {"participantKey", killer.entry().participant_id},
-                                                         {"killerParticipantKey", killer.entry().participant_id},
-                                                         {"killerChampionKey", killer.entry().champion_key},
-                                                         {"teamId", killer.entry().team},
+                                                         {"participantKey", killer.id()},
+                                                         {"killerParticipantKey", killer.id()},
+                                                         {"killerChampionKey", killer.champion()},
+                                                         {"teamId", killer.team()},
                                                          {"allyObjective", is_ours},
                                                          {"identityResolution", killer.resolution({"killer"})}})});
 }
 
-Json normalize_counter_jungle_camp(const Json& event, const ParticipantIndex& index) {
-    const NamedPlayer actor(index, json_first_string(event, {"KillerName", "killerName", "ActorName", "actorName",
+Json normalize_counter_jungle_camp(const Json& event, const LiveMatch& match) {
+    const NamedPlayer actor(match, json_first_string(event, {"KillerName", "killerName", "ActorName", "actorName",
                                                              "PlayerName", "playerName"}));
-    if (!is_own_camp(event, actor, index)) return {};
+    if (!is_own_camp(event, actor, match)) return {};
     return build_domain_event(
         event,
         {.type = "counter_jungle_camp",
          .points = 1,
          .label = clock_of(event) + " counter-jungle camp group secured",
-         .evidence = Json::object({{"participantKey", actor.entry().participant_id},
-                                   {"teamId", actor.match.entry ? actor.entry().team : index.focus_team},
+         .evidence = Json::object({{"participantKey", actor.id()},
+                                   {"teamId", actor.player ? actor.team() : team_label(match.own_team)},
                                    {"actorName", actor.name},
                                    {"campGroup", json_first_string(event, {"CampGroup", "campGroup", "CampName",
                                                                            "campName", "camp", "Group", "group"})},

@@ -19,48 +19,52 @@ std::string_view source_of(std::string_view event_name) {
                                                     : "live_client_event";
 }
 
-Json record_of(const Json& event, const Json& snapshot, const ParticipantIndex& index) {
+Json record_of(const Json& event, const LiveMatch& match) {
     constexpr double latest = 7200;
-    const auto time = event_has_time(event);
+    const auto time = event_time_of(event);
     if (!time || *time > latest) return {};
     const std::string_view name = json_first_string(event, {"EventName", "eventName"});
-    if (one_of(name, {"ChampionKill", "QuestSyntheticChampionKill"}))
-        return normalize_champion_kill(event, snapshot, index);
-    if (one_of(name, {"TurretKilled", "TurretKill", "QuestTowerTaken"})) return normalize_tower(event, index);
+    if (one_of(name, {"ChampionKill", "QuestSyntheticChampionKill"})) return normalize_champion_kill(event, match);
+    if (one_of(name, {"TurretKilled", "TurretKill", "QuestTowerTaken"})) return normalize_tower(event, match);
     if (one_of(name, {"CounterJungleCamp", "QuestCounterJungle", "CounterJungleGroup"}))
-        return normalize_counter_jungle_camp(event, index);
+        return normalize_counter_jungle_camp(event, match);
     if (name == "QuestSoftEvent") return normalize_soft_opportunity(event);
-    return normalize_objective(event, index);
+    return normalize_objective(event, match);
 }
 
 }
 
-std::vector<Json> normalize_domain_events(const Json& snapshot, const Json& focus_player) {
-    return normalize_domain_events(snapshot, build_participant_index(snapshot, focus_player));
-}
-
-std::vector<Json> normalize_domain_events(const Json& snapshot, const ParticipantIndex& index) {
+std::vector<Json> normalize_domain_events(const LiveMatch& match, const ObservedEvents& observed) {
     constexpr std::size_t most_plates = 90;  // that there are
     std::vector<Json> records;
     auto add = [&](Json record) {
         if (!record.is_null()) records.push_back(std::move(record));
     };
-    const auto plates = snapshot[plate_events_key].items();
-    for (const Json& plate : plates.first(std::min(plates.size(), most_plates))) add(normalize_plate(plate, index));
-    for (const Json& event : snapshot_events(snapshot)) add(record_of(event, snapshot, index));
-    if (snapshot.contains(plate_events_key) && snapshot["events"]["Events"].is_array())
-        std::ranges::stable_sort(records, {}, domain_event_time);
+    for (const Json& plate : observed.plates.first(std::min(observed.plates.size(), most_plates)))
+        add(normalize_plate(plate, match));
+    for (const LiveEvent& event : match.events) add(record_of(*event.record, match));
+    for (const Json& kill : observed.kills) add(record_of(kill, match));
+    std::ranges::stable_sort(records, {}, domain_event_time);
     return records;
 }
 
-std::shared_ptr<const std::vector<Json>> DomainEventReader::read(const Json& snapshot, const Json& focus_player) {
-    const Json &events = snapshot["events"]["Events"], &plates = snapshot[plate_events_key];
-    ParticipantIndex index = build_participant_index(snapshot, focus_player);
-    if (records_ && events == events_ && plates == plates_ && index == index_) return records_;
-    records_ = std::make_shared<const std::vector<Json>>(normalize_domain_events(snapshot, index));
-    events_ = events;
-    plates_ = plates;
-    index_ = std::move(index);
+DomainEventReader::Basis DomainEventReader::basis_of(const LiveMatch& match, const ObservedEvents& observed) {
+    Basis basis{.events = match.events.size(),
+                .kills = observed.kills.size(),
+                .plates = observed.plates.size(),
+                .last_event = match.events.empty() ? 0 : match.events.back().time,
+                .me = match.own_place};
+    for (const LivePlayer& player : match.players) basis.players.emplace_back(player.id, player.role);
+    return basis;
+}
+
+std::shared_ptr<const std::vector<Json>> DomainEventReader::read(const LiveMatch& match,
+                                                                 const ObservedEvents& observed) {
+    Basis basis = basis_of(match, observed);
+    if (!records_ || basis != basis_) {
+        records_ = std::make_shared<const std::vector<Json>>(normalize_domain_events(match, observed));
+        basis_ = std::move(basis);
+    }
     return records_;
 }
 
@@ -72,7 +76,7 @@ double domain_event_time(const Json& event) {
 }
 
 Json build_domain_event(const Json& event, DomainEventFacts facts) {
-    const double time = event_has_time(event).value_or(0);
+    const double time = event_time_of(event).value_or(0);
     const std::string_view name = json_first_string(event, {"EventName", "eventName"});
     const std::string_view source = source_of(name);
     const std::string event_id = event_id_of(event);

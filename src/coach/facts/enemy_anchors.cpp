@@ -1,14 +1,10 @@
 #include "coach/facts/enemy_anchors.hpp"
 #include <algorithm>
 #include <ranges>
-#include "base/core/json_fields.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/lane_projection.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_names.hpp"
 #include "base/game/structures.hpp"
 
 namespace tarnivel::coach {
@@ -31,80 +27,84 @@ struct Scene {
 
 class EventReader {
 public:
-    EventReader(EnemyAnchors& anchors, const Json& snapshot, std::string_view own_team, double game_time)
-        : anchors_(anchors), players_(snapshot_all_players(snapshot)), own_team_(own_team), game_time_(game_time) {}
+    EventReader(EnemyAnchors& anchors, const LiveMatch& match) : anchors_(anchors), match_(match) {}
 
-    void read(const Json& event) {
+    void read(const LiveEvent& event) {
         constexpr double clocks_differ = 1;
-        const auto time = event["EventTime"].as_f64();
-        if (!event["EventName"].is_text() || !time || !(*time >= 0 && *time <= game_time_ + clocks_differ) ||
-            game_time_ - *time > anchors_last)
-            return;
-        std::string key = fmt::format("{}:{}:{}", event["EventID"].to_text(), text_of(event["EventName"]), *time);
-        if (!anchors_.seen_events.emplace(std::move(key), *time).second) return;
-        const auto scene = scene_of(event, *time);
+        if (event.time > *match_.game_time + clocks_differ || *match_.game_time - event.time > anchors_last) return;
+        std::string key = fmt::format("{}:{}:{}", event.id.value_or(0), static_cast<int>(event.kind), event.time);
+        if (!anchors_.seen_events.emplace(std::move(key), event.time).second) return;
+        const auto scene = scene_of(event);
         if (!scene) return;
-        place(event["KillerName"], Source::kill, *scene, *time);
-        for (const Json& name : event["Assisters"].items()) place(name, Source::assist, *scene, *time);
+        for (const LivePlayer& enemy : match_.enemies()) {
+            if (event.killer == enemy.place)
+                place(enemy, Source::kill, *scene, event.time);
+            else if (event.has_part(enemy.place))
+                place(enemy, Source::assist, *scene, event.time);
+        }
     }
 
 private:
-    void place(const Json& name, Source part, const Scene& scene, double time) {
-        const Json* player = find_player_by_name(text_of(name), players_);
-        const std::string_view team = player ? text_of((*player)["team"]) : "";
-        const std::string champion = is_side(team) && team != own_team_ ? player_champion_key(*player) : "";
-        if (champion.empty()) return;
-        const auto known = anchors_.latest.find(champion);
+    void place(const LivePlayer& enemy, Source part, const Scene& scene, double time) {
+        if (enemy.champion.empty()) return;
+        const auto known = anchors_.latest.find(enemy.champion);
         if (known != anchors_.latest.end() && known->second.time > time) return;
         anchors_.latest.insert_or_assign(
-            champion, EnemyAnchor{time, scene.at, scene.source.value_or(part), scene.lane, scene.victim});
+            enemy.champion, EnemyAnchor{time, scene.at, scene.source.value_or(part), scene.lane, scene.victim});
     }
 
-    std::optional<Scene> scene_of(const Json& event, double time) const {
-        const std::string_view name = text_of(event["EventName"]);
+    std::optional<Scene> scene_of(const LiveEvent& event) const {
+        using enum LiveEvent::Kind;
         const auto at_pit = [](std::string_view objective, Source source) {
             return Scene{*objective_pit_position(objective), source};
         };
-        if (name == "BaronKill") return at_pit("baron", Source::baron);
-        if (name == "DragonKill")
-            return at_pit("dragon",
-                          ascii_equal(text_of(event["DragonType"]), "elder") ? Source::elder : Source::dragon);
-        if (one_of(name, {"HeraldKill", "RiftHeraldKill"})) return at_pit("herald", Source::herald);
-        if (one_of(name, {"HordeKill", "VoidgrubKill", "VoidMonsterKill"})) return at_pit("voidgrubs", Source::grubs);
-        if (one_of(name, {"TurretKilled", "InhibKilled"})) return at_structure(event[name], name == "InhibKilled");
-        return name == "ChampionKill" ? at_victim(text_of(event["VictimName"]), time) : std::nullopt;
+        switch (event.kind) {
+            case baron_killed:
+                return at_pit("baron", Source::baron);
+            case dragon_killed:
+                return at_pit("dragon", event.is_elder == true ? Source::elder : Source::dragon);
+            case herald_killed:
+                return at_pit("herald", Source::herald);
+            case grub_killed:
+                return at_pit("voidgrubs", Source::grubs);
+            case turret_killed:
+                return at_structure(event, Source::turret);
+            case inhibitor_killed:
+                return at_structure(event, Source::inhib);
+            case champion_kill:
+                return at_victim(event);
+            default:
+                return {};
+        }
     }
 
-    std::optional<Scene> at_structure(const Json& name, bool is_inhibitor) const {
-        const auto structure = parse_structure_name(text_of(name), is_inhibitor);
-        if (!structure || structure->team != own_team_) return {};
+    std::optional<Scene> at_structure(const LiveEvent& event, Source source) const {
+        if (!event.building || event.owner != match_.own_team) return {};
+        const Structure& structure = *event.building;
         const auto places = team_lane_structure_points();
         const auto found = std::ranges::find_if(places, [&](const StructurePoint& place) {
-            return place.team == structure->team && place.lane == structure->lane && place.tier == structure->tier;
+            return place.team == structure.team && place.lane == structure.lane && place.tier == structure.tier;
         });
         if (found == places.end()) return {};
-        return Scene{found->at, is_inhibitor ? Source::inhib : Source::turret,
-                     normalize_lane(structure->lane).value_or("")};
+        return Scene{found->at, source, normalize_lane(structure.lane).value_or("")};
     }
 
-    std::optional<Scene> at_victim(std::string_view name, double time) const {
+    std::optional<Scene> at_victim(const LiveEvent& event) const {
         constexpr double known_for = 5;
-        const Json* victim = find_player_by_name(name, players_);
-        if (!victim || text_of((*victim)["team"]) != own_team_) return {};
-        std::string champion = player_champion_key(*victim);
-        const auto history = anchors_.ally_history.find(champion);
+        const LivePlayer* victim = match_.at(event.victim);
+        if (!victim || !match_.is_ally(*victim)) return {};
+        const auto history = anchors_.ally_history.find(victim->champion);
         if (history == anchors_.ally_history.end()) return {};
         const auto samples = std::views::reverse(history->second);
-        const auto last = std::ranges::find_if(samples, [&](const MapSample& sample) { return sample.time <= time; });
-        if (last == samples.end() || time - last->time > known_for) return {};
+        const auto last =
+            std::ranges::find_if(samples, [&](const MapSample& sample) { return sample.time <= event.time; });
+        if (last == samples.end() || event.time - last->time > known_for) return {};
         const auto lane = nearest_lane_projection(last->at);
-        return Scene{last->at, {}, lane ? lane->lane : std::string_view(), std::move(champion)};
+        return Scene{last->at, {}, lane ? lane->lane : std::string_view(), victim->champion};
     }
 
     EnemyAnchors& anchors_;
-    const std::span<const Json> players_;
-    const std::string_view own_team_;
-    const double game_time_;
+    const LiveMatch& match_;
 };
 
 void remember_allies(EnemyAnchors& anchors, const AllyTracks& allies, double game_time) {
@@ -136,21 +136,19 @@ Json anchor_json(const EnemyAnchor& anchor) {
                          {"victim", anchor.victim.empty() ? Json() : Json(anchor.victim)}});
 }
 
-void update_enemy_anchors(EnemyAnchors& anchors, const Json& snapshot, std::string_view own_team, double game_time,
-                          const AllyTracks& allies) {
+void update_enemy_anchors(EnemyAnchors& anchors, const LiveMatch& match, const AllyTracks& allies) {
+    const double game_time = *match.game_time;
     remember_allies(anchors, allies, game_time);
     std::erase_if(anchors.seen_events,
                   [&](const auto& event) { return game_time - event.second > events_are_known_for; });
     std::erase_if(anchors.latest, [&](const auto& known) {
         return known.second.time > game_time || game_time - known.second.time > anchors_last;
     });
-    if (!is_side(own_team)) return;
-    for (const Json& player : snapshot_all_players(snapshot))
-        if (text_of(player["team"]) != own_team && player["isDead"].as_bool() == true)
-            if (const auto known = anchors.latest.find(player_champion_key(player)); known != anchors.latest.end())
-                anchors.latest.erase(known);
-    EventReader reader(anchors, snapshot, own_team, game_time);
-    for (const Json& event : snapshot_events(snapshot)) reader.read(event);
+    for (const LivePlayer& enemy : match.enemies())
+        if (enemy.dead == true) anchors.latest.erase(enemy.champion);
+    if (match.own_team == Team::unknown) return;
+    EventReader reader(anchors, match);
+    for (const LiveEvent& event : match.events) reader.read(event);
 }
 
 }

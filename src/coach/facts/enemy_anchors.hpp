@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/facts/observed_track.hpp"
 
 // Where enemies were whom nobody saw on the minimap: who kills somebody, takes a monster or a turret, gives himself
@@ -30,7 +30,6 @@ struct EnemyAnchors {
     std::map<std::string, double, std::less<>> seen_events;
     std::map<std::string, EnemyAnchor, std::less<>> latest;  // by the enemy's champion
 };
-void update_enemy_anchors(EnemyAnchors& anchors, const Json& snapshot, std::string_view own_team, double game_time,
-                          const AllyTracks& allies);
+void update_enemy_anchors(EnemyAnchors& anchors, const LiveMatch& match, const AllyTracks& allies);
 
 }

@@ -2,8 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/facts/domain_events.hpp"
 
 namespace tarnivel::coach {
@@ -26,12 +24,6 @@ std::string_view benefit_type(std::string_view event_name) {
         one_of(event_name, {"BaronKill", "HordeKill", "DragonKill", "HeraldKill", "TurretKill", "InhibKilled",
                             "VoidgrubKill", "TurretKilled", "InhibitorKill", "RiftHeraldKill", "VoidMonsterKill"});
     return is_objective ? "ally_objective_or_structure" : "";
-}
-
-bool is_of_focus_team(const Json& event, const ParticipantIndex& index) {
-    const auto team = index.team_by_key.find(
-        riot_id_game_name(json_first_string(event, {"KillerName", "killerName", "Killer", "killer"})));
-    return team != index.team_by_key.end() && team->second == index.focus_team;
 }
 
 }
@@ -62,22 +54,21 @@ bool is_great_monster(std::string_view objective_type) {
     return one_of(objective_type, {"grubs", "baron", "dragon", "rift_herald"});
 }
 
-std::vector<Json> counter_jungle_events(const Json& snapshot, const ParticipantIndex& index, double time,
-                                        double window) {
+std::vector<Json> counter_jungle_events(const LiveMatch& match, double time, double window) {
     constexpr std::size_t most = 4;
     std::vector<Json> found;
-    for (const Json& event : snapshot_events(snapshot)) {
+    for (const LiveEvent& each : match.events) {
         if (found.size() == most) break;
-        const auto event_time = event_has_time(event);
-        if (!event_time || std::abs(*event_time - time) > window) continue;
-        const std::string_view name = json_first_string(event, {"EventName", "eventName"});
-        const std::string_view type = benefit_type(name);
-        if (type.empty() || (type != "counter_jungle" && !is_of_focus_team(event, index))) continue;
+        if (std::abs(each.time - time) > window) continue;
+        const Json& event = *each.record;
+        const std::string_view name = text_of(event["EventName"]), type = benefit_type(name);
+        const LivePlayer* killer = match.at(each.killer);
+        if (type.empty() || (type != "counter_jungle" && !(killer && match.is_ally(*killer)))) continue;
         found.push_back(
             Json::object({{"type", type},
                           {"sourceEventName", name},
                           {"sourceEventId", json_first_string(event, {"EventID", "eventId", "event_id", "id"})},
-                          {"gameTimeSec", *event_time}}));
+                          {"gameTimeSec", each.time}}));
     }
     return found;
 }
@@ -93,11 +84,12 @@ std::vector<Json> enemy_jungler_kill_events(std::span<const Json> domain_events)
     return kills;
 }
 
-bool deaths_accounted_by_events(std::span<const Json> domain_events, const Json& snapshot, const Json& player) {
-    const auto deaths = player["scores"]["deaths"].as_u64();
-    if (!deaths || !snapshot["events"]["Events"].is_array()) return false;
+bool deaths_accounted_by_events(std::span<const Json> domain_events, const LiveMatch& match) {
+    const LivePlayer* me = match.me();
+    if (!match.tells_events || !me || !me->scores.deaths) return false;
     const auto told = std::ranges::count(domain_events, "player_death", domain_event_type);
-    return *deaths == static_cast<std::uint64_t>(told) && std::ranges::none_of(domain_events, is_inferred_kill);
+    return *me->scores.deaths == static_cast<std::uint64_t>(told) &&
+           std::ranges::none_of(domain_events, is_inferred_kill);
 }
 
 bool support_objective_events(std::span<const Json> domain_events, double time, double window) {

@@ -2,8 +2,7 @@
 #include <span>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
-#include "coach/facts/participant_index.hpp"
+#include "base/game/live_match.hpp"
 
 // What the events of a match say about each other and about the player's tasks. Domain events are those of
 // normalize_domain_events.
@@ -18,14 +17,13 @@ bool is_great_monster(std::string_view objective_type);
 
 // What the player's team got within so many seconds of a moment, at most four: {type, sourceEventName, sourceEventId,
 // gameTimeSec}.
-std::vector<Json> counter_jungle_events(const Json& snapshot, const ParticipantIndex& index, double time,
-                                        double window);
+std::vector<Json> counter_jungle_events(const LiveMatch& match, double time, double window);
 
 // Those in which the player had a part in killing the enemy's jungler, with their points and label
 std::vector<Json> enemy_jungler_kill_events(std::span<const Json> domain_events);
 
 // Whether the events tell every death of the player that the scoreboard counts
-bool deaths_accounted_by_events(std::span<const Json> domain_events, const Json& snapshot, const Json& player);
+bool deaths_accounted_by_events(std::span<const Json> domain_events, const LiveMatch& match);
 
 // Whether the other side took a great monster within so many seconds
 bool support_objective_events(std::span<const Json> domain_events, double time, double window);

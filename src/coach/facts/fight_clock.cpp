@@ -2,10 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <vector>
-#include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_names.hpp"
 #include "coach/facts/sightings.hpp"
 
 namespace tarnivel::coach {
@@ -15,18 +11,6 @@ namespace {
 constexpr double remembered = 120;    // kills, and a contradiction among them
 constexpr double longest_pause = 15;  // between two kills of one fight
 constexpr double farthest_apart = 3000;
-
-std::optional<double> usable_time(const Json& event) {
-    const auto time = event["EventTime"].as_f64();
-    return time && *time >= 0 && std::isfinite(*time) ? time : std::nullopt;
-}
-
-bool is_champion_kill(const Json& event) { return event["EventName"].as_text() == "ChampionKill"; }
-
-std::string event_id(const Json& event) {
-    const Json& id = event["EventID"];
-    return id.as_u64() ? id.to_text() : std::string(text_of(id));
-}
 
 std::optional<MapPoint> seen_before(const SightingsMemory& memory, const std::string& champion,
                                     FightKill::Victim victim, double time) {
@@ -52,24 +36,22 @@ void drop_oldest(FightClock& clock) {
 
 class KillTaker {
 public:
-    KillTaker(SightingsMemory& memory, const Json& snapshot, std::string_view own_team, double game_time)
-        : memory_(memory), players_(snapshot_all_players(snapshot)), own_team_(own_team), now_(game_time) {}
+    KillTaker(SightingsMemory& memory, const LiveMatch& match)
+        : memory_(memory), match_(match), now_(*match.game_time) {}
 
-    void take(const Json& event, double time) {
+    void take(const LiveEvent& event) {
         FightClock& clock = memory_.fights;
-        const std::string id = event_id(event);
-        if (id.empty()) {
+        if (!event.id) {
             clock.confused_at = now_;
             return;
         }
-        FightKill kill{
-            .time = time,
-            .noted_at = now_,
-            .key = fmt::format("{}:{}:{}", time, event["KillerName"].to_text(), event["VictimName"].to_text()),
-            .event = id};
-        const auto known = std::ranges::find(clock.kills, id, &FightKill::event);
+        FightKill kill{.time = event.time,
+                       .noted_at = now_,
+                       .key = fmt::format("{}:{}:{}", event.time, event.killer_name, event.victim_name),
+                       .event = *event.id};
+        const auto known = std::ranges::find(clock.kills, kill.event, &FightKill::event);
         if (known == clock.kills.end()) {
-            place(kill, event);
+            place(kill, match_.at(event.victim));
             clock.kills.push_back(std::move(kill));
         } else if (known->key != kill.key) {
             known->at.reset();
@@ -78,18 +60,15 @@ public:
     }
 
 private:
-    void place(FightKill& kill, const Json& event) const {
-        const Json* victim = find_player_by_name(trim(text_of(event["VictimName"])), players_);
-        const std::string_view team = victim ? text_of((*victim)["team"]) : std::string_view();
-        if (!is_side(team) || !is_side(own_team_)) return;
-        kill.victim = team == own_team_ ? FightKill::Victim::ally : FightKill::Victim::enemy;
-        kill.at = seen_before(memory_, player_champion_key(*victim), kill.victim, kill.time);
+    void place(FightKill& kill, const LivePlayer* victim) const {
+        if (!victim || victim->team == Team::unknown || match_.own_team == Team::unknown) return;
+        kill.victim = match_.is_ally(*victim) ? FightKill::Victim::ally : FightKill::Victim::enemy;
+        kill.at = seen_before(memory_, victim->champion, kill.victim, kill.time);
     }
 
     SightingsMemory& memory_;
-    std::span<const Json> players_;
-    std::string_view own_team_;
-    double now_;
+    const LiveMatch& match_;
+    const double now_;
 };
 
 struct Fight {
@@ -163,22 +142,18 @@ std::optional<RunningFight> summary(const FightClock& clock, const Fight& fight,
 
 }
 
-void update_fight_clock(SightingsMemory& memory, const Json& snapshot, std::string_view own_team, double game_time) {
+void update_fight_clock(SightingsMemory& memory, const LiveMatch& match) {
     constexpr std::size_t most = 64;
     FightClock& clock = memory.fights;
-    if (!(game_time >= 0) || !std::isfinite(game_time)) return;
+    const double game_time = *match.game_time;
     while (!clock.kills.empty() && game_time - clock.kills.front().time > remembered) drop_oldest(clock);
 
-    const auto is_unusable = [](const Json& event) { return is_champion_kill(event) && !usable_time(event); };
-    clock.can_read_events =
-        snapshot["events"]["Events"].is_array() && std::ranges::none_of(snapshot_events(snapshot), is_unusable);
-    KillTaker taker(memory, snapshot, own_team, game_time);
-    for (const Json& event : snapshot_events(snapshot)) {
-        const auto time = is_champion_kill(event) ? usable_time(event) : std::nullopt;
-        if (time && *time <= game_time && game_time - *time <= remembered &&
-            (!clock.dropped_until || *time > *clock.dropped_until))
-            taker.take(event, *time);
-    }
+    clock.can_read_events = match.tells_events;
+    KillTaker taker(memory, match);
+    for (const LiveEvent& event : match.events)
+        if (event.kind == LiveEvent::Kind::champion_kill && event.time <= game_time &&
+            game_time - event.time <= remembered && (!clock.dropped_until || event.time > *clock.dropped_until))
+            taker.take(event);
     std::ranges::stable_sort(clock.kills, {}, &FightKill::time);
     while (clock.kills.size() > most) drop_oldest(clock);
 }

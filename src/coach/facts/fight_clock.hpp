@@ -4,8 +4,7 @@
 #include <deque>
 #include <optional>
 #include <string>
-#include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "base/game/map_geometry.hpp"
 
 // Kills that lie close together in time and place are one fight. The clock knows those of the last two minutes. Times
@@ -18,7 +17,8 @@ struct FightKill {
     enum class Victim : std::uint8_t { enemy, ally, unknown };
 
     double time = 0, noted_at = 0;
-    std::string key, event;
+    std::string key;
+    std::uint64_t event = 0;  // its id
     Victim victim = Victim::unknown;
     std::optional<MapPoint> at;  // where the victim was seen last before
 };
@@ -29,8 +29,8 @@ struct FightClock {
     std::optional<double> confused_at;    // when events contradicted one another
     bool can_read_events = false;
 };
-// Takes in the kills of the snapshot with what the memory, whose clock this is, knows of places.
-void update_fight_clock(SightingsMemory& memory, const Json& snapshot, std::string_view own_team, double game_time);
+// Takes in the kills of the match with what the memory, whose clock this is, knows of places.
+void update_fight_clock(SightingsMemory& memory, const LiveMatch& match);
 
 struct RunningFight {
     std::string first_kill;  // its key

@@ -5,7 +5,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/sorted_lists.hpp"
 #include "base/game/champion_lineup.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/objective_buffs.hpp"
 
@@ -24,18 +23,17 @@ int lead_points(double lead, double small, double clear) {
 
 class FightAssessment {
 public:
-    explicit FightAssessment(const FightMoment& moment)
-        : moment_(moment), team_(is_side(text_of(moment.player["team"])) ? text_of(moment.player["team"]) : "") {}
+    explicit FightAssessment(const FightMoment& moment) : moment_(moment), match_(moment.match) {}
 
     FightOdds assess(const FightGroups& groups) {
-        if (team_.empty()) doubt("active_team");
+        if (!knows_team()) doubt("active_team");
         allies_ = attendees(FightSide::ally, groups.allies);
         enemies_ = attendees(FightSide::enemy, groups.enemies);
         factor("attendees:ally={}:enemy={}", allies_.size(), enemies_.size());
         odds_.phase_points = by_phase();
         odds_.level_points = by_level();
         odds_.equipment_points = by_equipment();
-        if (!team_.empty()) odds_.buff_points = by_buffs();
+        if (knows_team()) odds_.buff_points = by_buffs();
         if (moment_.has_jungle_edge) factor("jungle:dead_or_other_half_within_20s");
         odds_.jungle_point = moment_.has_jungle_edge;
         odds_.lane_point = (moment_.lane_priority > 0) - (moment_.lane_priority < 0);
@@ -47,7 +45,7 @@ public:
     }
 
 private:
-    using Attendees = std::vector<Attendee>;
+    bool knows_team() const { return match_.own_team != Team::unknown; }
 
     template <class... Values>
     void factor(fmt::format_string<Values...> text, Values&&... values) {
@@ -55,21 +53,19 @@ private:
     }
     void doubt(std::string reason) { odds_.reasons.push_back(std::move(reason)); }
 
-    Attendees attendees(FightSide side, std::span<const std::size_t> places) {
-        const auto players = snapshot_all_players(moment_.snapshot);
-        Attendees found;
-        for (const std::size_t index : places) {
-            if (std::ranges::find(found, index, &Attendee::index) != found.end()) continue;
-            if (index >= players.size()) {
-                doubt(fmt::format("{}_roster_index:{}", side_word(side), index));
+    std::vector<const LivePlayer*> attendees(FightSide side, std::span<const std::size_t> places) {
+        std::vector<const LivePlayer*> found;
+        for (const std::size_t place : places) {
+            const LivePlayer* player = match_.at(place);
+            if (!player) {
+                doubt(fmt::format("{}_roster_index:{}", side_word(side), place));
                 continue;
             }
-            const std::string_view team = text_of(players[index]["team"]);
-            const bool fits = is_side(team) && (team == team_) == (side == FightSide::ally);
-            if (team_.empty() || fits)
-                found.push_back({index, &players[index]});
-            else
-                doubt(fmt::format("{}_roster_team:{}", side_word(side), index));
+            const bool fits = side == FightSide::ally ? match_.is_ally(*player) : match_.is_enemy(*player);
+            if (knows_team() && !fits)
+                doubt(fmt::format("{}_roster_team:{}", side_word(side), place));
+            else if (std::ranges::find(found, player) == found.end())
+                found.push_back(player);
         }
         return found;
     }
@@ -90,13 +86,13 @@ private:
         return std::clamp(ally - enemy, -2, 2);
     }
 
-    const Attendees& of(FightSide side) const { return side == FightSide::ally ? allies_ : enemies_; }
+    Attendees of(FightSide side) const { return side == FightSide::ally ? allies_ : enemies_; }
 
     int phase_strength(FightSide side, std::optional<int> phase) {
         int sum = 0;
-        for (const auto& [index, player] : of(side)) {
+        for (const LivePlayer* player : of(side)) {
             const auto strength = phase ? champion_phase_strength(*player, *phase) : std::nullopt;
-            if (!strength) doubt(fmt::format("{}_phase_strength:{}:neutral_fallback", side_word(side), index));
+            if (!strength) doubt(fmt::format("{}_phase_strength:{}:neutral_fallback", side_word(side), player->place));
             sum += strength.value_or(0);
         }
         return sum;
@@ -106,13 +102,12 @@ private:
         if (of(side).empty()) doubt(fmt::format("{}_attendees_empty", side_word(side)));
         double sum = 0;
         bool is_known = !of(side).empty();
-        for (const auto& [index, player] : of(side)) {
-            const Json* level = first_member(*player, {"level", "championLevel"});
-            const double value = level ? level->as_f64().value_or(0) : 0;
-            const bool is_level = value >= 1 && value <= 18;
-            if (!is_level) doubt(fmt::format("{}_level:{}", side_word(side), index));
+        for (const LivePlayer* player : of(side)) {
+            const std::uint64_t level = player->level.value_or(0);
+            const bool is_level = level >= 1 && level <= 18;
+            if (!is_level) doubt(fmt::format("{}_level:{}", side_word(side), player->place));
             is_known &= is_level;
-            sum += value;
+            sum += static_cast<double>(level);
         }
         return is_known ? std::optional(sum / static_cast<double>(of(side).size())) : std::nullopt;
     }
@@ -124,7 +119,7 @@ private:
         return lead_points(*ally - *enemy, 0.75, 1.5);
     }
 
-    std::optional<double> item_gold(const Json& player) const {
+    std::optional<double> item_gold(const LivePlayer& player) const {
         if (!moment_.price_version) return tagged_items_value(player);
         const auto gold = player_items_gold_value(player, *moment_.price_version);
         return gold ? std::optional(static_cast<double>(*gold)) : std::nullopt;
@@ -133,9 +128,9 @@ private:
     std::optional<double> total_gold(FightSide side) {
         double total = 0;
         bool is_known = true;
-        for (const auto& [index, player] : of(side)) {
+        for (const LivePlayer* player : of(side)) {
             const auto gold = item_gold(*player);
-            if (!gold) doubt(fmt::format("{}_equipment_price:{}", side_word(side), index));
+            if (!gold) doubt(fmt::format("{}_equipment_price:{}", side_word(side), player->place));
             is_known &= gold.has_value();
             total += gold.value_or(0);
         }
@@ -162,7 +157,7 @@ private:
 
     int by_buffs() {
         constexpr int clearly_more = 2;
-        const auto state = collect_official_buff_state(moment_.snapshot, team_, moment_.game_time);
+        const auto state = collect_official_buff_state(match_, match_.own_team, moment_.game_time);
         if (!state) {
             doubt(state.error().cause());
             return 0;
@@ -180,8 +175,8 @@ private:
     }
 
     const FightMoment& moment_;
-    const std::string_view team_;
-    Attendees allies_, enemies_;
+    const LiveMatch& match_;
+    std::vector<const LivePlayer*> allies_, enemies_;
     FightOdds odds_;
 };
 

@@ -3,7 +3,7 @@
 #include <span>
 #include <string>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -25,13 +25,12 @@ struct FightOdds {
     bool is_judged() const;       // nothing else was missing
 };
 
-// Players by their places among all players of the snapshot
+// Players by their places in the match
 struct FightGroups {
     std::span<const std::size_t> allies, enemies;
 };
 struct FightMoment {
-    const Json& snapshot;
-    const Json& player;  // whose side the allies are on
+    const LiveMatch& match;
     double game_time = 0;
     const Json& power_window = no_plan;   // what the match plan says of this time
     bool has_jungle_edge = false;         // the enemy jungler is dead or far away

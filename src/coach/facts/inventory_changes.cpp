@@ -2,30 +2,28 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/numbers.hpp"
-#include "coach/facts/skills.hpp"
 
 namespace tarnivel::coach {
 
-void update_inventory_changes(InventoryChangeTracker& tracker, const MatchRoster& roster, double game_time,
-                              bool is_continuous) {
+void update_inventory_changes(InventoryChangeTracker& tracker, const LiveMatch& match, bool is_continuous) {
     if (!is_continuous) tracker.clear();
-    std::erase_if(tracker, [&](const auto& entry) { return !roster.by_key(entry.first); });
-    for (const MatchRoster::Player& player : roster.players()) {
-        if (!player.key) continue;
-        auto items = player_item_ids(*player.record);
-        if (!items) {
-            tracker.erase(*player.key);
+    for (const LivePlayer& player : match.players) {
+        if (!player.items) {
+            tracker.erase(player.place);
             continue;
         }
-        const auto [known, is_new] = tracker.try_emplace(*player.key);
-        if (!is_new && known->second.item_ids != *items) known->second.changed_at = game_time;
-        known->second.item_ids = std::move(*items);
+        std::vector<std::uint64_t> ids;
+        for (const LiveItem& item : *player.items) ids.push_back(item.id);
+        std::ranges::sort(ids);
+        const auto [known, is_new] = tracker.try_emplace(player.place);
+        if (!is_new && known->second.item_ids != ids) known->second.changed_at = match.game_time;
+        known->second.item_ids = std::move(ids);
     }
 }
 
-Json inventory_change_json(const InventoryChangeTracker& tracker, std::string_view player_key, double game_time,
+Json inventory_change_json(const InventoryChangeTracker& tracker, const LivePlayer& player, double game_time,
                            bool is_observed) {
-    const auto known = tracker.find(player_key);
+    const auto known = tracker.find(player.place);
     const auto changed_at = is_observed && known != tracker.end() ? known->second.changed_at : std::nullopt;
     std::optional<std::int64_t> ago;
     if (changed_at) ago = rounded_i64(std::floor(std::max(game_time - *changed_at, 0.0)));

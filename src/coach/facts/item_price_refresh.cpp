@@ -107,10 +107,10 @@ std::optional<ItemPriceRuntime::Endpoint> ItemPriceRuntime::endpoint_of(const Co
                     settings::auth_token_scope_hash(services.settings)};
 }
 
-void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services, const Json& snapshot,
+void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services, const LiveMatch& match,
                                                   const Json& client_context) {
     const Json& client_version = client_context["lcuRuntime"]["gameVersion"];
-    const auto patch = game_patch_version(snapshot, client_version);
+    const auto patch = played_patch(match, client_version);
     if (patch && embedded_price_catalog_matches(*patch)) return;
     auto endpoint = endpoint_of(services);
     const TimePoint now = services.bridge.clock().now();
@@ -124,7 +124,7 @@ void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services,
         state->in_flight = true;
         request = {state->generation, *patch, ""};
     }
-    request.version = extract_game_version(snapshot, client_version).value_or(std::nullopt).value_or(*patch);
+    request.version = played_version(match, client_version).value_or(*patch);
     services.tasks.start("item prices", [this, &services, request = std::move(request)](Scope& scope) {
         fetch(services, scope, request);
     });

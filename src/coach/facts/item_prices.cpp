@@ -46,41 +46,21 @@ std::optional<std::map<std::uint64_t, std::int64_t>> read_prices(const Json& pri
     return found;
 }
 
-std::optional<std::uint64_t> item_id(const Json& item) {
-    const Json* id = first_member(item, {"itemID", "itemId", "id"});
-    if (!id) return {};
-    const auto text = id->as_text();
-    return text ? parse_u64(*text) : id->as_u64();
-}
-
-std::optional<std::int64_t> item_value(const ItemPriceCatalog& catalog, const Json& item) {
-    constexpr std::int64_t most = 100;  // of one item
-    const auto id = item_id(item);
-    if (!id) return {};
-    if (*id == 0) return 0;
-    const std::int64_t count = item.contains("count") ? item["count"].as_i64().value_or(0) : 1;
-    const auto price = catalog.prices.find(*id);
-    std::int64_t value = 0;
-    if (count < 1 || count > most || price == catalog.prices.end() ||
-        __builtin_mul_overflow(count, price->second, &value))
-        return {};
-    return value;
-}
-
-std::optional<std::int64_t> items_value(const ItemPriceCatalog& catalog, const Json& player, bool takes_consumables) {
-    constexpr std::size_t places = 7;  // for a player's items
-    if (!player["items"].is_array()) return {};
+std::optional<std::int64_t> items_value(const ItemPriceCatalog& catalog, const LivePlayer& player,
+                                        bool takes_consumables) {
+    constexpr std::uint64_t most = 100;  // of one item
+    if (!player.items) return {};
     std::int64_t total = 0;
-    std::size_t items = 0;
-    for (const Json& item : player["items"].items()) {
-        if (!takes_consumables && item["consumable"].as_bool() != false) continue;
-        const auto value = item_value(catalog, item);
-        if (!value || ++items > places || __builtin_add_overflow(total, *value, &total)) return {};
+    for (const LiveItem& item : *player.items) {
+        if (!takes_consumables && item.is_consumable != false) continue;
+        const auto price = catalog.prices.find(item.id);
+        if (price == catalog.prices.end() || item.count > most) return {};
+        total += static_cast<std::int64_t>(item.count) * price->second;
     }
     return total;
 }
 
-std::optional<std::int64_t> items_value(const Json& player, const Json& game_version, bool takes_consumables) {
+std::optional<std::int64_t> items_value(const LivePlayer& player, const Json& game_version, bool takes_consumables) {
     const auto patch = item_price_game_patch(game_version);
     const ItemPrices catalog = patch ? item_price_catalog_for_patch(*patch) : nullptr;
     return catalog ? items_value(*catalog, player, takes_consumables) : std::nullopt;
@@ -129,28 +109,24 @@ ItemPrices item_price_catalog_for_patch(std::string_view patch) {
     return item_price_runtime().cached_item_price_catalog(patch);
 }
 
-std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const Json& player) {
+std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const LivePlayer& player) {
     return items_value(catalog, player, true);
 }
 
-std::optional<std::int64_t> player_items_gold_value(const Json& player, const Json& game_version) {
+std::optional<std::int64_t> player_items_gold_value(const LivePlayer& player, const Json& game_version) {
     return items_value(player, game_version, true);
 }
 
-std::optional<std::int64_t> player_equipment_gold_value(const Json& player, const Json& game_version) {
+std::optional<std::int64_t> player_equipment_gold_value(const LivePlayer& player, const Json& game_version) {
     return items_value(player, game_version, false);
 }
 
-std::optional<double> tagged_items_value(const Json& player) {
-    if (!player["items"].is_array()) return {};
+std::optional<double> tagged_items_value(const LivePlayer& player) {
+    if (!player.items) return {};
     double total = 0;
-    for (const Json& item : player["items"].items()) {
-        const auto count = item.contains("count") ? item["count"].as_u64() : 1;
-        if (!count) return {};
-        if (*count == 0 || item["itemID"].as_u64() == 0) continue;
-        const auto price = item["price"].as_f64();
-        if (!price || !(*price >= 0)) return {};
-        total += *price * static_cast<double>(*count);
+    for (const LiveItem& item : *player.items) {
+        if (!item.price) return {};
+        total += *item.price * static_cast<double>(item.count);
     }
     return total;
 }

@@ -5,8 +5,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
 #include "base/core/result.hpp"
+#include "base/game/live_match.hpp"
 
 // What a player's items are worth in gold. Prices change with the game's versions, so there is nothing for a version
 // whose prices aren't known, nor when the price of a single item isn't.
@@ -29,12 +29,12 @@ bool embedded_price_catalog_matches(std::string_view patch);
 std::optional<std::string> item_price_game_patch(const Json& version);
 ItemPrices item_price_catalog_for_patch(std::string_view patch);
 
-std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const Json& player);
-std::optional<std::int64_t> player_items_gold_value(const Json& player, const Json& game_version);
+std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const LivePlayer& player);
+std::optional<std::int64_t> player_items_gold_value(const LivePlayer& player, const Json& game_version);
 // Without what is used up
-std::optional<std::int64_t> player_equipment_gold_value(const Json& player, const Json& game_version);
+std::optional<std::int64_t> player_equipment_gold_value(const LivePlayer& player, const Json& game_version);
 
 // By the price tags that the game puts on them; nothing when one of them has none
-std::optional<double> tagged_items_value(const Json& player);
+std::optional<double> tagged_items_value(const LivePlayer& player);
 
 }

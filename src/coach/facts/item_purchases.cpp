@@ -1,16 +1,13 @@
 #include "coach/facts/item_purchases.hpp"
 #include <algorithm>
-#include "base/core/json_fields.hpp"
 #include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
 
-ItemPurchases::Look ItemPurchases::look_at(const Json& player, std::size_t place, double game_time) {
+ItemPurchases::Look ItemPurchases::look_at(const LivePlayer& player, double game_time) {
     constexpr double start_of_match = 120, longest = 300;
-    std::string_view name;
-    for (const char* key : {"puuid", "riotId", "summonerName"})
-        if (name.empty()) name = text_of(player[key]);
-    const auto [found, is_new] = players_.try_emplace(name.empty() ? fmt::format("slot:{}", place) : std::string(name));
+    const auto [found, is_new] =
+        players_.try_emplace(player.id.empty() ? fmt::format("slot:{}", player.place) : player.id);
     Player& known = found->second;
     if (is_new && game_time <= start_of_match) known.bought_at = game_time;
 

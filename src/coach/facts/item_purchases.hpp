@@ -2,7 +2,7 @@
 #include <map>
 #include <optional>
 #include <string>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -13,7 +13,7 @@ public:
         std::optional<double> value;                // of the items, in gold
         std::optional<double> since_purchase = {};  // seconds, at most 300; nothing while nobody can know
     };
-    Look look_at(const Json& player, std::size_t place, double game_time);
+    Look look_at(const LivePlayer& player, double game_time);
     void forget() { players_.clear(); }
 
 private:

@@ -1,8 +1,6 @@
 #include "coach/facts/lane_wave_reading.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/structures.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -65,17 +63,16 @@ bool is_only_new_wave(const Json& sample) {
 
 }
 
-std::optional<StandingTurrets> standing_turrets(const Json& snapshot) {
-    if (!snapshot["events"]["Events"].is_array()) return {};
+std::optional<StandingTurrets> standing_turrets(const LiveMatch& match) {
+    if (!match.tells_events) return {};
     StandingTurrets standing;
     for (std::string_view team : {"ORDER", "CHAOS"})
         for (const TurretProgress& lane : turret_progress)
             for (std::string_view tier : tiers) standing.emplace(team, lane.name, tier);
-    for (const Json& event : snapshot_events(snapshot)) {
-        if (event["EventName"].as_text() != "TurretKilled") continue;
-        const auto turret = parse_structure_name(text_of(event["TurretKilled"]), false);
-        if (!turret) return {};
-        standing.erase({turret->team, turret->lane, turret->tier});
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::turret_killed) continue;
+        if (!event.building) return {};
+        standing.erase({event.building->team, event.building->lane, event.building->tier});
     }
     return standing;
 }

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <tuple>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // Where the minions of a lane meet, by what the minimap shows of them. Progress along a lane goes from 0 at the
 // player's own base to 1 at the enemy's.
@@ -12,7 +12,7 @@ namespace tarnivel::coach {
 
 // {team, lane, tier} of the turrets before the bases: {"ORDER", "TOP", "outer"}
 using StandingTurrets = std::set<std::tuple<std::string_view, std::string_view, std::string_view>>;
-std::optional<StandingTurrets> standing_turrets(const Json& snapshot);  // none when an event can't be read
+std::optional<StandingTurrets> standing_turrets(const LiveMatch& match);  // none when an event can't be read
 
 struct LaneWaveReading {
     enum class At { none, ally_turret, enemy_turret };

@@ -1,13 +1,13 @@
 #pragma once
 #include <optional>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
-// Who plays which lane on both sides, and in what shape: {ally: {"TOP": {level, healthPct, …}}, enemy: …}. Null without
-// the player's team. The client context brings the draft's lanes and the user's corrections.
-Json build_live_champion_state(const Json& snapshot, const Json& client_context, const Json& active_player);
+// Who plays which lane on both sides, and in what shape: {ally: {"TOP": {level, dead, …}}, enemy: …}. Null without the
+// player's team.
+Json build_live_champion_state(const LiveMatch& match);
 
 // The allies who play a lane, in the worst shape that any of them is in; none for what isn't known
 struct AllyLaneUnits {

@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/context/objective_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -19,6 +19,6 @@ struct LiveRosterContext {
     ObjectiveCounters counters() const;
 };
 
-LiveRosterContext build_live_roster_context(const Json& snapshot, const Json& player);
+LiveRosterContext build_live_roster_context(const LiveMatch& match);
 
 }

@@ -1,10 +1,6 @@
 #include "coach/facts/local_presence.hpp"
 #include <algorithm>
 #include <limits>
-#include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -19,41 +15,20 @@ constexpr std::size_t most_counted = 5;
 
 enum Side { ally, enemy, unknown_side };
 
-struct Player {
-    const Json* record;
-    std::string champion;
-    Side side;
-};
-
 // One icon on the minimap
 struct Sighting {
     std::string label;  // the champion, else something that tells the icon from others
     Side side;
     std::optional<MapPoint> at;
-    const Json* player = nullptr;  // the only one that it can be
+    const LivePlayer* player = nullptr;  // the only one that it can be
 };
-
-// Told dead by the game, and not seen alive since
-bool is_dead(const Json& player) {
-    return player["isDead"].as_bool() == true && player["observed"]["isDead"].as_bool() != false;
-}
-
-std::vector<Player> players_seen_from(const Json& snapshot, std::string_view team) {
-    std::vector<Player> players;
-    for (const Json& player : snapshot_all_players(snapshot)) {
-        const std::string_view of = player["team"].as_text().value_or("");
-        const Side side = of == team ? ally : of == "ORDER" || of == "CHAOS" ? enemy : unknown_side;
-        players.push_back({&player, player_champion_key(player), side});
-    }
-    return players;
-}
 
 std::span<const Json> positions_of(const Json& observation) {
     const Json& positions = observation["minimap_positions"];
     return positions.is_array() ? positions.items() : observation["map_position_evidence"]["positions"].items();
 }
 
-std::vector<Sighting> sightings_in(const Json& observation, const std::vector<Player>& players) {
+std::vector<Sighting> sightings_in(const Json& observation, const LiveMatch& match) {
     std::vector<Sighting> sightings;
     for (const Json& entry : positions_of(observation)) {
         const auto team = entry["team"].as_text();
@@ -63,11 +38,11 @@ std::vector<Sighting> sightings_in(const Json& observation, const std::vector<Pl
                     : team == "enemy" ? enemy
                                       : unknown_side,
             .at = evidence::minimap_entry_confident(entry) ? evidence::entry_game_coord(entry) : std::nullopt};
-        auto is_this = [&](const Player& player) { return player.champion == seen.label && player.side == seen.side; };
         if (seen.label.empty())
             seen.label = entry.to_text();
-        else if (seen.side != unknown_side && std::ranges::count_if(players, is_this) == 1)
-            seen.player = std::ranges::find_if(players, is_this)->record;
+        else if (seen.side != unknown_side)
+            seen.player = match.player(seen.side == ally ? match.own_team : other_team(match.own_team), seen.label);
+        if (seen.player) seen.label = seen.player->champion;
         sightings.push_back(std::move(seen));
     }
     return sightings;
@@ -92,9 +67,7 @@ void add_near_players(LocalPresence& presence, const std::vector<Sighting>& sigh
             continue;
         }
         (seen.side == ally ? presence.near_allies : presence.near_enemies).insert(seen.label);
-        for (const char* key : {"summonerName", "riotId", "riotIdGameName"})
-            if (std::string name = to_lower((*seen.player)[key].as_text().value_or("")); !name.empty())
-                presence.near_player_names.insert(std::move(name));
+        presence.near_players.insert(seen.player->place);
     }
 }
 
@@ -119,11 +92,9 @@ Shown shown_on(Side side, const std::vector<Sighting>& sightings, MapPoint playe
     return shown;
 }
 
-std::size_t allies_not_shown(const std::vector<Player>& players, const Shown& shown) {
-    return static_cast<std::size_t>(std::ranges::count_if(players, [&](const Player& player) {
-        const Json& record = *player.record;
-        return player.side == ally && record["isDead"].as_bool() == false &&
-               record["observed"]["isDead"].as_bool() != false && !player.champion.empty() &&
+std::size_t allies_not_shown(const LiveMatch& match, const Shown& shown) {
+    return static_cast<std::size_t>(std::ranges::count_if(match.players, [&](const LivePlayer& player) {
+        return match.is_ally(player) && player.dead == false && !player.champion.empty() &&
                !shown.located.contains(player.champion) && !shown.unlocated.contains(player.champion);
     }));
 }
@@ -135,13 +106,13 @@ bool seen_within(const std::vector<Sighting>& sightings, std::string_view champi
 }
 
 // Near even if the player stands at the far edge of where he may be
-void keep_surely_near(ChampionKeys& allies, const TrackedChampionEstimate& self, const std::vector<Player>& players,
+void keep_surely_near(ChampionKeys& allies, const TrackedChampionEstimate& self, const LiveMatch& match,
                       const std::vector<Sighting>& sightings, std::span<const TrackedChampionEstimate> tracks) {
     if (self.radius > 0)
         std::erase_if(allies,
                       [&](auto& key) { return !seen_within(sightings, key, self.at, near_distance - self.radius); });
-    for (const Player& player : players)
-        if (player.side == ally && is_dead(*player.record)) allies.erase(player.champion);
+    for (const LivePlayer& player : match.allies())
+        if (player.dead == true) allies.erase(player.champion);
     allies.insert(self.champion_key);
     for (const TrackedChampionEstimate& track : tracks)
         if (track.team == self.team && track.champion_key != self.champion_key &&
@@ -149,79 +120,72 @@ void keep_surely_near(ChampionKeys& allies, const TrackedChampionEstimate& self,
             allies.insert(track.champion_key);
 }
 
-ChampionKeys surely_far(const TrackedChampionEstimate& self, const std::vector<Player>& players,
+ChampionKeys surely_far(const TrackedChampionEstimate& self, const LiveMatch& match,
                         const std::vector<Sighting>& sightings, std::span<const TrackedChampionEstimate> tracks) {
     ChampionKeys far;
     for (const TrackedChampionEstimate& track : tracks)
         if (track.team == self.team && track.champion_key != self.champion_key &&
             distance(track.at, self.at) - track.radius - self.radius > near_distance)
             far.insert(track.champion_key);
-    for (const Player& player : players) {
-        auto is_same = [&](const Player& other) { return other.side == ally && other.champion == player.champion; };
-        if (player.side == ally && !player.champion.empty() && std::ranges::count_if(players, is_same) == 1 &&
+    for (const LivePlayer& player : match.allies())
+        if (match.player(player.team, player.champion) == &player &&
             seen_within(sightings, player.champion, self.at, anywhere) &&
             !seen_within(sightings, player.champion, self.at, near_distance + self.radius))
             far.insert(player.champion);
-    }
     return far;
 }
 
 }
 
-std::optional<LocalPresence> evaluate_local_presence(const Json& snapshot, const Json& observation,
-                                                     std::string_view champion_name, std::uint64_t now_ms,
-                                                     std::optional<MapPoint> position) {
+std::optional<LocalPresence> evaluate_local_presence(const LiveMatch& match, const Json& observation,
+                                                     std::uint64_t now_ms, std::optional<MapPoint> position) {
     const auto observed = observation["observedAtMs"].as_u64();
     if (observation["availability"]["usable"].as_bool() != true || !observed || *observed > now_ms ||
         now_ms - *observed > fresh_for_ms)
         return {};
-    const std::string_view team = active_player_json(snapshot)["team"].as_text().value_or("");
-    if ((team != "ORDER" && team != "CHAOS") || !snapshot["allPlayers"].is_array()) return {};
+    const LivePlayer* me = match.me();
+    if (!me || match.own_team == Team::unknown) return {};
 
-    const std::vector<Player> players = players_seen_from(snapshot, team);
-    const std::vector<Sighting> sightings = sightings_in(observation, players);
-    const std::string champion = normalize_champion_key(champion_name);
-    const auto at = position ? position : own_position(sightings, champion);
+    const std::vector<Sighting> sightings = sightings_in(observation, match);
+    const auto at = position ? position : own_position(sightings, me->champion);
     if (!at) return {};
 
     LocalPresence presence{.at = *at, .observed_at_ms = *observed};
     add_near_players(presence, sightings);
-    if (!position && !presence.near_allies.contains(champion)) return {};
+    if (!position && !presence.near_allies.contains(me->champion)) return {};
 
     const Shown allies = shown_on(ally, sightings, *at), enemies = shown_on(enemy, sightings, *at);
     presence.ally_count =
         std::min(most_counted, allies.unlocated.size() + presence.near_allies.size() +
-                                   std::max(allies.unmatched.size(), allies_not_shown(players, allies)));
+                                   std::max(allies.unmatched.size(), allies_not_shown(match, allies)));
     presence.enemy_count =
         std::min(most_counted, enemies.unlocated.size() + presence.near_enemies.size() + enemies.unmatched.size());
     presence.present_allies = presence.near_allies;
     return presence;
 }
 
-std::optional<LocalPresence> observed_alive_state(const Json& snapshot, const Json& observation,
-                                                  std::string_view champion_key, std::uint64_t now_ms,
+std::optional<LocalPresence> observed_alive_state(const LiveMatch& match, const Json& observation, std::uint64_t now_ms,
                                                   std::span<const TrackedChampionEstimate> tracks) {
-    if (is_dead(active_player_json(snapshot))) return {};
+    const LivePlayer* me = match.me();
+    if (!me || me->dead == true) return {};
     auto is_self = [&](const TrackedChampionEstimate& track) {
-        return track.relation == "self" && track.champion_key == champion_key && track.radius <= largest_self_radius;
+        return track.relation == "self" && track.champion_key == me->champion && track.radius <= largest_self_radius;
     };
-    if (std::ranges::count_if(tracks, is_self) != 1)
-        return evaluate_local_presence(snapshot, observation, champion_key, now_ms);
+    if (std::ranges::count_if(tracks, is_self) != 1) return evaluate_local_presence(match, observation, now_ms);
     const TrackedChampionEstimate& self = *std::ranges::find_if(tracks, is_self);
-    auto presence = evaluate_local_presence(snapshot, observation, champion_key, now_ms, self.at);
+    auto presence = evaluate_local_presence(match, observation, now_ms, self.at);
     if (!presence) return {};
     presence->self_radius = self.radius;
 
-    const std::vector<Player> players = players_seen_from(snapshot, self.team);
-    const std::vector<Sighting> sightings = sightings_in(observation, players);
+    const std::vector<Sighting> sightings = sightings_in(observation, match);
     ChampionKeys& present = presence->present_allies;
-    keep_surely_near(present, self, players, sightings, tracks);
+    keep_surely_near(present, self, match, sightings, tracks);
 
-    const ChampionKeys far = surely_far(self, players, sightings, tracks);
-    const auto possible = std::ranges::count_if(players, [&](const Player& player) {
+    const ChampionKeys far = surely_far(self, match, sightings, tracks);
+    const auto possible = std::ranges::count_if(match.players, [&](const LivePlayer& player) {
         const bool is_far = far.contains(player.champion) && !present.contains(player.champion) &&
                             !presence->near_allies.contains(player.champion);
-        return player.side == ally && !is_dead(*player.record) && !player.champion.empty() && !is_far;
+        return match.is_ally(player) && player.dead != true && !player.champion.empty() && !is_far;
     });
     presence->ally_count = std::min(most_counted, std::max(present.size(), static_cast<std::size_t>(possible)));
     return presence;

@@ -4,8 +4,7 @@
 #include <set>
 #include <span>
 #include <string>
-#include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/facts/champion_tracker/estimate.hpp"
 
 // Which champions are close to the player. The game doesn't say where anybody stands, so what was seen on the minimap
@@ -16,9 +15,9 @@ using ChampionKeys = std::set<std::string, std::less<>>;
 
 struct LocalPresence {
     ChampionKeys near_allies, near_enemies;
-    std::set<std::string> near_player_names;  // of both, in lower case
-    ChampionKeys present_allies;              // those that are near for sure
-    MapPoint at;                              // the player
+    std::set<std::size_t> near_players;  // of both, by their places
+    ChampionKeys present_allies;         // those that are near for sure
+    MapPoint at;                         // the player
     double self_radius = 0;
     std::uint64_t observed_at_ms = 0;
     std::size_t ally_count = 0, enemy_count = 0;  // as many as may be near, at most five
@@ -26,13 +25,11 @@ struct LocalPresence {
 };
 
 // From the minimap alone, unless the player's position is known.
-std::optional<LocalPresence> evaluate_local_presence(const Json& snapshot, const Json& observation,
-                                                     std::string_view champion_name, std::uint64_t now_ms,
-                                                     std::optional<MapPoint> position = {});
+std::optional<LocalPresence> evaluate_local_presence(const LiveMatch& match, const Json& observation,
+                                                     std::uint64_t now_ms, std::optional<MapPoint> position = {});
 
 // With what the coach remembers of everybody's whereabouts. None for a dead player.
-std::optional<LocalPresence> observed_alive_state(const Json& snapshot, const Json& observation,
-                                                  std::string_view champion_key, std::uint64_t now_ms,
+std::optional<LocalPresence> observed_alive_state(const LiveMatch& match, const Json& observation, std::uint64_t now_ms,
                                                   std::span<const TrackedChampionEstimate> tracks);
 
 }

@@ -4,12 +4,7 @@
 #include <cmath>
 #include <map>
 #include <set>
-#include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
-#include "base/game/player_names.hpp"
-#include "base/game/structures.hpp"
 #include "coach/facts/objective_buffs.hpp"
 #include "coach/facts/value_model.hpp"
 
@@ -19,14 +14,11 @@ namespace {
 
 constexpr int soul_dragons = 4;
 
-std::optional<double> amount(const Json& value) {
-    const auto number = value.as_f64();
-    return number && *number >= 0 ? number : std::nullopt;
+std::optional<double> number(std::optional<std::uint64_t> count) {
+    return count ? std::optional(static_cast<double>(*count)) : std::nullopt;
 }
 
-std::optional<std::size_t> team_index(std::string_view team) {
-    return is_side(team) ? std::optional<std::size_t>(team == "CHAOS") : std::nullopt;
-}
+std::size_t index_of(Team team) { return team == Team::chaos; }
 
 // ORDER's and CHAOS's part of something
 struct OfTeams {
@@ -44,46 +36,33 @@ Json unusable(std::string_view reason) {
     return Json::object({{"schemaVersion", "match_state_value_sample_v1"}, {"usable", false}, {"reason", reason}});
 }
 
-struct Roster {
-    std::span<const Json> players;
-    std::vector<std::size_t> teams;  // by the player's place
-};
-
-Result<Roster> read_roster(const Json& snapshot) {
-    Roster roster{.players = snapshot_all_players(snapshot)};
-    if (roster.players.size() != 2 * team_size) return fail("roster_not_ten");
-    for (const Json& player : roster.players) {
-        const auto team = team_index(text_of(player["team"]));
-        if (!team) return fail("team_unknown");
-        roster.teams.push_back(*team);
-    }
-    if (std::ranges::count(roster.teams, 0u) != static_cast<std::ptrdiff_t>(team_size))
-        return fail("team_size_invalid");
-    return roster;
+// Why the players aren't those of a whole match; empty when they are
+std::string_view fault_of(const LiveMatch& match) {
+    if (match.players.empty()) return "roster_missing";
+    if (match.players.size() != 2 * team_size) return "roster_not_ten";
+    if (std::ranges::count(match.players, Team::unknown, &LivePlayer::team) > 0) return "team_unknown";
+    const auto of_order = static_cast<std::size_t>(std::ranges::count(match.players, Team::order, &LivePlayer::team));
+    return of_order == team_size ? "" : "team_size_invalid";
 }
 
-void add_players(const ValueModel& model, const Roster& roster, std::span<const ItemPurchases::Look> items,
+void add_players(const ValueModel& model, const LiveMatch& match, std::span<const ItemPurchases::Look> items,
                  ValueFeatures& features) {
     OfTeams kills, levels, ultimates, alive, waiting, item_value, since_purchase, farm, takedowns, strength, scaling;
-    for (std::size_t i = 0; i < roster.players.size(); ++i) {
-        const Json& player = roster.players[i];
-        const std::size_t team = roster.teams[i];
-        const Json& scores = player["scores"];
-        const auto level = amount(player["level"]), killed = amount(scores["kills"]);
-        const auto dead = player["isDead"].as_bool();
+    for (const LivePlayer& player : match.players) {
+        const std::size_t team = index_of(player.team);
+        const auto level = number(player.level), killed = number(player.scores.kills);
         kills.add(team, killed);
         levels.add(team, level);
         ultimates.add(team, level.value_or(0) >= 6);
-        alive.add(team, dead ? std::optional<double>(!*dead) : std::nullopt);
-        waiting.add(team, amount(player["respawnTimer"]));
-        item_value.add(team, items[i].value);
-        since_purchase.add(team, items[i].since_purchase);
-        farm.add(team, amount(scores["creepScore"]));
-        const auto assists = amount(scores["assists"]);
+        alive.add(team, player.dead ? std::optional<double>(!*player.dead) : std::nullopt);
+        waiting.add(team, player.respawns_in);
+        item_value.add(team, items[player.place].value);
+        since_purchase.add(team, items[player.place].since_purchase);
+        farm.add(team, number(player.scores.creeps));
+        const auto assists = number(player.scores.assists);
         takedowns.add(team, killed && assists ? std::optional(*killed + *assists / 2) : std::nullopt);
-        const std::string champion = ascii_lower(champion_name_of_player(player));
-        strength.add(team, model.champion_value("champion_strength", champion));
-        scaling.add(team, model.champion_value("champion_scaling", champion));
+        strength.add(team, model.champion_value("champion_strength", player.champion));
+        scaling.add(team, model.champion_value("champion_scaling", player.champion));
     }
     const auto set = [&](const char* feature, const OfTeams& of, double factor) {
         if (of.is_complete) features[feature] = of.lead() * factor;
@@ -105,26 +84,13 @@ void add_players(const ValueModel& model, const Roster& roster, std::span<const 
 // What the teams have taken so far, replayed from the events
 class Events {
 public:
-    Events(const Roster& roster, double now) : roster_(roster), now_(now), streaks_(roster.players.size()) {}
-
-    void read(const Json& snapshot) {
-        std::vector<std::pair<double, const Json*>> events;
-        for (const Json& event : snapshot_events(snapshot)) {
-            if (!counts(text_of(event["EventName"]))) continue;
-            const auto time = amount(event["EventTime"]);
-            is_valid_ &= time.has_value();
-            if (time && *time <= now_) events.emplace_back(*time, &event);
-        }
-        std::ranges::stable_sort(events, {}, &std::pair<double, const Json*>::first);
-        for (const auto& [time, event] : events) {
-            const Json& id = (*event)["EventID"];
-            if ((id.is_text() || id.as_u64()) && !handled_.insert(id.to_text()).second) continue;
-            take(*event, time);
-        }
+    Events(const LiveMatch& match, double now) : match_(match), now_(now), streaks_(match.players.size()) {
+        for (const LiveEvent& event : match.events)
+            if (event.time <= now) take(event);
     }
 
-    void add_to(const Json& snapshot, ValueFeatures& features) const {
-        if (!is_valid_) return;
+    void add_to(ValueFeatures& features) const {
+        if (!is_valid_ || !match_.tells_events) return;
         constexpr std::pair<const char*, const char*> tiers[] = {{"outer_tower_diff", "outer"},
                                                                  {"inner_tower_diff", "inner"},
                                                                  {"base_tower_diff", "base"},
@@ -135,7 +101,7 @@ public:
         features["inhibitor_down_diff"] = inhibitors_down();
         if (knows_killers_) features["shutdown_heads_diff"] = long_streaks();
         if (knows_dragons_) add_dragons(features);
-        const auto buffs = team_buffs_at(snapshot, now_);
+        const auto buffs = team_buffs_at(match_, now_);
         if (!buffs) return;
         const auto add = [&](const char* feature, const std::array<std::optional<bool>, 2>& holds) {
             if (holds[0] && holds[1]) features[feature] = *holds[0] - *holds[1];
@@ -147,71 +113,52 @@ public:
     bool has_unknown_team() const { return has_unknown_team_; }
 
 private:
-    static bool counts(std::string_view name) {
-        return one_of(name, {"DragonKill", "BaronKill", "HordeKill", "VoidMonsterKill", "VoidgrubKill", "HeraldKill",
-                             "RiftHeraldKill", "AtakhanKill", "TurretKilled", "TurretKill", "InhibKilled",
-                             "InhibRespawned", "ChampionKill"});
-    }
+    using Kind = LiveEvent::Kind;
 
-    // The same ten names come in hundreds of events.
-    std::optional<std::size_t> place_of(const Json& name) {
-        const auto [known, is_new] = places_.try_emplace(text_of(name));
-        if (!is_new) return known->second;
-        if (const Json* player = find_player_by_name(known->first, roster_.players))
-            known->second = static_cast<std::size_t>(player - roster_.players.data());
-        return known->second;
-    }
-
-    void take(const Json& event, double time) {
-        const std::string_view name = text_of(event["EventName"]);
-        const auto killer = place_of(event["KillerName"]);
-        if (name == "ChampionKill") return take_kill(event, killer);
-        if (name.starts_with("Turret")) return take_tower(event["TurretKilled"]);
-        if (name.starts_with("Inhib")) return take_inhibitor(event, time);
-        if (name == "DragonKill" && text_of(event["DragonType"]).empty()) {
-            knows_dragons_ = false;
-        } else if (!killer) {
-            has_unknown_team_ = true;
-            if (name == "DragonKill") knows_dragons_ = false;
-        } else if (name == "DragonKill" && !ascii_equal(text_of(event["DragonType"]), "elder")) {
-            ++taken_["dragon"][roster_.teams[*killer]];
-        }
+    void take(const LiveEvent& event) {
+        const bool is_dragon = event.kind == Kind::dragon_killed;
+        const LivePlayer* killer = match_.at(event.killer);
+        if (event.kind == Kind::champion_kill) return take_kill(event);
+        if (event.kind == Kind::turret_killed) return take_tower(event);
+        if (event.kind == Kind::inhibitor_killed || event.kind == Kind::inhibitor_respawned)
+            return take_inhibitor(event);
+        if (!is_great_monster(event.kind)) return;
+        has_unknown_team_ |= !killer && (!is_dragon || event.is_elder);
+        if (!is_dragon) return;
+        knows_dragons_ &= killer && event.is_elder;
+        if (killer && event.is_elder == false) ++taken_["dragon"][index_of(killer->team)];
     }
 
     // A turret or a minion ends a streak, and begins none.
-    void take_kill(const Json& event, std::optional<std::size_t> killer) {
-        const auto victim = place_of(event["VictimName"]);
-        if (victim) streaks_[*victim] = 0;
-        if (killer) ++streaks_[*killer];
-        knows_killers_ &= victim && (killer || names_no_player(text_of(event["KillerName"])));
+    void take_kill(const LiveEvent& event) {
+        if (event.victim) streaks_[*event.victim] = 0;
+        if (event.killer) ++streaks_[*event.killer];
+        knows_killers_ &= event.victim && (event.killer || event.is_by_nobody());
     }
 
-    std::optional<std::size_t> taken_by(std::string_view structure) {
-        const auto owner = team_index(structure_team(structure));
-        if (owner) return 1 - *owner;
+    std::optional<std::size_t> taken_by(const LiveEvent& event) {
+        if (event.owner != Team::unknown) return index_of(other_team(event.owner));
         has_unknown_team_ = true;
         is_valid_ = false;
         return {};
     }
 
-    void take_tower(const Json& structure) {
-        const auto team = taken_by(text_of(structure));
+    void take_tower(const LiveEvent& event) {
+        const auto team = taken_by(event);
         if (!team) return;
         ++taken_["tower"][*team];
-        if (const auto place = parse_structure_name(text_of(structure), false)) ++taken_[place->tier][*team];
+        if (event.building) ++taken_[event.building->tier][*team];
     }
 
-    void take_inhibitor(const Json& event, double time) {
-        const std::string_view name = text_of(event["EventName"]);
-        const Json* structure = first_member(event, {name, "InhibKilled"});
-        const auto team = taken_by(structure ? text_of(*structure) : "");
+    void take_inhibitor(const LiveEvent& event) {
+        const auto team = taken_by(event);
         if (!team) return;
-        const std::string which(text_of(*structure));
-        if (name == "InhibRespawned") {
+        const std::pair which{event.owner, event.building ? event.building->lane : std::string_view()};
+        if (event.kind == Kind::inhibitor_respawned) {
             down_.erase(which);
         } else {
             ++taken_["inhibitor"][*team];
-            down_[which] = {*team, time};
+            down_[which] = {*team, event.time};
         }
     }
 
@@ -227,7 +174,7 @@ private:
     }
     double long_streaks() const {
         OfTeams heads;
-        for (std::size_t i = 0; i < streaks_.size(); ++i) heads.add(roster_.teams[i], streaks_[i] >= 3);
+        for (std::size_t i = 0; i < streaks_.size(); ++i) heads.add(index_of(match_.players[i].team), streaks_[i] >= 3);
         return heads.lead();
     }
     void add_dragons(ValueFeatures& features) const {
@@ -245,13 +192,11 @@ private:
         double time = 0;
     };
 
-    const Roster& roster_;
+    const LiveMatch& match_;
     const double now_;
-    std::map<std::string_view, std::optional<std::size_t>> places_;  // of players, by the names in the events
     std::map<std::string_view, std::array<int, 2>> taken_;
-    std::map<std::string, Fall, std::less<>> down_;
-    std::vector<int> streaks_;  // kills without a death in between
-    std::set<std::string> handled_;
+    std::map<std::pair<Team, std::string_view>, Fall> down_;  // by whose it was and its lane
+    std::vector<int> streaks_;                                // kills without a death in between
     bool is_valid_ = true, knows_dragons_ = true, knows_killers_ = true, has_unknown_team_ = false;
 };
 
@@ -265,58 +210,50 @@ void note_absent(const ValueModel& model, std::string_view form, const ValueFeat
 Json names_of(const std::set<std::string>& missing) { return Json::Items(missing.begin(), missing.end()); }
 
 // From the player's side
-Json chances_of_player(const Json& snapshot, const ValueModel& model, const ValueFeatures& features, double minute,
+Json chances_of_player(const LiveMatch& match, const ValueModel& model, const ValueFeatures& features, double minute,
                        const std::set<std::string>& missing) {
-    const Json* player = active_player_roster_entry_by(snapshot, {});
-    if (!player) return unusable("active_player_unresolved");
-    const auto team = team_index(text_of((*player)["team"]));
-    if (!team) return unusable("active_team_unknown");
+    if (match.own_team == Team::unknown) return unusable("active_player_unresolved");
+    const bool is_order = match.own_team == Team::order;
     const auto result = model.evaluate("win_live", features, minute);
     if (!result || !result->probability) return unusable("evaluation_unavailable");
 
-    const double sign = *team == 0 ? 1 : -1;
+    const double sign = is_order ? 1 : -1;
     Json groups = Json::object();
     for (const auto& [group, part] : result->groups) groups.set(group, part * sign);
     return Json::object({{"schemaVersion", "match_state_value_sample_v1"},
                          {"modelVersion", model.version},
                          {"usable", true},
-                         {"p", *team == 0 ? *result->probability : 1 - *result->probability},
+                         {"p", is_order ? *result->probability : 1 - *result->probability},
                          {"groups", std::move(groups)},
                          {"side", model.forms.find("win_live")->second.intercept * sign},
                          {"goldDiffLive", features.find("gold_diff_live")->second * sign},
                          {"missing", names_of(missing)}});
 }
 
-std::vector<ItemPurchases::Look> follow_purchases(const Json& snapshot, double now, MatchStateValueState& state) {
+std::vector<ItemPurchases::Look> follow_purchases(const LiveMatch& match, double now, MatchStateValueState& state) {
     constexpr double clock_stumbles = 5;
     if (state.last_game_time && *state.last_game_time > now + clock_stumbles) state.purchases.forget();
     state.last_game_time = now;
     std::vector<ItemPurchases::Look> looks;
-    for (const Json& player : snapshot_all_players(snapshot))
-        looks.push_back(state.purchases.look_at(player, looks.size(), now));
+    for (const LivePlayer& player : match.players) looks.push_back(state.purchases.look_at(player, now));
     return looks;
 }
 
 }
 
-Json evaluate_match_state_value(const Json& snapshot, MatchStateValueState& state) {
+Json evaluate_match_state_value(const LiveMatch& match, MatchStateValueState& state) {
     const ValueModel* model = ValueModel::embedded();
     if (!model) return unusable("model_unavailable");
-    const auto now = amount(snapshot["gameData"]["gameTime"]);
+    const auto now = match.game_time;
     if (!now) return unusable("game_time_missing");
-    if (!snapshot["allPlayers"].is_array()) return unusable("roster_missing");
-    const auto items = follow_purchases(snapshot, *now, state);
-    const auto roster = read_roster(snapshot);
-    if (!roster) return unusable(roster.error().cause());
+    const auto items = follow_purchases(match, *now, state);
+    if (const std::string_view fault = fault_of(match); !fault.empty()) return unusable(fault);
 
     ValueFeatures features;
     std::set<std::string> missing;
-    add_players(*model, *roster, items, features);
-    Events events(*roster, *now);
-    if (snapshot["events"]["Events"].is_array()) {
-        events.read(snapshot);
-        events.add_to(snapshot, features);
-    }
+    add_players(*model, match, items, features);
+    const Events events(match, *now);
+    events.add_to(features);
 
     const double minute = *now / 60;
     note_absent(*model, "gold_diff_live", features, missing);
@@ -331,7 +268,7 @@ Json evaluate_match_state_value(const Json& snapshot, MatchStateValueState& stat
         sample.set("missing", names_of(missing));
         return sample;
     }
-    return chances_of_player(snapshot, *model, features, minute, missing);
+    return chances_of_player(match, *model, features, minute, missing);
 }
 
 }

@@ -7,7 +7,6 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
 #include "coach/facts/item_purchases.hpp"
 
 // The chances of winning, estimated from what the game tells, and what has changed them.
@@ -19,7 +18,7 @@ struct MatchStateValueState {
     ItemPurchases purchases;
 };
 // "match_state_value_sample_v1": how good the player's chances are and what they rest on, or why that can't be said
-Json evaluate_match_state_value(const Json& snapshot, MatchStateValueState& state);
+Json evaluate_match_state_value(const LiveMatch& match, MatchStateValueState& state);
 
 // What happened within a few moments, and how far it moved the chances
 struct MatchValueSummary {
@@ -62,8 +61,8 @@ struct MatchValueDisplayState {
     std::optional<MatchValueSummary> summary;
     std::optional<MatchValueSummary> shown;  // set by whoever has shown it
 };
-// Takes in the sample that was made from this snapshot.
-void match_value_display_payload(MatchValueDisplayState& state, const Json& snapshot, const Json& sample,
+// Takes in the sample that was made of this match.
+void match_value_display_payload(MatchValueDisplayState& state, const LiveMatch& match, const Json& sample,
                                  std::uint64_t now_ms);
 
 }

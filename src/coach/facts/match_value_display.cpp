@@ -1,12 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/hashing.hpp"
-#include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
-#include "base/game/player_names.hpp"
-#include "base/game/structures.hpp"
 #include "coach/facts/match_state_value.hpp"
 
 // What has changed the chances: events that came together are summed up in one line, once the chances have followed.
@@ -19,70 +14,56 @@ constexpr double quiet_ends = 8, longest_window = 40;  // seconds
 
 using Kind = MatchValueEvent::Kind;
 
-struct EventReader {
-    std::span<const Json> players;
-    std::string_view own_team;
-
-    // Empty for who isn't one of them
-    std::string_view team_of(const Json& name) const {
-        const Json* player = find_player_by_name(text_of(name), players);
-        const std::string_view team = player ? text_of((*player)["team"]) : "";
-        return is_side(team) ? team : "";
+std::string_view label_of(const LiveEvent& event) {
+    switch (event.kind) {
+        case LiveEvent::Kind::dragon_killed:
+            return !event.is_elder ? "" : *event.is_elder ? "远古龙" : "小龙";
+        case LiveEvent::Kind::baron_killed:
+            return "大龙";
+        case LiveEvent::Kind::herald_killed:
+            return "先锋";
+        case LiveEvent::Kind::grub_killed:
+            return "巢虫";
+        case LiveEvent::Kind::turret_killed:
+            return "塔";
+        case LiveEvent::Kind::inhibitor_killed:
+            return "水晶";
+        default:
+            return "";
     }
-
-    static std::string_view objective(const Json& event) {
-        const std::string_view name = text_of(event["EventName"]), type = text_of(event["DragonType"]);
-        if (name == "DragonKill") return type.empty() ? "" : ascii_equal(type, "elder") ? "远古龙" : "小龙";
-        if (name == "BaronKill") return "大龙";
-        return name.contains("Herald") ? "先锋" : "巢虫";
-    }
-
-    void judge(const Json& event, MatchValueEvent& entry) const {
-        const std::string_view name = text_of(event["EventName"]), killer = team_of(event["KillerName"]);
-        if (name == "ChampionKill") {
-            const std::string_view victim = team_of(event["VictimName"]);
-            if (killer.empty() || victim.empty() || killer == victim) return;
-            entry.kind = Kind::kill;
-            entry.against_us = killer != own_team;
-        } else if (name.starts_with("Turret") || name == "InhibKilled") {
-            const bool is_inhibitor = name == "InhibKilled";
-            const std::string_view owner =
-                structure_team(text_of(event[is_inhibitor ? "InhibKilled" : "TurretKilled"]));
-            if (owner.empty()) return;
-            entry.kind = Kind::structure;
-            entry.against_us = owner == own_team;
-            entry.label = is_inhibitor ? "水晶" : "塔";
-        } else if (const std::string_view label = objective(event); !label.empty() && !killer.empty()) {
-            entry.kind = Kind::objective;
-            entry.against_us = killer != own_team;
-            entry.label = label;
-        }
-    }
-};
-
-std::string key_of(const Json& event) {
-    const Json& id = event["EventID"];
-    if (id.is_text() || id.as_u64()) return fmt::format("id:{}", id.to_text());
-    return fmt::format("event:{:016x}", siphash_1_3(event.to_text()));
 }
 
-std::vector<MatchValueEvent> read_events(const Json& snapshot, double now) {
-    const Json* player = active_player_roster_entry_by(snapshot, {});
-    const std::string_view team = player ? text_of((*player)["team"]) : "";
-    if (!is_side(team)) return {};
-    const EventReader reader{snapshot_all_players(snapshot), team};
-    std::vector<MatchValueEvent> events;
-    for (const Json& event : snapshot_events(snapshot)) {
-        if (!one_of(event["EventName"],
-                    {"ChampionKill", "TurretKilled", "TurretKill", "InhibKilled", "DragonKill", "BaronKill",
-                     "HeraldKill", "RiftHeraldKill", "VoidgrubKill", "HordeKill", "VoidMonsterKill"}))
-            continue;
-        const auto time = event["EventTime"].as_f64();
-        if (!time || *time < 0 || *time > now) continue;
-        events.push_back({.key = key_of(event), .time = *time});
-        reader.judge(event, events.back());
+void judge(const LiveMatch& match, const LiveEvent& event, MatchValueEvent& entry) {
+    const LivePlayer *killer = match.at(event.killer), *victim = match.at(event.victim);
+    if (event.kind == LiveEvent::Kind::champion_kill) {
+        if (!killer || !victim || killer->team == victim->team) return;
+        entry.kind = Kind::kill;
+        entry.against_us = match.is_enemy(*killer);
+    } else if (event.owner != Team::unknown) {
+        entry.kind = Kind::structure;
+        entry.against_us = event.owner == match.own_team;
+        entry.label = label_of(event);
+    } else if (const std::string_view label = label_of(event);
+               is_great_monster(event.kind) && !label.empty() && killer) {
+        entry.kind = Kind::objective;
+        entry.against_us = match.is_enemy(*killer);
+        entry.label = label;
     }
-    std::ranges::sort(events, {}, [](const MatchValueEvent& event) { return std::tie(event.time, event.key); });
+}
+
+std::string key_of(const LiveEvent& event) {
+    return event.id ? fmt::format("id:{}", *event.id)
+                    : fmt::format("event:{:016x}", siphash_1_3(event.record->to_text()));
+}
+
+std::vector<MatchValueEvent> read_events(const LiveMatch& match, double now) {
+    std::vector<MatchValueEvent> events;
+    if (match.own_team == Team::unknown) return events;
+    for (const LiveEvent& event : match.events) {
+        if (event.time > now || (label_of(event).empty() && event.kind != LiveEvent::Kind::champion_kill)) continue;
+        events.push_back({.key = key_of(event), .time = event.time});
+        judge(match, event, events.back());
+    }
     return events;
 }
 
@@ -176,16 +157,16 @@ Json match_value_summary_json(const MatchValueSummary& summary) {
                          {"afterP", summary.after_p}});
 }
 
-void match_value_display_payload(MatchValueDisplayState& state, const Json& snapshot, const Json& sample,
+void match_value_display_payload(MatchValueDisplayState& state, const LiveMatch& match, const Json& sample,
                                  std::uint64_t now_ms) {
     constexpr double summary_holds = 19;
-    const auto now = snapshot["gameData"]["gameTime"].as_f64();
-    if (!now || *now < 0 || (!state.history.empty() && state.history.back().game_time > *now)) state = {};
-    if (!now || *now < 0) return;
+    const auto now = match.game_time;
+    if (!now || (!state.history.empty() && state.history.back().game_time > *now)) state = {};
+    if (!now) return;
 
     const auto p = sample["p"].as_f64();
     const bool usable = sample["usable"].as_bool() == true && p && *p >= 0 && *p <= 1;
-    for (MatchValueEvent& event : read_events(snapshot, *now))
+    for (MatchValueEvent& event : read_events(match, *now))
         if (state.seen.insert(event.key).second && state.knows_earlier_events) take_event(state, std::move(event));
     state.knows_earlier_events = true;
 

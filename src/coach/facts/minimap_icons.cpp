@@ -1,7 +1,5 @@
 #include "coach/facts/minimap_icons.hpp"
 #include <algorithm>
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 
 namespace tarnivel::coach {
 
@@ -47,17 +45,6 @@ bool entry_covers(const Json& hidden, const Json& above) {
     const auto below = evidence::parse_minimap_box(hidden["bbox_minimap"]);
     const auto top = evidence::parse_minimap_box(above["bbox_minimap"]);
     return below && top && box_covers(*below, *top);
-}
-
-bool RosterPlayer::is_called(std::string_view champion) const {
-    return std::ranges::find(names, champion) != names.end();
-}
-
-std::vector<RosterPlayer> roster_players(const Json& snapshot) {
-    std::vector<RosterPlayer> players;
-    for (const Json& player : snapshot_all_players(snapshot))
-        players.push_back({player, champion_identity_from_json(player)});
-    return players;
 }
 
 }

@@ -1,6 +1,5 @@
 #include "coach/facts/monster_kills.hpp"
 #include <algorithm>
-#include "base/core/json_fields.hpp"
 
 namespace tarnivel::coach {
 
@@ -8,19 +7,30 @@ namespace {
 
 constexpr int soul = 4;  // so many dragons of one team
 
+void add_dragon(MonsterKills& kills, const LiveEvent& event, const LivePlayer* killer) {
+    kills.dragon = event.time;
+    if (event.is_elder == true) {
+        kills.elder = true;
+        return;
+    }
+    const Team team = killer ? killer->team : Team::unknown;
+    ++(team == Team::order   ? kills.dragons_of_order
+       : team == Team::chaos ? kills.dragons_of_chaos
+                             : kills.dragons_of_nobody);
 }
 
-void MonsterKills::add(const Json& event, double time, std::string_view killers) {
-    const std::string_view name = text_of(event["EventName"]);
-    if (name == "BaronKill") baron = std::max(baron.value_or(0), time);
-    grubs += one_of(name, {"HordeKill", "VoidgrubKill", "VoidMonsterKill"});
-    herald |= one_of(name, {"HeraldKill", "RiftHeraldKill"});
-    if (name != "DragonKill") return;
-    dragon = std::max(dragon.value_or(0), time);
-    if (ascii_equal(text_of(event["DragonType"]), "elder"))
-        elder = true;
-    else
-        ++(killers == "ORDER" ? dragons_of_order : killers == "CHAOS" ? dragons_of_chaos : dragons_of_nobody);
+}
+
+MonsterKills monster_kills(const LiveMatch& match) {
+    using enum LiveEvent::Kind;
+    MonsterKills kills;
+    for (const LiveEvent& event : match.events) {
+        if (event.kind == baron_killed) kills.baron = event.time;
+        if (event.kind == dragon_killed) add_dragon(kills, event, match.at(event.killer));
+        kills.grubs += event.kind == grub_killed;
+        kills.herald |= event.kind == herald_killed;
+    }
+    return kills;
 }
 
 bool MonsterKills::brings_elder() const { return elder || std::max(dragons_of_order, dragons_of_chaos) >= soul; }

@@ -1,150 +1,111 @@
 #include "coach/facts/objective_buffs.hpp"
 #include <algorithm>
 #include <cmath>
-#include <set>
-#include "base/core/json_fields.hpp"
-#include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_names.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
+using Kind = LiveEvent::Kind;
+
 constexpr double baron_lasts = 180, elder_lasts = 150;
 constexpr int soul_dragons = 4;  // dragons; the next one is an elder
 
-bool is_kill(std::string_view event) {
-    return event == "BaronKill" || event == "DragonKill" || event == "ChampionKill";
-}
-
-std::optional<double> event_time(const Json& event) {
-    const auto time = event["EventTime"].as_f64();
-    return time && *time >= 0 ? time : std::nullopt;
-}
-
-std::optional<std::size_t> resolve_player_by_name(std::span<const Json> players, const Json& name) {
-    const Json* player = find_player_by_name(trim(text_of(name)), players);
-    return player ? std::optional(static_cast<std::size_t>(player - players.data())) : std::nullopt;
-}
-
 class KillReplay {
 public:
-    KillReplay(std::span<const Json> players, std::string_view own_team) : players_(players), own_team_(own_team) {}
+    KillReplay(const LiveMatch& match, Team own_team) : match_(match), own_team_(own_team) {}
 
-    void add(const Json& event) {
-        const double time = *event_time(event);
-        const std::string_view name = text_of(event["EventName"]);
-        if (!seen_.insert(identity(event)).second) return;
-        const auto killer = resolve_player_by_name(players_, event["KillerName"]);
-        if (killer) state_.participation[*killer].push_back(time);
-        for (const Json& assister : event["Assisters"].items())
-            if (const auto index = resolve_player_by_name(players_, assister))
-                state_.participation[*index].push_back(time);
-        if (name == "ChampionKill")
-            note_death(event, time);
+    void add(const LiveEvent& event) {
+        for (const LivePlayer& player : match_.players)
+            if (event.has_part(player.place)) state_.participation[player.place].push_back(event.time);
+        if (event.kind == Kind::champion_kill)
+            note_death(event);
         else
-            credit(event, time, killer);
+            credit(event);
     }
 
     OfficialBuffState take() { return std::move(state_); }
 
 private:
-    static std::string identity(const Json& event) {
-        return event["EventID"].is_integer()
-                   ? fmt::format("{} {}", event["EventName"].to_text(), event["EventID"].to_text())
-                   : event.to_text();
+    void note_death(const LiveEvent& event) {
+        (event.victim ? state_.deaths[*event.victim] : state_.unresolved_deaths).push_back(event.time);
     }
 
-    void note_death(const Json& event, double time) {
-        if (const auto victim = resolve_player_by_name(players_, event["VictimName"]))
-            state_.deaths[*victim].push_back(time);
-        else
-            state_.unresolved_deaths.push_back(time);
+    bool is_elder(const LiveEvent& event) const {
+        return event.kind == Kind::dragon_killed &&
+               event.is_elder.value_or(std::max(state_.allies.dragons, state_.enemies.dragons) >= soul_dragons);
     }
 
-    bool is_elder(const Json& event) const {
-        if (text_of(event["EventName"]) != "DragonKill") return false;
-        const Json& type = event["DragonType"];
-        return type.is_null() ? std::max(state_.allies.dragons, state_.enemies.dragons) >= soul_dragons
-                              : ascii_equal(text_of(type), "elder");
-    }
-
-    void credit(const Json& event, double time, std::optional<std::size_t> killer) {
-        const std::string_view name = text_of(event["EventName"]);
-        const std::string_view team = killer ? text_of(players_[*killer]["team"]) : std::string_view();
-        const bool elder = is_elder(event), is_plain_dragon = name == "DragonKill" && !elder;
-        if (!is_side(team)) {
-            state_.reasons.push_back(fmt::format("official_buff_killer:{}:{}", name, time));
+    void credit(const LiveEvent& event) {
+        const LivePlayer* killer = match_.at(event.killer);
+        const bool elder = is_elder(event), is_plain_dragon = event.kind == Kind::dragon_killed && !elder;
+        if (!killer || killer->team == Team::unknown) {
+            state_.reasons.push_back(fmt::format("official_buff_killer:{}:{}",
+                                                 event.kind == Kind::baron_killed ? "BaronKill" : "DragonKill",
+                                                 event.time));
             state_.dragons_complete &= !is_plain_dragon;
             return;
         }
-        OfficialBuffState::OfSide& side = team == own_team_ ? state_.allies : state_.enemies;
+        OfficialBuffState::OfSide& side = killer->team == own_team_ ? state_.allies : state_.enemies;
         if (is_plain_dragon)
             ++side.dragons;
         else
-            side.buffs.push_back({elder ? "elder" : "baron", time, time + (elder ? elder_lasts : baron_lasts)});
+            side.buffs.push_back(
+                {elder ? "elder" : "baron", event.time, event.time + (elder ? elder_lasts : baron_lasts)});
     }
 
-    std::span<const Json> players_;
-    std::string_view own_team_;
-    std::set<std::string> seen_;
+    const LiveMatch& match_;
+    Team own_team_;
     OfficialBuffState state_;
 };
 
 // Why it can't be said that a living player has carried the buff all along; empty when he has, "lost" when he hasn't.
-std::string refusal(const OfficialBuffState& state, const OfficialBuffState::TimedBuff& buff,
-                    const Attendee& attendee) {
+std::string refusal(const OfficialBuffState& state, const OfficialBuffState::TimedBuff& buff, std::size_t player) {
     auto times = [&](const auto& by_player) {
-        const auto found = by_player.find(attendee.index);
+        const auto found = by_player.find(player);
         return found == by_player.end() ? std::vector<double>() : found->second;
     };
     const std::vector<double> deaths = times(state.deaths);
     auto since_start = [&](double time) { return time >= buff.start; };
     if (std::ranges::any_of(deaths, since_start)) return "lost";
     if (std::ranges::any_of(state.unresolved_deaths, since_start))
-        return fmt::format("buff_death_identity:{}:{}", attendee.index, buff.name);
+        return fmt::format("buff_death_identity:{}:{}", player, buff.name);
     if (deaths.empty()) return {};
     // Who had died before may still have been dead then, unless he has done something since.
     const double last_death = std::ranges::max(deaths);
     const bool was_back = std::ranges::any_of(times(state.participation),
                                               [&](double time) { return time > last_death && time <= buff.start; });
-    return was_back ? "" : fmt::format("buff_life_at_acquisition:{}:{}", attendee.index, buff.name);
+    return was_back ? "" : fmt::format("buff_life_at_acquisition:{}:{}", player, buff.name);
 }
 
 }
 
 std::string_view side_word(FightSide side) { return side == FightSide::ally ? "ally" : "enemy"; }
 
-Result<OfficialBuffState> collect_official_buff_state(const Json& snapshot, std::string_view own_team,
-                                                      double game_time) {
-    if (!snapshot["events"]["Events"].is_array()) return fail("official_buff_events");
+Result<OfficialBuffState> collect_official_buff_state(const LiveMatch& match, Team own_team, double game_time) {
+    if (!match.tells_events) return fail("official_buff_events");
     if (!std::isfinite(game_time) || game_time < 0) return fail("buff_game_time");
-    std::vector<const Json*> kills;
-    for (const Json& event : snapshot_events(snapshot)) {
-        if (!is_kill(text_of(event["EventName"]))) continue;
-        const auto time = event_time(event);
-        if (!time) return fail(fmt::format("official_buff_event_time:{}", event["EventID"].to_text()));
-        if (*time <= game_time) kills.push_back(&event);
+    KillReplay replay(match, own_team);
+    for (const LiveEvent& event : match.events) {
+        const bool is_kill =
+            event.kind == Kind::baron_killed || event.kind == Kind::dragon_killed || event.kind == Kind::champion_kill;
+        if (is_kill && event.time <= game_time) replay.add(event);
     }
-    std::ranges::stable_sort(kills, {}, [](const Json* event) { return *event_time(*event); });
-    KillReplay replay(snapshot_all_players(snapshot), own_team);
-    for (const Json* kill : kills) replay.add(*kill);
     return replay.take();
 }
 
-BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, std::span<const Attendee> attendees,
-                                  double game_time, std::string_view only) {
+BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, Attendees attendees, double game_time,
+                                  std::string_view only) {
     BuffHolder holder;
     for (const OfficialBuffState::TimedBuff& buff : state.of(side).buffs) {
         if (buff.end <= game_time || (!only.empty() && buff.name != only)) continue;
-        for (const Attendee& attendee : attendees) {
-            const auto dead = (*attendee.player)["isDead"].as_bool();
-            if (!dead) holder.reasons.push_back(fmt::format("buff_current_life:{}", attendee.index));
-            if (dead != false) continue;
-            std::string reason = refusal(state, buff, attendee);
+        for (const LivePlayer* attendee : attendees) {
+            if (!attendee->dead) holder.reasons.push_back(fmt::format("buff_current_life:{}", attendee->place));
+            if (attendee->dead != false) continue;
+            std::string reason = refusal(state, buff, attendee->place);
             if (reason.empty()) {
-                holder.index = attendee.index;
+                holder.index = attendee->place;
                 holder.buff = buff.name;
                 return holder;
             }
@@ -158,11 +119,10 @@ std::optional<int> BuffCounts::soul() const {
     return dragons ? std::optional(*dragons >= soul_dragons ? 1 : 0) : std::nullopt;
 }
 
-BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, std::span<const Attendee> players,
-                              double game_time) {
+BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, Attendees players, double game_time) {
     const auto count = [&](std::string_view buff) -> std::optional<int> {
         int holders = 0;
-        for (const Attendee& player : players) {
+        for (const LivePlayer* player : players) {
             const BuffHolder holder = side_holds_active_buff(state, side, {&player, 1}, game_time, buff);
             if (!holder.index && !holder.reasons.empty()) return {};
             holders += holder.index.has_value();
@@ -173,13 +133,11 @@ BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, st
             state.dragons_complete ? std::optional(state.of(side).dragons) : std::nullopt};
 }
 
-std::optional<TeamBuffs> team_buffs_at(const Json& snapshot, double game_time) {
-    const auto state = collect_official_buff_state(snapshot, "ORDER", game_time);
-    const auto players = snapshot_all_players(snapshot);
-    std::array<std::vector<Attendee>, 2> teams;
-    for (std::size_t i = 0; i < players.size(); ++i)
-        if (const std::string_view team = text_of(players[i]["team"]); is_side(team))
-            teams[team == "CHAOS"].push_back({i, &players[i]});
+std::optional<TeamBuffs> team_buffs_at(const LiveMatch& match, double game_time) {
+    const auto state = collect_official_buff_state(match, Team::order, game_time);
+    std::array<std::vector<const LivePlayer*>, 2> teams;
+    for (const Team team : {Team::order, Team::chaos})
+        for (const LivePlayer& player : match.of(team)) teams[team == Team::chaos].push_back(&player);
     if (!state || teams[0].size() != team_size || teams[1].size() != team_size) return {};
 
     TeamBuffs buffs;
@@ -194,13 +152,10 @@ std::optional<TeamBuffs> team_buffs_at(const Json& snapshot, double game_time) {
         buffs.elder[team] = holds("elder");
     }
     // Somebody took one of these, and nobody knows who.
-    for (const Json& event : snapshot_events(snapshot)) {
-        const auto time = event_time(event);
-        if (!time || *time > game_time || resolve_player_by_name(players, event["KillerName"])) continue;
-        if (text_of(event["EventName"]) == "BaronKill" && game_time - *time < baron_lasts) buffs.baron = {};
-        if (text_of(event["EventName"]) == "DragonKill" && ascii_equal(text_of(event["DragonType"]), "elder") &&
-            game_time - *time < elder_lasts)
-            buffs.elder = {};
+    for (const LiveEvent& event : match.events) {
+        if (event.time > game_time || event.killer) continue;
+        if (event.kind == Kind::baron_killed && game_time - event.time < baron_lasts) buffs.baron = {};
+        if (event.is_elder == true && game_time - event.time < elder_lasts) buffs.elder = {};
     }
     return buffs;
 }

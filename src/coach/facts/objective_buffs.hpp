@@ -7,17 +7,12 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/core/result.hpp"
+#include "base/game/live_match.hpp"
 
 // Who carries the buff of a baron or an elder dragon, and how many dragons each side has. The game doesn't say, so it
 // follows from the kills.
 namespace tarnivel::coach {
-
-// A player of one side, by his place among all players
-struct Attendee {
-    std::size_t index = 0;
-    const Json* player = nullptr;
-};
 
 enum class FightSide : std::uint8_t { ally, enemy };
 std::string_view side_word(FightSide side);
@@ -41,8 +36,7 @@ struct OfficialBuffState {
     std::vector<std::string> reasons;  // what couldn't be judged
 };
 // Fails with the reason why nothing can be said at all.
-Result<OfficialBuffState> collect_official_buff_state(const Json& snapshot, std::string_view own_team,
-                                                      double game_time);
+Result<OfficialBuffState> collect_official_buff_state(const LiveMatch& match, Team own_team, double game_time);
 
 // The first of these players who carries a buff of his side
 struct BuffHolder {
@@ -50,21 +44,21 @@ struct BuffHolder {
     std::string_view buff;
     std::vector<std::string> reasons;
 };
-BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, std::span<const Attendee> attendees,
-                                  double game_time, std::string_view only = {});  // or a buff of this name alone
+using Attendees = std::span<const LivePlayer* const>;  // of one side
+BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side, Attendees attendees, double game_time,
+                                  std::string_view only = {});  // or a buff of this name alone
 
 // How many of these players carry each buff, and how many dragons their side has; nothing where that can't be said
 struct BuffCounts {
     std::optional<int> baron, elder, dragons;
     std::optional<int> soul() const;  // 1 with a dragon soul, else 0
 };
-BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, std::span<const Attendee> players,
-                              double game_time);
+BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, Attendees players, double game_time);
 
 // Which teams carry which buff, ORDER first; nothing for one about which that can't be said
 struct TeamBuffs {
     std::array<std::optional<bool>, 2> baron, elder;
 };
-std::optional<TeamBuffs> team_buffs_at(const Json& snapshot, double game_time);
+std::optional<TeamBuffs> team_buffs_at(const LiveMatch& match, double game_time);
 
 }

@@ -1,44 +1,8 @@
 #include "coach/facts/objective_timers.hpp"
 #include <algorithm>
-#include <cmath>
-#include <set>
-#include <string>
-#include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
-#include "base/game/player_names.hpp"
 #include "coach/facts/monster_kills.hpp"
 
 namespace tarnivel::coach {
-
-namespace {
-
-// Where the game leaves the map out, it is believed to be the usual one.
-bool has_great_monsters(const Json& snapshot) {
-    return snapshot["gameData"]["mapNumber"].as_i64().value_or(summoners_rift) == summoners_rift;
-}
-
-MonsterKills monster_kills(const Json& snapshot) {
-    MonsterKills kills;
-    std::set<std::string> seen;
-    const auto players = snapshot_all_players(snapshot);
-    for (const Json& event : snapshot_events(snapshot)) {
-        const auto time = event["EventTime"].as_f64();
-        const std::string_view name = text_of(event["EventName"]);
-        const bool counts = time && std::isfinite(*time) &&
-                            one_of(name, {"BaronKill", "DragonKill", "HordeKill", "VoidgrubKill", "VoidMonsterKill",
-                                          "HeraldKill", "RiftHeraldKill"});
-        if (!counts || !seen.insert(fmt::format("{}:{}:{}:{}", name, event["EventID"].to_text(), *time,
-                                                event["KillerName"].to_text()))
-                            .second)
-            continue;
-        const Json* killer = find_player_by_name(text_of(event["KillerName"]), players);
-        kills.add(event, *time, killer ? text_of((*killer)["team"]) : "");
-    }
-    return kills;
-}
-
-}
 
 const ObjectiveTimer* ObjectiveTimerSet::find(std::string_view name, double game_time) const {
     if (name != "next") {
@@ -55,11 +19,12 @@ const ObjectiveTimer* ObjectiveTimerSet::find(std::string_view name, double game
     return next == timers.end() || next->is_gone ? nullptr : &*next;
 }
 
-ObjectiveTimerSet objective_timers(const Json& snapshot, const Json& player, double game_time) {
+ObjectiveTimerSet objective_timers(const LiveMatch& match, double game_time) {
     constexpr double grubs_leave = 885, herald_leaves = 1185;
-    if (!has_great_monsters(snapshot)) return {};
-    const MonsterKills kills = monster_kills(snapshot);
-    const int own = kills.dragons_of(text_of(player["team"]));
+    // Where the game leaves the map out, it is believed to be the usual one.
+    if (match.map.value_or(GameMap::rift) != GameMap::rift) return {};
+    const MonsterKills kills = monster_kills(match);
+    const int own = kills.dragons_of(match.own_team);
     const int known = kills.dragons_of_order + kills.dragons_of_chaos;
     return {
         .timers = {{kills.brings_elder() ? "elder" : "dragon", kills.next_dragon()},
@@ -73,11 +38,11 @@ ObjectiveTimerSet objective_timers(const Json& snapshot, const Json& player, dou
     };
 }
 
-std::vector<std::string_view> objective_timer_entries(const Json& snapshot, std::span<const std::string_view> kinds) {
+std::vector<std::string_view> objective_timer_entries(const LiveMatch& match, std::span<const std::string_view> kinds) {
     constexpr double soon = 90;
-    const auto game_time = snapshot_game_time(snapshot);
-    if (!game_time || !std::isfinite(*game_time)) return {};
-    const ObjectiveTimerSet set = objective_timers(snapshot, active_player_json(snapshot), *game_time);
+    if (!match.game_time) return {};
+    const double game_time = *match.game_time;
+    const ObjectiveTimerSet set = objective_timers(match, game_time);
     const auto is_watched = [&](std::string_view name) { return std::ranges::find(kinds, name) != kinds.end(); };
 
     std::vector<std::string_view> entries;
@@ -85,9 +50,9 @@ std::vector<std::string_view> objective_timer_entries(const Json& snapshot, std:
                                         {"baron", is_watched("baron")},
                                         {"grubs", is_watched("voidgrubs")},
                                         {"herald", is_watched("herald")}}) {
-        const ObjectiveTimer* timer = watched ? set.find(name, *game_time) : nullptr;
+        const ObjectiveTimer* timer = watched ? set.find(name, game_time) : nullptr;
         if (!timer || timer->is_gone || (set.is_dragon_uncertain && std::string_view(name) == "dragon")) continue;
-        const double lead = timer->spawns_at - *game_time;
+        const double lead = timer->spawns_at - game_time;
         if (lead > 0 && lead <= soon) entries.emplace_back(name);
     }
     return entries;

@@ -4,7 +4,7 @@
 #include <span>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // When the great monsters appear, by the match's own events. Times are game seconds.
 namespace tarnivel::coach {
@@ -25,9 +25,9 @@ struct ObjectiveTimerSet {
     // By name, or "next" for the one that appears next. None for anything else.
     const ObjectiveTimer* find(std::string_view name, double game_time) const;
 };
-ObjectiveTimerSet objective_timers(const Json& snapshot, const Json& player, double game_time);
+ObjectiveTimerSet objective_timers(const LiveMatch& match, double game_time);
 
 // The great monsters among these kinds that appear within a minute and a half. There the grubs are "voidgrubs".
-std::vector<std::string_view> objective_timer_entries(const Json& snapshot, std::span<const std::string_view> kinds);
+std::vector<std::string_view> objective_timer_entries(const LiveMatch& match, std::span<const std::string_view> kinds);
 
 }

@@ -20,14 +20,6 @@ constexpr std::string_view far_travellers[] = {"twistedfate", "pantheon", "shen"
 
 std::optional<PixelBox> box_of(const Json& entry) { return evidence::parse_minimap_box(entry["bbox_minimap"]); }
 
-bool is_teleport(const Json& spell) {
-    for (const char* key : {"rawDisplayName", "rawDescription", "displayName"}) {
-        const std::string_view text = text_of(spell[key]);
-        if (to_lower(text).contains("summonerteleport") || text == "传送" || ascii_equal(text, "teleport")) return true;
-    }
-    return false;
-}
-
 // One after the other; not both in the same frame, which may come twice.
 bool is_later(const Json& now, const Json& before, double elapsed_sec) {
     const auto time = [](const Json& entry) -> std::optional<std::uint64_t> {
@@ -86,14 +78,14 @@ std::optional<Carrier> choose_overlap_carrier(std::string_view champion, const O
 }
 
 // The one living ally with this champion
-const RosterPlayer* living_ally(std::string_view champion, const OverlapFrame& frame) {
-    const RosterPlayer* found = nullptr;
-    for (const RosterPlayer& player : frame.players) {
-        if (champion_key_from_json(player.record) != champion) continue;
+const LivePlayer* living_ally(std::string_view champion, const OverlapFrame& frame) {
+    const LivePlayer* found = nullptr;
+    for (const LivePlayer& player : frame.players) {
+        if (player.champion != champion) continue;
         if (found) return nullptr;
         found = &player;
     }
-    return found && text_of(found->record["team"]) == frame.own_team && found->lives() ? found : nullptr;
+    return found && found->team == frame.own_team && found->dead == false ? found : nullptr;
 }
 
 // Half an icon's diagonal, in map units
@@ -102,11 +94,11 @@ double icon_radius(const PixelBox& icon, const PixelBox& minimap) {
 }
 
 // False when the ally can't be under that icon after all.
-bool add_projection(std::string_view champion, const RosterPlayer& ally, OverlapTrack& track, Carrier carrier,
+bool add_projection(std::string_view champion, const LivePlayer& ally, OverlapTrack& track, Carrier carrier,
                     const OverlapFrame& frame, OverlapProjection& projection) {
     Json& hidden = carrier.hidden;
     const bool is_seen_elsewhere = std::ranges::any_of(frame.icons.items(), [&](const Json& icon) {
-        return ally.is_called(icon_champion_key(icon)) && !entry_covers(hidden, icon);
+        return ally.is_champion(icon_champion_key(icon)) && !entry_covers(hidden, icon);
     });
     const auto point = evidence::entry_minimap_point(hidden);
     const auto box = box_of(hidden);
@@ -144,7 +136,7 @@ bool add_projection(std::string_view champion, const RosterPlayer& ally, Overlap
 
 // False when nothing is known of the ally any more.
 bool follow(std::string_view champion, OverlapTrack& track, const OverlapFrame& frame, OverlapProjection& projection) {
-    const RosterPlayer* ally = living_ally(champion, frame);
+    const LivePlayer* ally = living_ally(champion, frame);
     if (!ally) return false;
     if (frame.positions.contains(champion)) return true;
     if (ally_may_relocate(*ally)) return false;
@@ -154,13 +146,9 @@ bool follow(std::string_view champion, OverlapTrack& track, const OverlapFrame& 
 
 }
 
-bool ally_may_relocate(const RosterPlayer& player) {
-    const Json& record = player.record;
-    const auto is_on = [&](const char* key) { return record[key].as_bool() == true; };
-    return std::ranges::any_of(far_travellers, [&](std::string_view key) { return player.is_called(key); }) ||
-           is_on("isRecalling") || is_on("recalling") || is_on("inBase") || is_on("isTeleporting") ||
-           is_teleport(record["summonerSpells"]["summonerSpellOne"]) ||
-           is_teleport(record["summonerSpells"]["summonerSpellTwo"]);
+bool ally_may_relocate(const LivePlayer& player) {
+    return player.has_spell(SummonerSpell::teleport) == true ||
+           std::ranges::find(far_travellers, player.champion) != std::end(far_travellers);
 }
 
 OverlapProjection project_overlap_tracks(OverlapTracks& tracks, const OverlapFrame& frame) {

@@ -2,9 +2,11 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/game/live_match.hpp"
 #include "coach/facts/minimap_icons.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
@@ -22,8 +24,8 @@ using OverlapTracks = std::map<std::string, OverlapTrack, std::less<>>;  // by t
 
 // One frame, as far as it tells who hides whom
 struct OverlapFrame {
-    std::span<const RosterPlayer> players;
-    std::string_view own_team;
+    std::span<const LivePlayer> players;
+    Team own_team = Team::unknown;
     const PositionsByChampion& positions;           // whoever was seen in it
     const PositionsByChampion& previous_positions;  // and in the one before
     double elapsed_sec = 0;                         // between the two
@@ -39,7 +41,7 @@ struct OverlapProjection {
 // Takes every hidden ally along with the icon that hides him. The tracks of those who can't be under one end.
 OverlapProjection project_overlap_tracks(OverlapTracks& tracks, const OverlapFrame& frame);
 
-// Whether the player may be somewhere else at once: his champion can, he recalls or has Teleport.
-bool ally_may_relocate(const RosterPlayer& player);
+// Whether the player may be somewhere else at once: his champion can, or he has Teleport.
+bool ally_may_relocate(const LivePlayer& player);
 
 }

@@ -27,12 +27,11 @@ constexpr std::size_t w = 1, r = 3;
 constexpr FreeRank free_ranks[] = {{"76", r}, {"126", r}, {"43", r}, {"60", r}, {"350", w}};
 constexpr std::string_view jayce = "126";  // whose ultimate never grows
 
-std::optional<Ranks> ranks_of(const Json& active_player) {
+std::optional<Ranks> ranks_of(const OwnState& own) {
     Ranks ranks{};
     for (std::size_t i = 0; i < slots.size(); ++i) {
-        const auto rank = active_player["abilities"][slots[i]]["abilityLevel"].as_u64();
-        if (!rank || *rank > most_ranks) return {};
-        ranks[i] = *rank;
+        if (!own.ranks[i] || *own.ranks[i] > most_ranks) return {};
+        ranks[i] = *own.ranks[i];
     }
     return ranks;
 }
@@ -65,13 +64,12 @@ Ranks ranks_after(const Json& order, std::uint64_t points) {
 
 }
 
-Json own_skill_upgrade(const Json& context, const Json& active_player, const Json& player, const Json& opening,
-                       const Json& game_version) {
+Json own_skill_upgrade(const Json& context, const LiveMatch& match, const Json& opening, const Json& game_version) {
     const std::string_view game_id = text_of(context["gameId"]), role = text_of(context["role"]);
-    const Json& champion = skill_champion_key(player);
+    const Json& champion = skills_of_champion(match.own_champion());
     const std::string_view champion_id = text_of(champion["id"]);
-    const std::uint64_t level = player["level"].as_u64().value_or(0);
-    const auto ranks = ranks_of(active_player);
+    const std::uint64_t level = match.me() ? match.me()->level.value_or(0) : 0;
+    const auto ranks = ranks_of(match.own);
     if (context["fresh"].as_bool() != true || !names_a_game(game_id) || !is_match_role_label(role) ||
         champion_id.empty() || champion_id == aphelios || level < 1 || level > most_levels || !ranks)
         return {};

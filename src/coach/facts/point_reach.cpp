@@ -1,12 +1,8 @@
 #include <algorithm>
 #include <cmath>
-#include "base/core/json_fields.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_paths.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "base/game/roster_details.hpp"
-#include "base/game/summoner_spells.hpp"
 #include "coach/facts/arrivals.hpp"
 
 namespace tarnivel::coach {
@@ -15,49 +11,25 @@ namespace {
 
 constexpr double enemy_place_holds = 2, ally_place_holds = 5;
 
-// Whether it is known how fast somebody walks: each of his items must say what it is.
-bool is_speed_known(const Json& player) {
-    const Words boots = {"boots", "greaves", "treads", "shoes", "swiftness", "鞋", "之靴", "轻灵"};
-    const auto is_known = [&](const Json& item) {
-        if (!item.is_object()) return false;
-        if (const Json* count = first_member(item, {"count"})) {
-            if (!count->as_u64()) return false;
-            if (*count->as_u64() == 0) return true;
-        }
-        if (json_first_integer(item, {"itemID", "itemId", "id"}).value_or(-1) >= 0) return true;
-        return std::ranges::any_of(Keys{"displayName", "rawDisplayName", "name"}, [&](std::string_view key) {
-            const std::string name = to_lower(text_of(item[key]));
-            return std::ranges::any_of(boots, [&](std::string_view word) { return name.contains(word); });
-        });
-    };
-    return player["items"].is_array() && std::ranges::all_of(player["items"].items(), is_known);
-}
-
 class ReachRows {
 public:
-    ReachRows(const Whereabouts& match, MapPoint at) : match_(match), at_(at), team_(text_of(match.player["team"])) {}
+    ReachRows(const Whereabouts& match, MapPoint at) : match_(match), at_(at) {}
 
-    ArrivalRow row_of(const Json& player, std::size_t index) const {
-        const auto dead = player["isDead"].as_bool(), has_teleport = player_has_spell(player, "teleport");
-        ArrivalRow row{.index = index,
-                       .role = std::string(player_role(player)),
-                       .champion = player_champion_key(player),
-                       .is_ally = text_of(player["team"]) == team_,
-                       .is_dead = dead == true,
-                       .has_teleport = has_teleport == true};
+    ArrivalRow row_of(const LivePlayer& player) const {
+        ArrivalRow row = arrival_row(player, match_.match);
         if (!row.is_dead) {
             row.clear_delay.reset();
             row.unknowns.emplace_back("wave_clear_delay_unavailable");
         }
-        if (!has_teleport) row.unknowns.emplace_back("summoner_spells_unavailable");
-        if (!dead)
+        if (!player.has_spell(SummonerSpell::teleport)) row.unknowns.emplace_back("summoner_spells_unavailable");
+        if (!player.dead)
             row.unknowns.emplace_back("alive_state_unavailable");
-        else if (*dead)
+        else if (*player.dead)
             add_dead(row, player);
         else
             row.is_ally ? add_ally(row, player) : add_enemy(row);
-        if (row.has_teleport && dead == false) row.teleport_arrival = teleport_seconds;
-        if (row.is_ally && !is_speed_known(player)) {
+        if (row.has_teleport && player.dead == false) row.teleport_arrival = teleport_seconds;
+        if (row.is_ally && !player.items) {
             row.unknowns.emplace_back("ally_inventory_speed_unknown");
             row.arrival.reset();
         }
@@ -67,19 +39,19 @@ public:
 private:
     double walk(MapPoint from, double speed) const { return distance(from, at_) * detour / speed; }
 
-    void add_dead(ArrivalRow& row, const Json& player) const {
+    void add_dead(ArrivalRow& row, const LivePlayer& player) const {
         row.source = "official_respawn";
-        row.respawn = player_respawn_seconds(player);
+        row.respawn = player.respawns_in;
         if (!row.respawn) {
             row.unknowns.emplace_back("respawn_timer_invalid_or_missing");
             return;
         }
         const double speed = row.is_ally ? assumed_move_speed(player) : enemy_move_speed;
-        row.arrival = *row.respawn + walk(team_fountain(text_of(player["team"])), speed);
+        row.arrival = *row.respawn + walk(team_fountain(team_label(player.team)), speed);
         if (row.has_teleport) row.teleport_arrival = *row.respawn + teleport_seconds;
     }
 
-    void add_ally(ArrivalRow& row, const Json& player) const {
+    void add_ally(ArrivalRow& row, const LivePlayer& player) const {
         const auto track = match_.memory.allies.find(row.champion);
         const auto estimate = track == match_.memory.allies.end()
                                   ? std::nullopt
@@ -119,7 +91,6 @@ private:
 
     const Whereabouts& match_;
     const MapPoint at_;
-    const std::string_view team_;
 };
 
 bool is_within(const std::optional<double>& time, double seconds) { return time && *time <= seconds; }
@@ -151,24 +122,24 @@ PointReach point_reach(const Whereabouts& whereabouts, MapPoint at, double secon
     };
     const auto is_time = [](double time) { return std::isfinite(time) && time >= 0; };
     if (!is_on_map(at) || !is_time(whereabouts.game_time) || !is_time(seconds)) return refuse("invalid_point_or_time");
-    if (!is_side(text_of(whereabouts.player["team"]))) return refuse("active_team_unavailable");
-    if (!whereabouts.snapshot["allPlayers"].is_array()) return refuse("official_roster_unavailable");
+    const LiveMatch& match = whereabouts.match;
+    if (match.own_team == Team::unknown) return refuse("active_team_unavailable");
+    if (match.players.empty()) return refuse("official_roster_unavailable");
 
     PointReach reach;
     const ReachRows rows(whereabouts, at);
-    const auto players = snapshot_all_players(whereabouts.snapshot);
-    for (std::size_t i = 0; i < players.size(); ++i) {
-        if (!is_side(text_of(players[i]["team"]))) {
+    for (const LivePlayer& player : match.players) {
+        if (player.team == Team::unknown) {
             reach.unknowns.emplace_back("player_team_unavailable");
             continue;
         }
-        ArrivalRow& row = reach.rows.emplace_back(rows.row_of(players[i], i));
+        ArrivalRow& row = reach.rows.emplace_back(rows.row_of(player));
         if (!row.is_ally)
             count_enemy(reach, row, seconds);
         else if (!row.arrival)
-            reach.unsure_allies.push_back(i);
+            reach.unsure_allies.push_back(player.place);
         else if (*row.arrival <= seconds)
-            reach.allies.push_back(i);
+            reach.allies.push_back(player.place);
     }
     return reach;
 }

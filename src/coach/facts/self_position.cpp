@@ -2,9 +2,7 @@
 #include <cmath>
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_regions.hpp"
-#include "base/game/player_champion.hpp"
 
 namespace tarnivel::coach {
 
@@ -18,24 +16,24 @@ std::optional<MapPoint> lane_middle(std::string_view lane) {
     return {};
 }
 
-const ObservedTrack* track_of(const SightingsMemory& memory, const Json& player) {
-    const auto found = memory.allies.find(player_champion_key(player));
+const ObservedTrack* track_of(const SightingsMemory& memory, const LivePlayer& player) {
+    const auto found = memory.allies.find(player.champion);
     return found == memory.allies.end() ? nullptr : &found->second;
 }
 
 }
 
-SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry, MatchRole role) {
+SelfPosition estimate_self_position(const Whereabouts& places, MatchRole role) {
     constexpr double recent = 15;
-    if (!entry || (*entry)["isDead"].as_bool() == true) return {};
-    const auto place = static_cast<std::size_t>(entry - snapshot_all_players(match.snapshot).data());
-    if (place < match.seen.size() && match.seen[place]) return {match.seen[place]->at, "observed", {}};
+    const LivePlayer* me = places.match.me();
+    if (!me || me->dead == true) return {};
+    if (me->place < places.seen.size() && places.seen[me->place]) return {places.seen[me->place]->at, "observed", {}};
 
-    const ObservedTrack* track = track_of(match.memory, *entry);
+    const ObservedTrack* track = track_of(places.memory, *me);
     if (track)
-        if (const auto estimate = tracked_position_estimate(*track, match.game_time))
+        if (const auto estimate = tracked_position_estimate(*track, places.game_time))
             return {estimate->at, "memory", {}};
-    const double age = track ? match.game_time - track->last.time : -1;
+    const double age = track ? places.game_time - track->last.time : -1;
     if (age >= 0 && age <= recent) return {track->last.at, "recent", fmt::format("按你{:.0f}秒前的位置算", age)};
 
     if (role != MatchRole::jungle) {
@@ -45,7 +43,7 @@ SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry,
         return {};
     }
     if (!(age >= 0) || !std::isfinite(age)) return {};
-    const std::string region = map_region_name(track->last.at, text_of(match.player["team"]));
+    const std::string region = map_region_name(track->last.at, team_label(me->team));
     return {track->last.at, "last_seen", fmt::format("按你{:.0f}秒前在{}的位置算", age, region)};
 }
 

@@ -15,8 +15,7 @@ struct SelfPosition {
     std::string_view source = "none";
     std::string assumption;  // in Chinese words, where it is no more than that: "按你12秒前的位置算"
 };
-// The entry is the player's among all players, or null.
-SelfPosition estimate_self_position(const Whereabouts& match, const Json* entry, MatchRole role);
+SelfPosition estimate_self_position(const Whereabouts& places, MatchRole role);
 
 // Whole seconds for a way; none where it can't be told.
 std::optional<std::uint64_t> travel_seconds(const std::optional<MapPoint>& from, const std::optional<MapPoint>& to,

@@ -4,12 +4,8 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
-#include "base/game/roster_details.hpp"
-#include "coach/facts/minimap_icons.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
 #include "services/evidence/visual_evidence.hpp"
@@ -54,32 +50,25 @@ std::string_view side_of(MapPoint at, const Json& icon) {
     return at.y > at.x ? "upper" : "lower";
 }
 
-bool names_champion(const Json& icon, const RosterPlayer& player) { return player.is_called(icon_champion_key(icon)); }
-
-// The match as one side sees it
+// What a frame shows of the match
 class Scene {
 public:
-    Scene(const Json& snapshot, const Json& player, const Json& evidence)
-        : evidence_(evidence),
-          team_(text_of(player["team"])),
-          jungler_(find_jungler(snapshot, team_, OfTeam::other)),
-          icons_(evidence::minimap_positions_array(evidence)),
-          roster_(is_side(team_) ? roster_players(snapshot) : std::vector<RosterPlayer>()) {}
+    Scene(const LiveMatch& match, const Json& evidence)
+        : match_(match),
+          evidence_(evidence),
+          jungler_(match.jungler(other_team(match.own_team))),
+          icons_(evidence::minimap_positions_array(evidence)) {}
 
-    std::span<const RosterPlayer> roster() const { return roster_; }
-    const Json* jungler() const { return jungler_; }
+    const LiveMatch& match() const { return match_; }
+    const LivePlayer* jungler() const { return jungler_; }
     bool has_map() const { return icons_ != nullptr; }
-    bool is_ally(const RosterPlayer& player) const { return text_of(player.record["team"]) == team_; }
-    bool is_enemy(const RosterPlayer& player) const {
-        return !is_ally(player) && is_side(text_of(player.record["team"]));
-    }
 
     // Where the one icon stands that is surely his
-    std::optional<EnemySighting> find(const RosterPlayer& player, double time) const {
-        const std::string_view side = is_ally(player) ? "ally" : "enemy";
+    std::optional<EnemySighting> find(const LivePlayer& player, double time) const {
+        const std::string_view side = match_.is_ally(player) ? "ally" : "enemy";
         const Json* found = nullptr;
         for (const Json& icon : icons()) {
-            if (icon["team"].as_text() != side || !names_champion(icon, player)) continue;
+            if (icon["team"].as_text() != side || !player.is_champion(icon_champion_key(icon))) continue;
             if (std::exchange(found, &icon)) return {};
         }
         const auto at = found && (*found)["estimated"].as_bool() != true
@@ -90,35 +79,30 @@ public:
 
     JunglerVisibility::Sight sight_of_jungler() const {
         using enum JunglerVisibility::Sight;
-        const RosterPlayer* jungler = living_jungler();
+        const LivePlayer* jungler = living_jungler();
         if (!jungler || !has_map()) return unknown;
         if (find(*jungler, 0)) return seen;
         const bool has_doubtful_icon = std::ranges::any_of(icons(), [&](const Json& icon) {
-            return icon["team"].as_text() == "enemy" && names_champion(icon, *jungler);
+            return icon["team"].as_text() == "enemy" && jungler->is_champion(icon_champion_key(icon));
         });
         return has_doubtful_icon ? unknown : not_seen;
     }
 
-    const RosterPlayer* living_jungler() const {
-        const auto found = std::ranges::find(roster_, jungler_, [](const RosterPlayer& each) { return &each.record; });
-        const bool lives = jungler_ && found != roster_.end() && (*jungler_)["isDead"].as_bool() != true &&
-                           !player_champion_key(*jungler_).empty();
-        return lives ? &*found : nullptr;
+    const LivePlayer* living_jungler() const {
+        return jungler_ && jungler_->dead != true && !jungler_->champion.empty() ? jungler_ : nullptr;
     }
 
 private:
     std::span<const Json> icons() const { return icons_ ? icons_->items() : std::span<const Json>(); }
 
+    const LiveMatch& match_;
     const Json& evidence_;
-    const std::string_view team_;
-    const Json* const jungler_;
+    const LivePlayer* const jungler_;
     const Json* const icons_;
-    const std::vector<RosterPlayer> roster_;
 };
 
-void note_jungler_life(SightingsMemory& memory, const Json* jungler, double game_time) {
-    const bool is_known = jungler && (*jungler)["observed"]["isDead"].as_bool() != false;
-    const auto dead = is_known ? (*jungler)["isDead"].as_bool() : std::nullopt;
+void note_jungler_life(SightingsMemory& memory, const LivePlayer* jungler, double game_time) {
+    const auto dead = jungler ? jungler->dead : std::nullopt;
     const bool is_back = dead == false && memory.jungler.dead == true;
     if (is_back) memory.jungler.revived_at = game_time;
     if (is_back || dead == true) {
@@ -130,34 +114,31 @@ void note_jungler_life(SightingsMemory& memory, const Json* jungler, double game
     memory.jungler.dead = dead;
 }
 
-void remember_jungler_place(SightingsMemory& memory, const Json* jungler) {
-    const auto seen = jungler ? memory.enemies.find(player_champion_key(*jungler)) : memory.enemies.end();
+void remember_jungler_place(SightingsMemory& memory, const LivePlayer* jungler) {
+    const auto seen = jungler ? memory.enemies.find(jungler->champion) : memory.enemies.end();
     memory.jungler.last = seen == memory.enemies.end() ? std::nullopt : std::optional(seen->second);
 }
 
-void note_enemy_life(SightingsMemory& memory, const std::string& champion, const Json& player, double game_time) {
-    const auto dead = player["isDead"].as_bool();
-    if (dead == true) {
-        const auto respawn = player_respawn_seconds(player);
-        memory.dead_enemies[champion] = respawn ? std::optional(game_time + *respawn) : std::nullopt;
-        memory.revived_enemies.erase(champion);
-        memory.enemies.erase(champion);
+void note_enemy_life(SightingsMemory& memory, const LivePlayer& enemy, double game_time) {
+    if (enemy.dead == true) {
+        memory.dead_enemies[enemy.champion] =
+            enemy.respawns_in ? std::optional(game_time + *enemy.respawns_in) : std::nullopt;
+        memory.revived_enemies.erase(enemy.champion);
+        memory.enemies.erase(enemy.champion);
     }
-    const auto died = memory.dead_enemies.find(champion);
-    if (dead != false || died == memory.dead_enemies.end()) return;
+    const auto died = memory.dead_enemies.find(enemy.champion);
+    if (enemy.dead != false || died == memory.dead_enemies.end()) return;
     const double expected = died->second.value_or(game_time);
-    memory.revived_enemies[champion] = expected <= game_time ? expected : game_time;
+    memory.revived_enemies[enemy.champion] = expected <= game_time ? expected : game_time;
     memory.dead_enemies.erase(died);
 }
 
 void note_lives(SightingsMemory& memory, const Scene& scene, double game_time) {
     note_jungler_life(memory, scene.jungler(), game_time);
-    for (const RosterPlayer& player : scene.roster()) {
-        const std::string champion = player_champion_key(player.record);
-        if (champion.empty()) continue;
-        if (scene.is_enemy(player)) note_enemy_life(memory, champion, player.record, game_time);
-        if (scene.is_ally(player) && player.record["isDead"].as_bool() == true) memory.allies.erase(champion);
-    }
+    for (const LivePlayer& enemy : scene.match().enemies())
+        if (!enemy.champion.empty()) note_enemy_life(memory, enemy, game_time);
+    for (const LivePlayer& ally : scene.match().allies())
+        if (ally.dead == true) memory.allies.erase(ally.champion);
     remember_jungler_place(memory, scene.jungler());
 }
 
@@ -174,15 +155,14 @@ void note_jungler_place(SightingsMemory& memory, const EnemySighting& sighting, 
     memory.jungler.last_by_side[sighting.side] = sighting;
 }
 
-void forget_strangers(SightingsMemory& memory, const Scene& scene) {
-    const auto plays = [&](std::string_view champion, bool as_ally) {
-        return std::ranges::any_of(scene.roster(), [&](const RosterPlayer& player) {
-            return (as_ally ? scene.is_ally(player) : scene.is_enemy(player)) &&
-                   player_champion_key(player.record) == champion;
+void forget_strangers(SightingsMemory& memory, const LiveMatch& match) {
+    const auto erase_others = [](auto& known, auto players) {
+        std::erase_if(known, [&](const auto& seen) {
+            return std::ranges::find(players, seen.first, &LivePlayer::champion) == players.end();
         });
     };
-    std::erase_if(memory.enemies, [&](const auto& known) { return !plays(known.first, false); });
-    std::erase_if(memory.allies, [&](const auto& known) { return !plays(known.first, true); });
+    erase_others(memory.enemies, match.enemies());
+    erase_others(memory.allies, match.allies());
 }
 
 void note_ally_place(AllyTracks& allies, const std::string& champion, const EnemySighting& sighting) {
@@ -192,14 +172,15 @@ void note_ally_place(AllyTracks& allies, const std::string& champion, const Enem
 }
 
 void sweep(SightingsMemory& memory, const Scene& scene, const Json& evidence, double frame_time, Placed placed) {
-    if (scene.roster().empty()) return;
-    forget_strangers(memory, scene);
-    for (const RosterPlayer& player : scene.roster()) {
-        const std::string champion = player_champion_key(player.record);
-        const bool is_jungler = &player.record == scene.jungler(), is_ally = scene.is_ally(player);
+    const LiveMatch& match = scene.match();
+    if (match.own_team == Team::unknown || match.players.empty()) return;
+    forget_strangers(memory, match);
+    for (const LivePlayer& player : match.players) {
+        const std::string& champion = player.champion;
+        const bool is_jungler = &player == scene.jungler(), is_ally = match.is_ally(player);
         const bool is_wanted =
-            is_ally || (scene.is_enemy(player) && (placed == Placed::all || (is_jungler && placed != Placed::allies)));
-        if (champion.empty() || !is_wanted || player.record["isDead"].as_bool() == true) continue;
+            is_ally || (match.is_enemy(player) && (placed == Placed::all || (is_jungler && placed != Placed::allies)));
+        if (champion.empty() || !is_wanted || player.dead == true) continue;
         const auto sighting = scene.find(player, frame_time);
         if (!sighting) continue;
         if (is_ally) {
@@ -216,11 +197,9 @@ void sweep(SightingsMemory& memory, const Scene& scene, const Json& evidence, do
 
 }
 
-std::vector<std::optional<SeenPlace>> places_on_minimap(const SightingsMemory& memory, const Json& snapshot,
-                                                        const Json& player, double game_time, const Json& evidence,
-                                                        std::uint64_t now_ms) {
-    const auto players = snapshot_all_players(snapshot);
-    std::vector<std::optional<SeenPlace>> places(players.size());
+std::vector<std::optional<SeenPlace>> places_on_minimap(const SightingsMemory& memory, const LiveMatch& match,
+                                                        double game_time, const Json& evidence, std::uint64_t now_ms) {
+    std::vector<std::optional<SeenPlace>> places(match.players.size());
     const bool shows_enemies = evidence::evidence_hp_ratio_fresh(evidence, now_ms);
     auto time = frame_game_time(evidence, game_time, now_ms);
     if (evidence.is_null() || !time || (!shows_enemies && !minimap_receipt_is_fresh(evidence, now_ms))) return places;
@@ -231,12 +210,12 @@ std::vector<std::optional<SeenPlace>> places_on_minimap(const SightingsMemory& m
     else if (key == memory.frame_key)
         time = memory.frame_time;
     if (!time || !(*time >= 0 && *time <= game_time)) return places;
-    const Scene scene(snapshot, player, evidence);
-    for (const RosterPlayer& each : scene.roster()) {
-        const bool may_be_seen = shows_enemies || (scene.is_ally(each) && each.record["isDead"].as_bool() != true);
-        const auto sighting = may_be_seen ? scene.find(each, *time) : std::nullopt;
-        const auto place = static_cast<std::size_t>(&each.record - players.data());
-        if (sighting) places[place] = SeenPlace{sighting->at, game_time - *time};
+    if (match.own_team == Team::unknown) return places;
+    const Scene scene(match, evidence);
+    for (const LivePlayer& player : match.players) {
+        const bool may_be_seen = shows_enemies || (match.is_ally(player) && player.dead != true);
+        const auto sighting = may_be_seen ? scene.find(player, *time) : std::nullopt;
+        if (sighting) places[player.place] = SeenPlace{sighting->at, game_time - *time};
     }
     return places;
 }
@@ -257,9 +236,10 @@ bool SightingsMemory::sees_the_map_at(double game_time) const {
     return frame_time && game_time >= *frame_time && game_time - *frame_time <= just_before;
 }
 
-void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
-                            const Json& player, double game_time, const Json& visual_evidence, std::uint64_t now_ms) {
-    if (game_key.empty() || !snapshot_game_time(snapshot) || !(game_time >= 0) || !std::isfinite(game_time)) return;
+void remember_moment(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
+                     const Json& visual_evidence, std::uint64_t now_ms) {
+    if (game_key.empty() || !match.game_time) return;
+    const double game_time = *match.game_time;
     // Who thinks about a match beside its ticks may know a later moment than the running one.
     constexpr double longest_stumble = 10;
     const double back = memory.last_game_time - game_time;
@@ -268,9 +248,9 @@ void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, 
     else if (back > 0)
         return;
     memory.last_game_time = game_time;
-    update_enemy_anchors(memory.anchors, snapshot, text_of(player["team"]), game_time, memory.allies);
-    update_fight_clock(memory, snapshot, text_of(player["team"]), game_time);  // before the dead lose their places
-    const Scene scene(snapshot, player, visual_evidence);
+    update_enemy_anchors(memory.anchors, match, memory.allies);
+    update_fight_clock(memory, match);  // before the dead lose their places
+    const Scene scene(match, visual_evidence);
     note_lives(memory, scene, game_time);
 
     const bool shows_enemies = evidence::evidence_hp_ratio_fresh(visual_evidence, now_ms);
@@ -279,14 +259,14 @@ void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, 
     const auto time = frame_game_time(visual_evidence, game_time, now_ms);
     if (key == memory.frame_key || key == memory.panel_frame_key || !time) return;
     if (shows_enemies && memory.frame_time && *memory.frame_time > *time) return;
-    enemy_sightings_update(memory, game_key, snapshot, player, visual_evidence, now_ms);
+    look_for_enemy_jungler(memory, game_key, match, visual_evidence, now_ms);
     (shows_enemies ? memory.frame_key : memory.panel_frame_key) = std::move(key);
     (shows_enemies ? memory.frame_time : memory.panel_frame_time) = time;
     sweep(memory, scene, visual_evidence, *time, shows_enemies ? Placed::all : Placed::allies);
 }
 
-bool enemy_sightings_update(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
-                            const Json& player, const Json& visual_evidence, std::uint64_t now_ms) {
+bool look_for_enemy_jungler(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
+                            const Json& visual_evidence, std::uint64_t now_ms) {
     const auto observed = evidence::evidence_observed_at_ms(visual_evidence);
     if (game_key.empty() || memory.game_key != game_key || !observed || *observed > now_ms) return false;
     JunglerVisibility& visibility = memory.jungler.visibility;
@@ -296,8 +276,7 @@ bool enemy_sightings_update(SightingsMemory& memory, std::string_view game_key, 
     }
     const bool can_tell = evidence::evidence_hp_ratio_fresh(visual_evidence, now_ms) &&
                           !evidence::parse_minimap_position_receipt(visual_evidence) && memory.jungler.dead != true;
-    const auto sight =
-        can_tell ? Scene(snapshot, player, visual_evidence).sight_of_jungler() : JunglerVisibility::Sight::unknown;
+    const auto sight = can_tell ? Scene(match, visual_evidence).sight_of_jungler() : JunglerVisibility::Sight::unknown;
     return visibility.observe(*observed, evidence::evidence_span_ms(visual_evidence), sight);
 }
 
@@ -311,33 +290,30 @@ bool minimap_receipt_positions(const Json& evidence, std::string_view game_key, 
 }
 
 std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, std::string_view game_key,
-                                                     const Json& snapshot, const Json& player,
-                                                     const Json& map_position_evidence, std::uint64_t now_ms) {
+                                                     const LiveMatch& match, const Json& map_position_evidence,
+                                                     std::uint64_t now_ms) {
     const Json& seen = map_position_evidence;
     const auto observed = seen["observedAtMs"].as_u64();
     if (game_key.empty() || memory.game_key != game_key || seen["gameId"].as_text() != game_key ||
         memory.jungler.dead == true || !observed || *observed > now_ms ||
         now_ms - *observed > std::min(evidence::evidence_span_ms(seen), receipt_fresh_ms))
         return {};
-    const Scene scene(snapshot, player, seen);
-    const RosterPlayer* jungler = scene.living_jungler();
-    const bool lives = jungler && jungler->lives() && jungler->record["observed"]["isDead"].as_bool() != false &&
-                       scene.find(*jungler, 0);
-    return lives ? observed : std::nullopt;
+    const Scene scene(match, seen);
+    const LivePlayer* jungler = scene.living_jungler();
+    return jungler && jungler->dead == false && scene.find(*jungler, 0) ? observed : std::nullopt;
 }
 
-bool record_minimap_jungler_position(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
-                                     const Json& player, double game_time, const Json& map_position_evidence,
-                                     std::uint64_t now_ms) {
-    const auto seen = fresh_minimap_sightings(memory, game_key, snapshot, player, map_position_evidence, now_ms);
+bool record_minimap_jungler_position(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
+                                     const Json& map_position_evidence, std::uint64_t now_ms) {
+    const double game_time = match.game_time.value_or(0);
+    const auto seen = fresh_minimap_sightings(memory, game_key, match, map_position_evidence, now_ms);
     const auto time = seen ? frame_game_time(map_position_evidence, game_time, now_ms) : std::nullopt;
     const auto seen_since = memory.jungler.visibility.seen_at_ms();
     const auto& last = memory.jungler.last;
     if (!time || memory.last_game_time > game_time || !seen_since || *seen < *seen_since ||
         (last && last->game_time >= *time))
         return false;
-    sweep(memory, Scene(snapshot, player, map_position_evidence), map_position_evidence, *time,
-          Placed::allies_and_jungler);
+    sweep(memory, Scene(match, map_position_evidence), map_position_evidence, *time, Placed::allies_and_jungler);
     return last && last->game_time == *time;
 }
 
@@ -350,14 +326,11 @@ Json fresh_battlefield_facts(const SightingsMemory& memory, std::string_view gam
     return Json::object({{"gameTime", last->game_time}, {"side", last->side}});
 }
 
-SightingSituation count_enemy_sightings(const Json& snapshot, const Json& player, const Json& visual_evidence,
-                                        std::uint64_t now_ms) {
+SightingSituation count_enemy_sightings(const LiveMatch& match, const Json& visual_evidence, std::uint64_t now_ms) {
     using enum SightingSituation;
-    if (player.is_null()) return suspended;
     if (!evidence::evidence_hp_ratio_fresh(visual_evidence, now_ms)) return stale;
-    const Json* entry = find_player_entry(player, snapshot_all_players(snapshot));
-    if (!entry || (*entry)["team"] != player["team"]) return no_roster_match;
-    if ((*entry)["isDead"].as_bool() == true) return dead;
+    if (!match.me()) return no_roster_match;
+    if (match.me()->dead == true) return dead;
 
     const Json* positions = evidence::minimap_positions_array(visual_evidence);
     if (!positions) return no_map;

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/facts/enemy_anchors.hpp"
 #include "coach/facts/fight_clock.hpp"
 #include "coach/facts/jungler_visibility.hpp"
@@ -52,30 +52,29 @@ struct SightingsMemory {
     bool sees_the_map_at(double game_time) const;  // the minimap was read just before
 };
 
-void update_enemy_sightings(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
-                            const Json& player, double game_time, const Json& visual_evidence, std::uint64_t now_ms);
+// Takes in a moment of the match, and the frame that shows it: who lives, who was seen where, who fights
+void remember_moment(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
+                     const Json& visual_evidence, std::uint64_t now_ms);
 
 // Between ticks only the enemy jungler is looked for. True when he comes into sight.
-bool enemy_sightings_update(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
-                            const Json& player, const Json& visual_evidence, std::uint64_t now_ms);
+bool look_for_enemy_jungler(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
+                            const Json& visual_evidence, std::uint64_t now_ms);
 bool note_jungler_seen(SightingsMemory& memory, std::uint64_t observed_at_ms, std::uint64_t fresh_for_ms);
 // When a fresh reading of the minimap shows him; nothing when none does.
 std::optional<std::uint64_t> fresh_minimap_sightings(SightingsMemory& memory, std::string_view game_key,
-                                                     const Json& snapshot, const Json& player,
-                                                     const Json& map_position_evidence, std::uint64_t now_ms);
+                                                     const LiveMatch& match, const Json& map_position_evidence,
+                                                     std::uint64_t now_ms);
 // Takes over where such a reading shows him. False when that was known already.
-bool record_minimap_jungler_position(SightingsMemory& memory, std::string_view game_key, const Json& snapshot,
-                                     const Json& player, double game_time, const Json& map_position_evidence,
-                                     std::uint64_t now_ms);
+bool record_minimap_jungler_position(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
+                                     const Json& map_position_evidence, std::uint64_t now_ms);
 
 // Where the newest frame of the minimap shows the players, in the order of all players, and how long ago it was taken
 struct SeenPlace {
     MapPoint at;
     double age = 0;  // game seconds
 };
-std::vector<std::optional<SeenPlace>> places_on_minimap(const SightingsMemory& memory, const Json& snapshot,
-                                                        const Json& player, double game_time, const Json& evidence,
-                                                        std::uint64_t now_ms);
+std::vector<std::optional<SeenPlace>> places_on_minimap(const SightingsMemory& memory, const LiveMatch& match,
+                                                        double game_time, const Json& evidence, std::uint64_t now_ms);
 
 // Whether what was read from the minimap belongs to this match and is fresh.
 bool minimap_receipt_positions(const Json& evidence, std::string_view game_key, std::uint64_t now_ms);
@@ -94,7 +93,6 @@ enum class SightingSituation : std::uint8_t {
     rejected_marker,
     measured
 };
-SightingSituation count_enemy_sightings(const Json& snapshot, const Json& player, const Json& visual_evidence,
-                                        std::uint64_t now_ms);
+SightingSituation count_enemy_sightings(const LiveMatch& match, const Json& visual_evidence, std::uint64_t now_ms);
 
 }

@@ -17,35 +17,14 @@ const Json& skill_catalog() {
     return catalog;
 }
 
-const Json& champion_under(std::string_view name) {
-    static const Json none;
-    static const auto champions = [] {
-        std::map<std::string, const Json*, std::less<>> found;
-        for (const auto& [id, champion] : skill_catalog()["champions"].members()) {
-            found.emplace(id, &champion);
-            for (const char* field : {"key", "name"})
-                found.emplace(normalize_champion_key(text_of(champion[field])), &champion);
-        }
-        return found;
-    }();
-    const auto found = champions.find(name);
-    return found == champions.end() ? none : *found->second;
-}
-
-bool has_rune(const Json& runes, std::uint64_t id) {
-    return std::ranges::any_of(std::initializer_list<const char*>{"generalRunes", "statRunes"}, [&](const char* part) {
-        return std::ranges::any_of(runes[part].items(), [&](const Json& rune) { return rune["id"].as_u64() == id; });
-    });
-}
-
 struct Haste {
     double ordinary = 0;             // of all abilities
     double ultimate = 0, basic = 0;  // besides, of the ultimate and of the others
     double spell = 0;                // of summoner spells
 
     // False for an item that isn't known.
-    bool add_item(const Json& item) {
-        const Json& given = item_ability_haste(item["itemID"].as_u64().value_or(0));
+    bool add_item(const LiveItem& item) {
+        const Json& given = item_ability_haste(item.id);
         if (!given.is_object()) return false;
         ordinary += given["all"].as_f64().value_or(0);
         ultimate += given["ult"].as_f64().value_or(0);
@@ -54,33 +33,23 @@ struct Haste {
         return true;
     }
 
-    void add_runes(const Json& runes, std::uint64_t level) {
+    void add_runes(const OwnState& own, std::uint64_t level) {
         constexpr std::uint64_t cosmic_insight = 8347, haste_shard = 5007, transcendence = 8210;
-        if (has_rune(runes, cosmic_insight)) spell += 18;
-        if (has_rune(runes, haste_shard)) ordinary += 8;
-        if (has_rune(runes, transcendence)) ordinary += 5 * ((level >= 5) + (level >= 8));
-    }
-
-    void add_mode(const Json& game_data) {
-        constexpr std::int64_t howling_abyss = 12;
-        if (game_data["mapNumber"].as_i64() == howling_abyss || game_data["mapId"].as_i64() == howling_abyss ||
-            game_data["gameMode"].as_text() == "ARAM")
-            spell += 70;
+        if (own.has_rune(cosmic_insight)) spell += 18;
+        if (own.has_rune(haste_shard)) ordinary += 8;
+        if (own.has_rune(transcendence)) ordinary += 5 * ((level >= 5) + (level >= 8));
     }
 };
 
 // Null when an item isn't known, since then nothing is.
-Json haste_summary(const Json& player, const Json& active_player, const Json& game_data) {
-    Haste haste;
-    if (!player_item_ids(player)) return {};
-    for (const Json& item : player["items"].items())
-        if (!haste.add_item(item)) return {};
-    const Json& runes = (active_player.contains("fullRunes") ? active_player : player)["fullRunes"];
-    haste.add_runes(runes, player["level"].as_u64().value_or(0));
-    haste.add_mode(game_data);
-
+Json haste_summary(const LivePlayer& player, const LiveMatch& match, const OwnState& own) {
     constexpr double most = 2000;
-    const auto told = active_player["championStats"]["abilityHaste"].as_f64();
+    Haste haste;
+    if (!player.items || !std::ranges::all_of(*player.items, [&](auto& item) { return haste.add_item(item); }))
+        return {};
+    haste.add_runes(own, player.level.value_or(0));
+    if (match.map == GameMap::abyss || match.mode == GameMode::aram) haste.spell += 70;
+    const auto told = own.ability_haste;
     const bool is_observed = told >= 0.0 && told <= most;
     if (is_observed) haste.ordinary = *told;
     return Json::object({{"skill", haste.ordinary + haste.basic},
@@ -91,7 +60,7 @@ Json haste_summary(const Json& player, const Json& active_player, const Json& ga
                          {"spell", haste.spell},
                          {"observedAbilityHaste", is_observed},
                          {"itemSourceVersion", item_haste_catalog_version()},
-                         {"runesObserved", runes["generalRunes"].is_array()},
+                         {"runesObserved", own.rune_ids.has_value()},
                          {"coverage", "partial_known_modifiers"}});
 }
 
@@ -109,14 +78,14 @@ Json after_use_range(const Json& cooldowns, std::optional<std::uint64_t> rank, s
     return Json::array({least, largest});
 }
 
-Json skill_entry(std::string_view slot, const Json& champion, const Json& active_player, const Json& haste,
+Json skill_entry(std::string_view slot, const Json& champion, const OwnState& own, const Json& haste,
                  bool is_verified) {
     static const Json none;
     const auto spells = champion["spells"].items();
     const auto found = std::ranges::find(spells, slot, [](const Json& spell) { return text_of(spell["slot"]); });
     const Json& spell = found == spells.end() ? none : *found;
     const Json& cooldowns = spell["baseCooldown"];
-    auto rank = active_player["abilities"][slot]["abilityLevel"].as_u64();
+    auto rank = own.rank(slot);
     if (!cooldowns.is_array() || rank > cooldowns.size()) rank.reset();
     return Json::object({{"slot", slot},
                          {"name", spell["name"]},
@@ -131,43 +100,33 @@ Json skill_entry(std::string_view slot, const Json& champion, const Json& active
 
 }
 
-const Json& own_abilities(const Json& snapshot) {
-    const Json& alone = snapshot["activePlayerAbilities"];
-    return alone.is_object() && !alone.empty() ? alone : snapshot["activePlayer"]["abilities"];
-}
-
 std::string_view skill_catalog_version() { return text_of(skill_catalog()["version"]); }
 
-const Json& skill_champion_key(const Json& player) {
-    for (const char* field : {"championKey", "championId", "rawChampionName", "championName"}) {
-        const Json& value = player[field];
-        if (value.is_null() || (value.is_text() && trim(text_of(value)).empty())) continue;
-        const auto id = value.as_u64();
-        return champion_under(id ? std::to_string(*id) : normalize_champion_key(text_of(value)));
-    }
-    return champion_under("");
+bool are_skills_of(std::optional<std::string_view> patch) {
+    return patch && game_patch_version({}, skill_catalog_version()) == *patch;
 }
 
-std::optional<std::vector<std::uint64_t>> player_item_ids(const Json& player) {
-    constexpr std::size_t places = 7;
-    if (!player["items"].is_array() || player["items"].size() > places) return {};
-    std::vector<std::uint64_t> ids;
-    for (const Json& item : player["items"].items()) {
-        const auto id = item["itemID"].as_u64();
-        if (!id) return {};
-        if (*id != 0) ids.push_back(*id);
-    }
-    std::ranges::sort(ids);
-    return ids;
+const Json& skills_of_champion(std::string_view champion) {
+    static const Json none;
+    static const auto champions = [] {
+        std::map<std::string, const Json*, std::less<>> known;
+        for (const auto& [id, each] : skill_catalog()["champions"].members())
+            for (const char* field : {"key", "name"})
+                known.emplace(normalize_champion_key(text_of(each[field])), &each);
+        return known;
+    }();
+    const auto found = champions.find(champion);
+    return found == champions.end() ? none : *found->second;
 }
 
-Json estimate_skill_cooldowns(const Json& player, const Json& active_player, const Json& game_data, bool knows_haste) {
-    const Json& champion = skill_champion_key(player);
+Json estimate_skill_cooldowns(const LivePlayer& player, const LiveMatch& match, bool knows_haste) {
+    static const OwnState untold;
+    const OwnState& own = player.place == match.own_place ? match.own : untold;
+    const Json& champion = skills_of_champion(player.champion);
     const bool is_verified = knows_haste && item_haste_catalog_version() == skill_catalog_version();
-    const Json haste = is_verified ? haste_summary(player, active_player, game_data) : Json();
+    const Json haste = is_verified ? haste_summary(player, match, own) : Json();
     Json entries = Json::array();
-    for (const char* slot : {"Q", "W", "E", "R"})
-        entries.push(skill_entry(slot, champion, active_player, haste, is_verified));
+    for (const char* slot : {"Q", "W", "E", "R"}) entries.push(skill_entry(slot, champion, own, haste, is_verified));
     return Json::object({{"schemaVersion", "after_use_skill_estimates_v1"},
                          {"championKey", champion["key"]},
                          {"catalogVersion", skill_catalog_version()},
@@ -178,11 +137,6 @@ Json estimate_skill_cooldowns(const Json& player, const Json& active_player, con
                          {"castsObserved", false},
                          {"grantsActionPermission", false},
                          {"automaticSpeech", false}});
-}
-
-Json player_skill_estimates(const Json& player, const Json& game_data, std::optional<std::string_view> patch) {
-    return estimate_skill_cooldowns(player, {}, game_data,
-                                    patch && game_patch_version({}, skill_catalog_version()) == *patch);
 }
 
 }

@@ -2,9 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -22,12 +20,6 @@ struct FreshIcon {
     std::optional<MapPoint> at;
 };
 
-struct Player {
-    const Json& record;
-    std::string champion;
-    std::vector<std::string> names;
-};
-
 // The minimap may lie on any monitor, so its edges may be negative.
 std::optional<PixelBox> minimap_of(const Json& box) {
     const auto edges = box.items();
@@ -36,23 +28,18 @@ std::optional<PixelBox> minimap_of(const Json& box) {
     return minimap.width() > 0 && minimap.height() > 0 ? std::optional(minimap) : std::nullopt;
 }
 
-std::string identity_of(const Json& active_player) {
-    return Json::array({active_player["riotId"], active_player["riotIdGameName"], active_player["riotIdTagLine"],
-                        active_player["summonerName"]})
-        .to_text();
-}
-
 // One look at one frame. Each step either goes on, or ends it with what is still known.
 class OcclusionCheck {
 public:
-    OcclusionCheck(SelfOcclusionMemory& memory, const Json& snapshot, const Json& evidence, std::uint64_t now_ms)
-        : memory_(memory), snapshot_(snapshot), evidence_(evidence), now_ms_(now_ms) {}
+    OcclusionCheck(SelfOcclusionMemory& memory, const LiveMatch& match, const Json& evidence, std::uint64_t now_ms)
+        : memory_(memory), match_(match), evidence_(evidence), now_ms_(now_ms) {}
 
     Json run(std::string_view game_key) {
         const auto frame = evidence::fresh_evidence_frame(evidence_, now_ms_);
-        const auto self = frame ? find_self(game_key) : std::nullopt;
-        if (!self) return forget_all();
-        begin_for(game_key);
+        const LivePlayer* self = match_.me();
+        if (!frame || game_key.empty() || now_ms_ < memory_.last_now_ms || !self || self->dead != false)
+            return forget_all();
+        begin_for(game_key, self->id);
         const auto minimap = minimap_of(evidence_["minimap"]["box"]);
         if (!minimap || self->champion.empty()) return forget_anchor();
         minimap_ = *minimap;
@@ -60,10 +47,10 @@ public:
 
         const Json& entries = evidence_["minimap_positions"];
         if (!entries.is_array()) return forget_anchor();
-        const auto icons = fresh_icons(entries, self->record);
+        const auto icons = fresh_icons(entries);
         const FreshIcon* own = nullptr;
         for (const FreshIcon& icon : icons) {
-            if (!is_of(icon, *self)) continue;
+            if (!self->is_champion(icon.champion)) continue;
             if (own) return forget_anchor();
             own = &icon;
         }
@@ -88,20 +75,11 @@ private:
         return {};
     }
 
-    std::optional<Player> find_self(std::string_view game_key) const {
-        const Json* active = snapshot_.find("activePlayer");
-        if (game_key.empty() || !active || now_ms_ < memory_.last_now_ms) return {};
-        const Json* self = find_player_entry(*active, snapshot_all_players(snapshot_));
-        if (!self || (*self)["isDead"].as_bool() != false) return {};
-        return Player{*self, champion_key_from_json(*self), champion_identity_from_json(*self)};
-    }
-
-    void begin_for(std::string_view game_key) {
-        std::string identity = identity_of(snapshot_["activePlayer"]);
-        if (memory_.game_key == game_key && memory_.identity_text == identity) return;
+    void begin_for(std::string_view game_key, const std::string& player_id) {
+        if (memory_.game_key == game_key && memory_.player_id == player_id) return;
         memory_ = {};
         memory_.game_key = game_key;
-        memory_.identity_text = std::move(identity);
+        memory_.player_id = player_id;
     }
 
     // False for a frame out of its turn.
@@ -115,26 +93,18 @@ private:
         return true;
     }
 
-    std::vector<FreshIcon> fresh_icons(const Json& entries, const Json& self) const {
-        const auto players = roster_players(snapshot_);
+    std::vector<FreshIcon> fresh_icons(const Json& entries) const {
         std::vector<FreshIcon> icons;
         for (const Json& entry : entries.items()) {
             std::string champion = icon_champion_key(entry);
-            const auto is_called_so = [&](const RosterPlayer& player) { return player.is_called(champion); };
-            if (std::ranges::count_if(players, is_called_so) != 1) continue;
-            const RosterPlayer& player = *std::ranges::find_if(players, is_called_so);
-            const Json& team = player.record["team"];
-            if (player.lives() && is_side(text_of(team)) && evidence::is_bound_to_roster(entry) &&
-                entry["estimated"].as_bool() != true &&
-                entry["team"].as_text() == (team == self["team"] ? "ally" : "enemy") &&
+            const LivePlayer* player = match_.player(champion);
+            if (player && player->dead == false && player->team != Team::unknown &&
+                evidence::is_bound_to_roster(entry) && entry["estimated"].as_bool() != true &&
+                entry["team"].as_text() == (match_.is_ally(*player) ? "ally" : "enemy") &&
                 evidence::evidence_entry_is_fresh(entry, frame_, now_ms_))
                 icons.push_back({entry, std::move(champion), evidence::entry_minimap_point(entry)});
         }
         return icons;
-    }
-
-    static bool is_of(const FreshIcon& icon, const Player& player) {
-        return std::ranges::find(player.names, icon.champion) != player.names.end();
     }
 
     // Nothing for what can't be: an icon that was seen after its frame.
@@ -150,7 +120,7 @@ private:
     }
 
     // False when it contradicts the one before.
-    bool take_sighting(const FreshIcon& own, const PixelBox& box, const Player& self) {
+    bool take_sighting(const FreshIcon& own, const PixelBox& box, const LivePlayer& self) {
         const auto observed = observed_at(own.entry);
         const auto& known = memory_.anchor;
         if (!observed || (known && known->observed_at_ms > *observed)) return false;
@@ -168,12 +138,12 @@ private:
     }
 
     // The one icon on the place where the player's was
-    const FreshIcon* occluder(const std::vector<FreshIcon>& icons, const Player& self) const {
+    const FreshIcon* occluder(const std::vector<FreshIcon>& icons, const LivePlayer& self) const {
         const FreshIcon* found = nullptr;
         for (const FreshIcon& icon : icons) {
             const auto box = occlusion_icon_box(icon.entry, minimap_);
             const auto is_same = [&](const FreshIcon& other) { return other.at && other.champion == icon.champion; };
-            if (is_of(icon, self) || !icon.at || std::ranges::count_if(icons, is_same) != 1 || !box ||
+            if (self.is_champion(icon.champion) || !icon.at || std::ranges::count_if(icons, is_same) != 1 || !box ||
                 !box_covers(memory_.anchor->icon_box, *box))
                 continue;
             if (found) return nullptr;
@@ -182,7 +152,7 @@ private:
         return found;
     }
 
-    Json occlusion(const std::vector<FreshIcon>& icons, const Player& self) const {
+    Json occlusion(const std::vector<FreshIcon>& icons, const LivePlayer& self) const {
         const SelfIconAnchor& anchor = *memory_.anchor;
         if (evidence_["minimap"]["box"] != anchor.minimap_box || frame_.observed_at_ms < anchor.observed_at_ms ||
             frame_.id == anchor.frame_id || ms_since(anchor.observed_at_ms, now_ms_) >= holds_for_ms)
@@ -213,7 +183,7 @@ private:
     }
 
     SelfOcclusionMemory& memory_;
-    const Json& snapshot_;
+    const LiveMatch& match_;
     const Json& evidence_;
     const std::uint64_t now_ms_;
     PixelBox minimap_;
@@ -222,9 +192,9 @@ private:
 
 }
 
-Json evaluate_status_occlusion(SelfOcclusionMemory& memory, const Json& snapshot, const Json& visual_evidence,
+Json evaluate_status_occlusion(SelfOcclusionMemory& memory, const LiveMatch& match, const Json& visual_evidence,
                                std::string_view game_key, std::uint64_t now_ms) {
-    Json hidden = OcclusionCheck(memory, snapshot, visual_evidence, now_ms).run(game_key);
+    Json hidden = OcclusionCheck(memory, match, visual_evidence, now_ms).run(game_key);
     memory.last_now_ms = now_ms;
     return hidden;
 }

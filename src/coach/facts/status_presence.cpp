@@ -6,7 +6,6 @@
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -20,40 +19,23 @@ constexpr std::uint64_t longest_gap_ms = 3000;
 
 // What a frame is judged by, once it has turned out to be of use.
 struct Scene {
-    std::vector<RosterPlayer> players;
-    const Json* self = nullptr;
-    std::string_view team;
+    const LiveMatch& match;
     evidence::PixelBox minimap;
     evidence::EvidenceFrame frame;
     std::string scope_key;
 };
 
-// Names the local player, so that another one's match isn't taken for the same.
-std::string identity_of(const Json& active_player, const Json& self) {
-    const Json* id = first_member(active_player, {"riotId", "summonerName"});
-    if (id && !trim(text_of(*id)).empty()) return std::string(text_of(*id));
-    const std::string champion = champion_key_from_json(self);
-    return champion.empty() ? "" : fmt::format("{}:{}", text_of(self["team"]), champion);
-}
-
-std::optional<Scene> read_scene(const Json& snapshot, const Json& evidence, std::string_view game_key,
+std::optional<Scene> read_scene(const LiveMatch& match, const Json& evidence, std::string_view game_key,
                                 std::uint64_t now_ms) {
-    const auto entries = snapshot_all_players(snapshot);
     const auto frame = evidence::fresh_evidence_frame(evidence, now_ms);
-    if (game_key.empty() || !frame || entries.size() > most_players) return {};
-    const Json& active_player = snapshot["activePlayer"];
-    const Json* self = find_player_entry(active_player, entries);
-    if (!self || (*self)["isDead"].as_bool() != false) return {};
-    const std::string_view team = text_of((*self)["team"]);
-    const auto is_own = [&](const Json& player) { return text_of(player["team"]) == team; };
-    if (!is_side(team) || std::ranges::count_if(entries, is_own) > std::ptrdiff_t{team_size}) return {};
+    const LivePlayer* self = match.me();
+    if (game_key.empty() || !frame || match.players.size() > most_players || !self || self->dead != false) return {};
+    if (self->team == Team::unknown || std::ranges::distance(match.allies()) > std::ptrdiff_t{team_size}) return {};
 
     const auto minimap = evidence::parse_minimap_box(evidence["minimap"]["box"]);
-    const std::string identity = identity_of(active_player, *self);
+    const std::string& identity = self->id.empty() ? self->champion : self->id;
     if (!minimap || identity.empty()) return {};
-    return Scene{.players = roster_players(snapshot),
-                 .self = self,
-                 .team = team,
+    return Scene{.match = match,
                  .minimap = *minimap,
                  .frame = *frame,
                  .scope_key = fmt::format("{}:{}:{}", game_key, identity, evidence["minimap"]["box"].to_text())};
@@ -80,22 +62,21 @@ struct Icon {
     std::string champion;
 };
 
-std::vector<const Json*> icons_of(const RosterPlayer& player, const std::vector<Icon>& icons, const Scene& scene,
+std::vector<const Json*> icons_of(const LivePlayer& player, const std::vector<Icon>& icons, const Scene& scene,
                                   std::uint64_t now_ms) {
-    const std::string_view side = text_of(player.record["team"]) == scene.team ? "ally" : "enemy";
+    const std::string_view side = scene.match.is_ally(player) ? "ally" : "enemy";
     std::vector<const Json*> found;
     for (const auto& [entry, champion] : icons)
-        if (player.is_called(champion) && evidence::is_bound_to_roster(entry) && entry["team"].as_text() == side &&
+        if (player.is_champion(champion) && evidence::is_bound_to_roster(entry) && entry["team"].as_text() == side &&
             entry["estimated"].as_bool() != true && evidence::evidence_entry_is_fresh(entry, scene.frame, now_ms) &&
             presence_icon_plausible(entry, scene.minimap))
             found.push_back(&entry);
     return found;
 }
 
-bool is_only_one_so_called(const RosterPlayer& player, const std::vector<RosterPlayer>& players) {
-    return std::ranges::count_if(players, [&](const RosterPlayer& other) {
-               return std::ranges::any_of(player.names, [&](const auto& name) { return other.is_called(name); });
-           }) == 1;
+bool is_only_one_so_called(const LivePlayer& player, const LiveMatch& match) {
+    return match.player(player.champion) == &player &&
+           (player.shown_champion.empty() || match.player(player.shown_champion) == &player);
 }
 
 void measure_ally(OverlapTracks& tracks, const std::string& champion, const Json& icon, const Scene& scene) {
@@ -111,15 +92,15 @@ void measure_ally(OverlapTracks& tracks, const std::string& champion, const Json
 PositionsByChampion measure(OverlapTracks& tracks, const std::vector<Icon>& icons, const Scene& scene,
                             std::uint64_t now_ms) {
     PositionsByChampion positions;
-    for (const RosterPlayer& player : scene.players) {
-        const std::string champion = champion_key_from_json(player.record);
-        const bool can_be_told = is_only_one_so_called(player, scene.players) && player.lives();
+    for (const LivePlayer& player : scene.match.players) {
+        const std::string& champion = player.champion;
+        const bool can_be_told = is_only_one_so_called(player, scene.match) && player.dead == false;
         const auto found = can_be_told ? icons_of(player, icons, scene, now_ms) : std::vector<const Json*>();
         if (!can_be_told || found.size() > 1) {
             tracks.erase(champion);
         } else if (!found.empty()) {
             positions.insert_or_assign(champion, *found.front());
-            if (text_of(player.record["team"]) == scene.team && &player.record != scene.self)
+            if (scene.match.is_ally(player) && &player != scene.match.me())
                 measure_ally(tracks, champion, *found.front(), scene);
         }
     }
@@ -150,9 +131,9 @@ void reset_overlap_presence_memory(OverlapPresenceMemory& memory) {
     memory = {};
 }
 
-Json evaluate_status_presence(OverlapPresenceMemory& memory, const Json& snapshot, const Json& visual_evidence,
+Json evaluate_status_presence(OverlapPresenceMemory& memory, const LiveMatch& match, const Json& visual_evidence,
                               std::string_view game_key, std::uint64_t now_ms) {
-    const auto scene = read_scene(snapshot, visual_evidence, game_key, now_ms);
+    const auto scene = read_scene(match, visual_evidence, game_key, now_ms);
     const Json& entries = visual_evidence["minimap_positions"];
     if (!scene || !continue_history(memory, *scene) || !entries.is_array() || entries.size() > most_icons)
         return nobody_told(memory);
@@ -162,8 +143,8 @@ Json evaluate_status_presence(OverlapPresenceMemory& memory, const Json& snapsho
     PositionsByChampion positions = measure(memory.tracks, icons, *scene, now_ms);
     const std::uint64_t elapsed_ms = ms_since(memory.last_observed_at_ms, scene->frame.observed_at_ms);
     OverlapProjection projection =
-        project_overlap_tracks(memory.tracks, {.players = scene->players,
-                                               .own_team = scene->team,
+        project_overlap_tracks(memory.tracks, {.players = match.players,
+                                               .own_team = match.own_team,
                                                .positions = positions,
                                                .previous_positions = memory.previous_positions,
                                                .elapsed_sec = static_cast<double>(elapsed_ms) / 1000,

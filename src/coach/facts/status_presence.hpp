@@ -17,7 +17,7 @@ struct OverlapPresenceMemory {
 };
 
 // "ally_overlap_presence_v1". Without anybody on it where the picture can't be used; then the memory is empty, too.
-Json evaluate_status_presence(OverlapPresenceMemory& memory, const Json& snapshot, const Json& visual_evidence,
+Json evaluate_status_presence(OverlapPresenceMemory& memory, const LiveMatch& match, const Json& visual_evidence,
                               std::string_view game_key, std::uint64_t now_ms);
 
 void reset_overlap_presence_memory(OverlapPresenceMemory& memory);

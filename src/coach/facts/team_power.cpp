@@ -1,48 +1,37 @@
 #include "coach/facts/team_power.hpp"
-#include <algorithm>
-#include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
 
 namespace tarnivel::coach {
 
-std::optional<std::int64_t> player_creep_score(const Json& player) {
-    const Json& scores = player["scores"];
-    return json_first_integer(
-        {scores["creepScore"], scores["creep_score"], player["creepScore"], player["creep_score"]});
+namespace {
+
+double amount(std::optional<std::uint64_t> count) { return static_cast<double>(count.value_or(0)); }
+
 }
 
-std::optional<std::int64_t> player_champion_level(const Json& player) {
-    return json_first_integer(player, {"level", "championLevel", "champion_level"});
-}
-
-LivingPlayers count_team_players_by_death(const Json& snapshot, const Json& player) {
+LivingPlayers count_living_players(const LiveMatch& match) {
     LivingPlayers living;
-    for (const Json& other : snapshot_all_players(snapshot))
-        if (other["isDead"].as_bool() != true) ++(other["team"] == player["team"] ? living.own : living.enemy);
+    for (const LivePlayer& player : match.players)
+        if (player.dead != true) {
+            living.own += match.is_ally(player);
+            living.enemy += match.is_enemy(player);
+        }
     return living;
 }
 
-std::size_t count_player_items(const Json& player) {
-    return static_cast<std::size_t>(std::ranges::count_if(player["items"].items(), [](const Json& item) {
-        return json_first_integer(item, {"itemID", "itemId", "id"}).value_or(0) > 0;
-    }));
+double player_economy_value(const LivePlayer& player) {
+    const std::size_t items = player.items ? player.items->size() : 0;
+    return 500 * static_cast<double>(items) + 300 * amount(player.scores.kills) + 75 * amount(player.scores.assists) +
+           20 * amount(player.scores.creeps);
 }
 
-double player_economy_value(const Json& player) {
-    const Json& scores = player["scores"];
-    const Json* creeps = first_member(scores, {"creepScore", "creep_score"});
-    return 500 * static_cast<double>(count_player_items(player)) + 300 * scores["kills"].as_f64().value_or(0) +
-           75 * scores["assists"].as_f64().value_or(0) + 20 * (creeps ? creeps->as_f64().value_or(0) : 0);
+double player_power_score(const LivePlayer& player) {
+    return player_economy_value(player) + 250 * amount(player.level);
 }
 
-double player_power_score(const Json& player) {
-    return player_economy_value(player) + 250 * player["level"].as_f64().value_or(0);
-}
-
-double team_power_diff(const Json& snapshot, const Json& player) {
+double team_power_diff(const LiveMatch& match) {
     double lead = 0;
-    for (const Json& each : snapshot_all_players(snapshot))
-        lead += text_of(each["team"]) == text_of(player["team"]) ? player_power_score(each) : -player_power_score(each);
+    for (const LivePlayer& player : match.allies()) lead += player_power_score(player);
+    for (const LivePlayer& player : match.enemies()) lead -= player_power_score(player);
     return lead;
 }
 

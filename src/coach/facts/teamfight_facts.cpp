@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/context/game_key.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/own_skill_upgrade.hpp"
@@ -15,6 +14,7 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::uint64_t fresh_for_ms = 3000;
+const Json nobody;
 
 // Null when nobody has the role, or two do
 const Json& only_player_with_role(const Json& players, std::string_view role) {
@@ -34,7 +34,7 @@ public:
         : state_(state), is_same_game_(game_id == state.game_id), time_(state.last_game_time.value_or(0)) {
         is_fresh_ = is_same_game_ && !game_id.empty() && state.updated_at_ms > 0 && state.updated_at_ms <= now_ms &&
                     now_ms - state.updated_at_ms <= fresh_for_ms;
-        is_complete_ = is_fresh_ && !state.focus_team.empty() && MatchRoster(state.roster).is_complete_roster();
+        is_complete_ = is_fresh_ && state.match.own_team != Team::unknown && has_complete_roster(state.match);
         if (!state.game_patch) return;
         prices_ = item_price_catalog_for_patch(*state.game_patch);
         knows_haste_ = is_complete_ && embedded_price_catalog_matches(*state.game_patch) &&
@@ -58,36 +58,31 @@ public:
 private:
     Json side(bool is_ally) const {
         constexpr std::size_t most_players = 5;
+        const Team own_team = state_.match.own_team;
         Json players = Json::array();
-        for (const Json& player : state_.roster)
-            if (is_same_game_ && (text_of(player["team"]) == state_.focus_team) == is_ally &&
-                players.size() < most_players)
-                players.push(player_facts(player, is_ally));
+        for (const LivePlayer& player : state_.match.of(is_ally ? own_team : other_team(own_team)))
+            if (is_same_game_ && players.size() < most_players) players.push(player_facts(player));
         Json total = total_gold(players);
         return Json::object(
             {{"totalGold", std::move(total)}, {"players", std::move(players)}, {"completeRoster", is_complete_}});
     }
 
-    Json player_facts(const Json& player, bool is_ally) const {
-        const std::string key = teamfight_player_key(player).value_or("");
-        const bool is_focus = !key.empty() && key == state_.player_key;
-        const auto is_dead = player["isDead"].as_bool();
-        Json buffs = Json::array({buff(player, key, "baron"), buff(player, key, "elder")});
+    Json player_facts(const LivePlayer& player) const {
+        const LiveMatch& match = state_.match;
         return Json::object(
-            {{"champion", player["championName"]},
-             {"role", assigned_lane_label(player, is_ally, state_.lanes)},
-             {"alive", is_dead ? Json(!*is_dead) : Json()},
+            {{"champion", player.champion_name},
+             {"role", player.role == MatchRole::unknown ? Json() : Json(match_role_label(player.role))},
+             {"alive", player.dead ? Json(!*player.dead) : Json()},
              {"inventoryGold", is_complete_ && prices_ ? Json(player_items_value(*prices_, player)) : Json()},
-             {"buffs", std::move(buffs)},
-             {"recentEquipmentChange", inventory_change_json(state_.inventory_changes, key, time_, is_complete_)},
-             {"skillEstimates", estimate_skill_cooldowns(player, is_focus ? state_.active_player : Json(),
-                                                         state_.game_data, knows_haste_)}});
+             {"buffs", Json::array({buff(player, "baron"), buff(player, "elder")})},
+             {"recentEquipmentChange", inventory_change_json(state_.inventory_changes, player, time_, is_complete_)},
+             {"skillEstimates", estimate_skill_cooldowns(player, match, knows_haste_)}});
     }
 
-    Json buff(const Json& player, std::string_view key, std::string_view objective) const {
-        const auto taken = state_.objective_buffs.find({objective, text_of(player["team"])});
+    Json buff(const LivePlayer& player, std::string_view objective) const {
+        const auto taken = state_.objective_buffs.find({objective, player.team});
         const ObjectiveBuffEntry* entry = taken == state_.objective_buffs.end() ? nullptr : &taken->second;
-        const std::string_view status = buff_status(player, key, entry);
+        const std::string_view status = buff_status(player, entry);
         Json left, until;
         if (status == "held") {
             left = rounded_i64(std::ceil(entry->expires_at - time_));
@@ -100,11 +95,11 @@ private:
                              {"eventTime", entry ? Json(entry->event_time) : Json()}});
     }
 
-    std::string_view buff_status(const Json& player, std::string_view key, const ObjectiveBuffEntry* entry) const {
-        if (!is_complete_ || !state_.events_seen || !player["isDead"].as_bool()) return "unknown";
+    std::string_view buff_status(const LivePlayer& player, const ObjectiveBuffEntry* entry) const {
+        if (!is_complete_ || !state_.match.tells_events || !player.dead) return "unknown";
         if (!entry) return "unconfirmed";
         if (time_ >= entry->expires_at) return "expired";
-        const auto holder = entry->holders.find(key);
+        const auto holder = entry->holders.find(player.place);
         return holder == entry->holders.end() ? "unknown" : holder->second;
     }
 
@@ -141,11 +136,6 @@ private:
     bool is_fresh_ = false, is_complete_ = false, knows_haste_ = false;
     ItemPrices prices_;
 };
-
-const Json& version_of(const TeamfightFactsState& state) {
-    const Json* told = first_member(state.game_data, {"gameVersion", "version"});
-    return told && !told->is_null() ? *told : state.game_version;
-}
 
 }
 
@@ -200,7 +190,6 @@ Json build_coach_reference(TeamfightFactsState& state, std::string_view game_id,
 
     const Json facts = build_teamfight_facts(state, game_id, "reference", now_ms);
     const Json& enemies = facts["equipment"]["teams"]["enemy"];
-    static const Json nobody;
     const Json& opponent =
         enemies["completeRoster"].as_bool() == true ? only_player_with_role(enemies["players"], role) : nobody;
     const bool is_shown = facts["fresh"].as_bool() == true && names_a_game(game_id) &&
@@ -217,11 +206,9 @@ Json build_coach_reference(TeamfightFactsState& state, std::string_view game_id,
                                    {"skillEstimates", opponent["skillEstimates"]},
                                    {"automaticSpeech", false},
                                    {"grantsActionPermission", false}});
-    const Json& version = version_of(state);
-    const Json* player = state.player_key ? MatchRoster(state.roster).find_unique_player(*state.player_key) : nullptr;
+    const Json& version = state.game_version;
     reference.set("starter", starter_reference(state.starter, reference, opening, version));
-    reference.set("ownSkillUpgrade",
-                  own_skill_upgrade(reference, state.active_player, player ? *player : nobody, opening, version));
+    reference.set("ownSkillUpgrade", own_skill_upgrade(reference, state.match, opening, version));
     return reference;
 }
 

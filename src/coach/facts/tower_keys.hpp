@@ -5,8 +5,7 @@
 #include <string_view>
 #include "base/core/json.hpp"
 
-// The 18 towers that stand in the lanes, and the observations of their plates: "_tarnivel_plate_events_v1" in a
-// snapshot has one for each plate that was seen to fall.
+// The 18 towers that stand in the lanes, and the observations of their plates: one for each that was seen to fall
 namespace tarnivel::coach {
 
 struct TowerIdentity {
@@ -28,7 +27,6 @@ std::optional<TowerIdentity> plate_event_tower(const Json& event);
 // The same plate always has the same id.
 std::int64_t plate_event_id(const TowerIdentity& tower, std::int64_t remaining);
 Json build_plate_event(const TowerIdentity& tower, std::int64_t remaining, double game_time, const Json& proof);
-inline constexpr std::string_view plate_events_key = "_tarnivel_plate_events_v1";
 
 // What it takes to believe a count on the minimap
 bool is_clear_plate_reading(const Json& reading);

@@ -6,8 +6,6 @@
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/facts/participant_index.hpp"
 #include "coach/facts/tower_keys.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
@@ -41,8 +39,8 @@ bool is_usable_sample(const Json& evidence, std::uint64_t now_ms) {
 
 class PlateTracking {
 public:
-    PlateTracking(TurretPlateTracker& tracker, const Json& snapshot, const Json& evidence, double game_time)
-        : tracker_(tracker), snapshot_(snapshot), evidence_(evidence), game_time_(game_time) {}
+    PlateTracking(TurretPlateTracker& tracker, const LiveMatch& match, const Json& evidence)
+        : tracker_(tracker), match_(match), evidence_(evidence), game_time_(*match.game_time) {}
 
     void read_sample(std::uint64_t now_ms) {
         constexpr std::size_t longest_id = 80;
@@ -61,11 +59,10 @@ public:
         take_observations(plates["observations"]);
     }
 
-    void close_fallen_turrets(const Json& player) {
+    void close_fallen_turrets() {
         if (tracker_.tracks.empty()) return;
-        const ParticipantIndex index = build_participant_index(snapshot_, player);
-        for (const Json& event : snapshot_events(snapshot_))
-            if (one_of(event["EventName"], {"TurretKilled", "TurretKill"})) close(event, index);
+        for (const LiveEvent& event : match_.events)
+            if (event.kind == LiveEvent::Kind::turret_killed) close(event);
     }
 
 private:
@@ -129,22 +126,20 @@ private:
         track.interval_start = game_time_;
     }
 
-    void close(const Json& event, const ParticipantIndex& index) {
-        const auto tower = turret_kill_tower(event);
-        const auto time = event_has_time(event);
+    void close(const LiveEvent& event) {
+        const auto tower = turret_kill_tower(*event.record);
         const auto found = tower ? tracker_.tracks.find(tower->key()) : tracker_.tracks.end();
-        if (found == tracker_.tracks.end() || !time || *time > game_time_) return;
+        if (found == tracker_.tracks.end() || event.time > game_time_) return;
         TowerPlateTrack& track = found->second;
-        const auto lane = normalize_lane(json_first_string(event, {"TargetLane", "targetLane", "lane"}));
-        const auto killer = lookup_participant(index, json_first_string(event, {"KillerName", "killerName"}));
-        if (track.closed || track.committed_at > *time || (lane && *lane != tower->lane) ||
-            (killer.entry && killer.entry->team == tower->team) || !track.committed_remaining)
+        const LivePlayer* killer = match_.at(event.killer);
+        if (track.closed || track.committed_at > event.time || !track.committed_remaining ||
+            (killer && team_label(killer->team) == tower->team))
             return;
-        add_events(*tower, {*track.committed_remaining, 0}, *time,
+        add_events(*tower, {*track.committed_remaining, 0}, event.time,
                    Json::object({{"confirmation", "official_turret_destroyed"},
-                                 {"turretName", json_first_string(event, {"TurretKilled", "TurretName", "turretName"})},
-                                 {"rawEventId", event["EventID"]},
-                                 {"intervalStartGameTime", std::min(track.interval_start, *time)}}));
+                                 {"turretName", (*event.record)["TurretKilled"]},
+                                 {"rawEventId", (*event.record)["EventID"]},
+                                 {"intervalStartGameTime", std::min(track.interval_start, event.time)}}));
         track.closed = true;
         track.committed_remaining = 0;
     }
@@ -158,33 +153,25 @@ private:
     }
 
     TurretPlateTracker& tracker_;
-    const Json &snapshot_, &evidence_;
+    const LiveMatch& match_;
+    const Json& evidence_;
     double game_time_;
 };
 
 }
 
-std::optional<Json> track_turret_plates(TurretPlateTracker& tracker, const Json& snapshot, const Json& evidence,
-                                        std::string_view game_key, std::uint64_t now_ms) {
-    const auto game_time = snapshot["gameData"]["gameTime"].as_f64();
-    if (!game_time) return {};
-    const bool is_tracked = !game_key.empty() && *game_time >= 0 && is_classic_match(snapshot);
-    if (!is_tracked || tracker.game_key != game_key || tracker.last_game_time > *game_time) tracker = {};
-    if (!is_tracked) return {};
+void track_turret_plates(TurretPlateTracker& tracker, const LiveMatch& match, const Json& evidence,
+                         std::string_view game_key, std::uint64_t now_ms) {
+    if (!match.game_time) return;
+    const bool is_tracked = !game_key.empty() && match.is_classic();
+    if (!is_tracked || tracker.game_key != game_key || tracker.last_game_time > *match.game_time) tracker = {};
+    if (!is_tracked) return;
     tracker.game_key = game_key;
-    tracker.last_game_time = *game_time;
-
-    const auto players = snapshot_all_players(snapshot);
-    const Json* player =
-        players.size() <= 2 * team_size ? find_player_entry(snapshot["activePlayer"], players) : nullptr;
-    if (!player || !is_side(text_of((*player)["team"]))) return {};
-    PlateTracking tracking(tracker, snapshot, evidence, *game_time);
+    tracker.last_game_time = *match.game_time;
+    if (!match.me() || match.own_team == Team::unknown || match.players.size() > 2 * team_size) return;
+    PlateTracking tracking(tracker, match, evidence);
     tracking.read_sample(now_ms);
-    tracking.close_fallen_turrets(*player);
-    if (tracker.pending_plate_events.empty()) return {};
-    Json complete = snapshot;
-    complete.set(plate_events_key, tracker.pending_plate_events);
-    return complete;
+    tracking.close_fallen_turrets();
 }
 
 }

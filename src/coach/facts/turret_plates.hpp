@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // The game doesn't tell when a turret loses a plate. The minimap shows how many are left, and a turret that falls has
 // lost them all.
@@ -31,9 +31,8 @@ struct TurretPlateTracker {
     std::map<std::string, TowerPlateTrack, std::less<>> tracks;  // by the towers' keys
 };
 
-// The snapshot with all plates that have fallen so far; none while there is none, and outside the usual mode. The
-// evidence is null when the screen can't be used.
-std::optional<Json> track_turret_plates(TurretPlateTracker& tracker, const Json& snapshot, const Json& evidence,
-                                        std::string_view game_key, std::uint64_t now_ms);
+// Takes in what has fallen since; nothing outside the usual mode. The evidence is null when the screen can't be used.
+void track_turret_plates(TurretPlateTracker& tracker, const LiveMatch& match, const Json& evidence,
+                         std::string_view game_key, std::uint64_t now_ms);
 
 }

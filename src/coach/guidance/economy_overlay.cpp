@@ -2,11 +2,8 @@
 #include <algorithm>
 #include <map>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_flash.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/facts/item_prices.hpp"
 
@@ -24,7 +21,7 @@ Gold difference(Gold ally, Gold enemy) {
     return ally && enemy && !__builtin_sub_overflow(*ally, *enemy, &gold) ? Gold(gold) : std::nullopt;
 }
 
-struct Team {
+struct TeamRows {
     std::map<std::string_view, Json> by_lane;
     std::vector<Json> without_lane;
     Gold total = 0;
@@ -45,21 +42,21 @@ struct Team {
     Json other(std::size_t index) const { return index < without_lane.size() ? without_lane[index] : Json(); }
 };
 
-Json player_entry(const Json& player, const LaneAssignment& place, Gold value) {
-    Json entry = Json::object({{"team", trim(text_of(player["team"]))},
+Json player_entry(const LivePlayer& player, const LaneAssignment& place, Gold value) {
+    const Json& record = *player.record;
+    Json entry = Json::object({{"team", team_label(player.team)},
                                {"netWorth", value},
                                {"totalGold", value},
-                               {"officialPosition", player["position"]},
+                               {"officialPosition", record["position"]},
                                {"position", place.lane},
                                {"positionSource", place.source}});
-    append_nonempty(entry, "summonerName", json_first_string(player, {"summonerName", "riotId", "riotIdGameName"}));
-    append_nonempty(entry, "championName", json_first_string(player, {"championName", "rawChampionName"}));
-    append_nonempty(entry, "rawChampionName", text_of(player["rawChampionName"]));
-    append_nonempty(entry, "championKey", champion_name_of_player(player));
-    if (const auto id = json_first_integer(player, {"championId", "championID", "champion_id"}))
-        entry.set("championId", *id);
-    if (player["level"].is_integer()) entry.set("level", player["level"]);
-    if (const auto has_flash = player_has_flash(player)) entry.set("hasFlash", *has_flash);
+    append_nonempty(entry, "summonerName", player.name());
+    append_nonempty(entry, "championName", player.champion_name);
+    append_nonempty(entry, "rawChampionName", text_of(record["rawChampionName"]));
+    append_nonempty(entry, "championKey", champion_name_of_player(record));
+    if (player.champion_id) entry.set("championId", *player.champion_id);
+    if (player.level) entry.set("level", *player.level);
+    if (const auto has_flash = player.has_spell(SummonerSpell::flash)) entry.set("hasFlash", *has_flash);
     return entry;
 }
 
@@ -68,7 +65,7 @@ Json economy_row(std::string_view label, Json ally, Json enemy) {
     return Json::object({{"slotLabel", label}, {"ally", std::move(ally)}, {"enemy", std::move(enemy)}, {"diff", diff}});
 }
 
-Json rows_of(const Team& ally, const Team& enemy) {
+Json rows_of(const TeamRows& ally, const TeamRows& enemy) {
     Json rows = Json::array();
     for (const auto& [lane, label] : slots)
         if (ally.by_lane.contains(lane) || enemy.by_lane.contains(lane))
@@ -80,22 +77,19 @@ Json rows_of(const Team& ally, const Team& enemy) {
 
 }
 
-Json build_economy_overlay(const Json& snapshot, const Json& client_context, std::uint64_t now_ms) {
-    const std::string_view own = text_of(active_player_json(snapshot, client_context)["team"]);
-    const auto players = snapshot_all_players(snapshot);
-    if (trim(own).empty() || players.empty()) return {};
-    const auto patch = game_patch_version(snapshot, client_context["lcuRuntime"]["gameVersion"]);
+Json build_economy_overlay(const LiveMatch& match, const Json& client_context, std::uint64_t now_ms) {
+    if (match.own_team == Team::unknown || match.players.empty()) return {};
+    const auto patch = played_patch(match, client_context["lcuRuntime"]["gameVersion"]);
     const ItemPrices prices = patch ? item_price_catalog_for_patch(*patch) : nullptr;
 
-    Team ally, enemy;
-    for (const Json& player : players) {
-        const std::string_view team = text_of(player["team"]);
-        if (trim(team).empty()) continue;
-        const char* lanes = team == own ? "myLaneAssignments" : "enemyLaneAssignments";
+    TeamRows ally, enemy;
+    for (const LivePlayer& player : match.players) {
+        if (player.team == Team::unknown) continue;
+        const char* lanes = match.is_ally(player) ? "myLaneAssignments" : "enemyLaneAssignments";
         const LaneAssignment place =
-            resolve_lane_assignment(player, client_context[lanes], client_context["laneCorrections"][lanes]);
+            resolve_lane_assignment(*player.record, client_context[lanes], client_context["laneCorrections"][lanes]);
         const Gold value = prices ? player_items_value(*prices, player) : std::nullopt;
-        (team == own ? ally : enemy).add(player_entry(player, place, value), place.lane, value);
+        (match.is_ally(player) ? ally : enemy).add(player_entry(player, place, value), place.lane, value);
     }
     return Json::object(
         {{"schemaVersion", "economy_overlay_v1"},

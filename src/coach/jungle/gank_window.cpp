@@ -15,7 +15,7 @@ namespace {
 
 LaneGanks read_lanes(const GankWindowInputs& inputs) {
     const GankLaneSources sources{inputs.lane_pressure, inputs.visual_evidence, inputs.champions,
-                                  text_of(inputs.active_player["team"]), inputs.camera_lane};
+                                  team_label(inputs.tick.match.own_team), inputs.camera_lane};
     return {build_gank_lane_context("top", sources), build_gank_lane_context("mid", sources),
             build_gank_lane_context("bot", sources)};
 }
@@ -56,8 +56,7 @@ std::optional<ObjectiveStatus> judge_objective(ObjectiveLaneMemory& memory, cons
                            inputs.visual_evidence["observedAtMs"].as_u64().value_or(now_ms));
     if (key.empty()) return {};
     auto coverage = classify_objective_lanes(key, memory, lanes, now_ms);
-    auto decision = evaluate_jungle_resources({.snapshot = inputs.tick.snapshot,
-                                               .active_player = inputs.active_player,
+    auto decision = evaluate_jungle_resources({.match = inputs.tick.match,
                                                .visual_evidence = inputs.visual_evidence,
                                                .champions = inputs.champions,
                                                .key = key,
@@ -104,7 +103,7 @@ bool only_vetoes_left(const GankCandidate& status, const GankWindowInputs& input
 }
 
 Json evaluate_gank_window(ObjectiveLaneMemory& memory, const GankWindowInputs& inputs) {
-    if (inputs.active_player["isDead"].as_bool() == true) {
+    if (const LivePlayer* me = inputs.tick.match.me(); me && me->dead == true) {
         memory = {};
         return {};
     }

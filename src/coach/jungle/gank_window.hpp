@@ -22,7 +22,6 @@ struct GankCandidate {
 
 struct GankWindowInputs {
     const TickView& tick;
-    const Json& active_player;
     const Json& own_health;       // from 0 to 1
     const Json& lane_pressure;    // the minions of each lane; null when they weren't counted
     const Json& visual_evidence;  // with the icons on the minimap

@@ -1,6 +1,8 @@
 #include "coach/jungle/jungle_followup.hpp"
 #include <algorithm>
+#include <set>
 #include "base/core/numbers.hpp"
+#include "coach/facts/match_ids.hpp"
 
 namespace tarnivel::coach {
 
@@ -49,7 +51,7 @@ void add_kills(Json& record, const JungleCallFollowup& followup, double end_game
         if (kill.event_time < followup.start_game_time || kill.event_time > end_game_time) continue;
         took_part |= kill.focus_involved;
         died |= kill.victim_is_focus;
-        if (kill.focus_involved && kill.victim_champion) victims.insert(*kill.victim_champion);
+        if (kill.focus_involved && !kill.victim_champion.empty()) victims.insert(kill.victim_champion);
     }
     const bool known = followup.identity_available;
     record.set("identityAvailable", known);
@@ -58,6 +60,21 @@ void add_kills(Json& record, const JungleCallFollowup& followup, double end_game
     record.set("victimChampions", Json(Json::Items(victims.begin(), victims.end())));
 }
 
+}
+
+std::vector<RecentChampionKill> recent_champion_kills(const LiveMatch& match, double game_time) {
+    constexpr double recent = 45;
+    std::vector<RecentChampionKill> kills;
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::champion_kill || event.time < game_time - recent) continue;
+        const LivePlayer* victim = match.at(event.victim);
+        kills.push_back({.event_id = event_id_of(*event.record),
+                         .victim_champion = std::string(victim ? victim->champion_name : ""),
+                         .event_time = event.time,
+                         .focus_involved = match.own_place && event.has_part(*match.own_place),
+                         .victim_is_focus = victim && victim == match.me()});
+    }
+    return kills;
 }
 
 Json evaluate_jungle_followup(const JungleCallFollowup& followup, double end_game_time, std::uint64_t end_ms,

@@ -1,7 +1,8 @@
 #pragma once
 #include <map>
+#include <vector>
+#include "base/game/live_match.hpp"
 #include "base/game/map_geometry.hpp"
-#include "coach/facts/participant_index.hpp"
 #include "coach/jungle/jungle_call.hpp"
 
 // What the jungler did after a gank was called: for at most 45 seconds the coach notes where he went and who died.
@@ -13,6 +14,15 @@ struct FollowupPositionSample {
     MapPoint at;
     std::uint64_t observed_at_ms = 0;
 };
+
+struct RecentChampionKill {
+    std::string event_id;
+    std::string victim_champion;  // as the game writes it for the player; or empty
+    double event_time = 0;        // game seconds
+    bool focus_involved = false;  // the player killed or helped
+    bool victim_is_focus = false;
+};
+std::vector<RecentChampionKill> recent_champion_kills(const LiveMatch& match, double game_time);  // of 45 seconds
 
 struct JungleCallFollowup {
     std::string call_event_id;

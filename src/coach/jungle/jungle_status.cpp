@@ -53,15 +53,14 @@ const Json& usable_quest_plan(const Json& plan) {
     return is_usable ? plan : none;
 }
 
-Json team_state(const Json& snapshot, const Json& player) {
-    const LivingPlayers living = count_team_players_by_death(snapshot, player);
-    return Json::object({{"allyAlive", living.own},
-                         {"enemyAlive", living.enemy},
-                         {"goldDiff", rounded_i64(team_power_diff(snapshot, player))}});
+Json team_state(const LiveMatch& match) {
+    const LivingPlayers living = count_living_players(match);
+    return Json::object(
+        {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(team_power_diff(match))}});
 }
 
-Json objective_counts(const Json& snapshot, const Json& player) {
-    const LiveRosterContext monsters = build_live_roster_context(snapshot, player);
+Json objective_counts(const LiveMatch& match) {
+    const LiveRosterContext monsters = build_live_roster_context(match);
     return Json::object({{"dragonKills", monsters.dragons.count},
                          {"allyDragonKills", monsters.own_dragons},
                          {"enemyDragonKills", monsters.other_dragons},
@@ -76,7 +75,7 @@ public:
         : view_(view),
           lane_pressure_(first_present_key(view.visual_evidence, {"lanePressure", "lane_minion_counts"})),
           champions_(completed_champions(view)),
-          own_state_(self_resource_frame(view.tick.snapshot, view.active_player)) {
+          own_state_(self_resource_frame(view.tick.match)) {
         if (const auto lane = evidence::minimap_camera_view_evidence(view.visual_evidence)) {
             camera_lane_ = *lane;
             camera_source_ = "ostrel_minimap_camera_box";
@@ -84,18 +83,17 @@ public:
     }
 
     JungleEvaluation run(JungleCaches& caches) {
-        const std::string_view team = trim(text_of(view_.active_player["team"]));
-        const std::string champion = self_champion_key(view_.active_player, view_.tick.snapshot);
-        const auto window = choose_lane_window(caches.windows, {.visual_evidence = view_.visual_evidence,
-                                                                .champions = champions_,
-                                                                .live_context = view_.live_context,
-                                                                .self = {team, champion},
-                                                                .camera_lane = camera_lane_,
-                                                                .now_ms = view_.tick.now_ms});
+        const LiveMatch& match = view_.tick.match;
+        const auto window =
+            choose_lane_window(caches.windows, {.visual_evidence = view_.visual_evidence,
+                                                .champions = champions_,
+                                                .live_context = view_.live_context,
+                                                .self = {team_label(match.own_team), match.own_champion()},
+                                                .camera_lane = camera_lane_,
+                                                .now_ms = view_.tick.now_ms});
         Json visual_model = visual_lane_model(view_.visual_evidence, camera_lane_, camera_source_);
         Json evidence = jungle_evidence(window, visual_model);
         Json status = evaluate_gank_window(caches.objective_lanes, {.tick = view_.tick,
-                                                                    .active_player = view_.active_player,
                                                                     .own_health = own_state_["healthPct"],
                                                                     .lane_pressure = lane_pressure_,
                                                                     .visual_evidence = view_.visual_evidence,
@@ -135,12 +133,12 @@ private:
 
     Json authority(const JungleLiveRecord& live, const Json& status, const Json& evidence,
                    const Json& visual_model) const {
-        const Json &snapshot = view_.tick.snapshot, &player = view_.active_player;
-        const Json team = team_state(snapshot, player), objectives = objective_counts(snapshot, player),
-                   runes = build_live_rune_context(snapshot, player);
+        const LiveMatch& match = view_.tick.match;
+        const Json team = team_state(match), objectives = objective_counts(match),
+                   runes = build_live_rune_context(match);
         return evidence::build_runtime_authority_summary({.role = "JUNGLE",
-                                                          .champion = champion_name_of_player(player),
-                                                          .team = text_of(player["team"]),
+                                                          .champion = match.own_champion(),
+                                                          .team = team_label(match.own_team),
                                                           .game_time = view_.tick.game_time,
                                                           .camera_lane = camera_lane_,
                                                           .camera_source = camera_source_,
@@ -200,20 +198,15 @@ Json JungleLiveRecord::status_view() const {
                                         "jungle_runtime_evidence", "visual_model", "runtimeAuthority"});
 }
 
-Json self_resource_frame(const Json& snapshot, const Json& player) {
-    const Json &active = snapshot["activePlayer"], &live = active["championStats"], &own = player["championStats"];
-    const auto part = [](std::optional<double> amount, std::optional<double> most) {
-        return most.value_or(0) > 0 ? std::optional(to_thousandths(amount.value_or(0) / *most)) : std::nullopt;
-    };
-    const auto resource =
-        part(json_first_number({live["resourceValue"], own["resourceValue"], player["resourceValue"]}),
-             json_first_number({live["resourceMax"], own["resourceMax"], player["resourceMax"]}));
-    return Json::object({{"level", json_first_integer({active["level"], player["level"]})},
-                         {"gold", active["currentGold"].is_number() ? active["currentGold"] : Json()},
-                         {"dead", player["isDead"].as_bool().value_or(false)},
-                         {"healthPct", to_thousandths(active_player_health(snapshot, player))},
-                         {"manaPct", resource},
-                         {"itemCount", count_player_items(player)}});
+Json self_resource_frame(const LiveMatch& match) {
+    const LivePlayer* me = match.me();
+    const auto resource = match.own.resource_share();
+    return Json::object({{"level", me ? Json(me->level) : Json()},
+                         {"gold", match.own.gold},
+                         {"dead", me && me->dead == true},
+                         {"healthPct", to_thousandths(match.own.health_share().value_or(0))},
+                         {"manaPct", resource ? Json(to_thousandths(*resource)) : Json()},
+                         {"itemCount", me && me->items ? me->items->size() : 0}});
 }
 
 }

@@ -30,6 +30,6 @@ struct JungleCaches {
 JungleEvaluation evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view);
 
 // The player's own state as the authority summary tells it
-Json self_resource_frame(const Json& snapshot, const Json& active_player);
+Json self_resource_frame(const LiveMatch& match);
 
 }

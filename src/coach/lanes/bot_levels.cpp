@@ -2,11 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/lanes/lane_players.hpp"
-#include "coach/lanes/player_condition.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,53 +11,31 @@ namespace {
 constexpr std::uint64_t sample_fresh_ms = 1500;  // the game is asked once a second
 constexpr double local_distance = 1200;
 
-std::optional<double> game_time_of(const Json& snapshot) {
-    const auto time = snapshot_game_time(snapshot);
-    return time.value_or(-1) >= 0 ? time : std::nullopt;
-}
-
-// All the names that the game has for a player, his team and champion
-std::string identity_of(const Json& player, std::string_view champion) {
-    std::string names;
-    for (const char* key : {"puuid", "riotId", "summonerName"})
-        if (const auto name = player[key].as_text()) names.append(*name) += '\n';
-    return names.empty() ? names : fmt::format("{}:{}:{}", text_of(player["team"]), names, champion);
-}
-
-bool take_player(BotLevelsSample& sample, std::size_t slot, const Json& player) {
-    const auto level = player_level(player);
-    const auto is_dead = player["isDead"].as_bool();
-    sample.champions[slot] = champion_name_from_json(player);
-    sample.identities[slot] = identity_of(player, sample.champions[slot]);
-    if (!level || !is_dead || sample.champions[slot].empty() || sample.identities[slot].empty()) return false;
+bool take_player(BotLevelsSample& sample, std::size_t slot, const LivePlayer& player) {
+    const auto level = known_level(player);
+    if (!level || !player.dead || player.champion.empty() || player.id.empty()) return false;
+    sample.champions[slot] = player.champion;
+    sample.identities[slot] = player.id;
     sample.levels[slot] = *level;
-    sample.alive[slot] = !*is_dead;
+    sample.alive[slot] = !*player.dead;
     return true;
 }
 
 std::optional<BotLevelsSample> sample_bot_levels(const TickView& tick) {
-    const Json& snapshot = tick.snapshot;
-    const auto time = game_time_of(snapshot);
-    if (!one_of(tick.role, {MatchRole::adc, MatchRole::support}) ||
-        snapshot["gameData"]["gameMode"].as_text() != "CLASSIC" || time.value_or(laning_ends) >= laning_ends)
+    const LiveMatch& match = tick.match;
+    if (!one_of(tick.role, {MatchRole::adc, MatchRole::support}) || match.mode != GameMode::classic ||
+        match.game_time.value_or(laning_ends) >= laning_ends)
         return {};
-    const Json* self = active_player_roster_entry_by(snapshot, tick.client_context);
-    if (!self || !is_side(text_of((*self)["team"]))) return {};
 
-    BotLevelsSample sample{
-        .game_time = *time, .own_index = tick.role == MatchRole::adc ? 0u : 1u, .observed_at_ms = tick.now_ms};
-    const auto players = assigned_players(snapshot, text_of((*self)["team"]), tick.client_context);
-    std::size_t slot = 0;
-    for (const OfTeam team : {OfTeam::same, OfTeam::other})
-        for (const MatchRole role : {MatchRole::adc, MatchRole::support}) {
-            const Json* player = only_player(players, team, role);
-            if (!player || (slot == sample.own_index && player != self) || !take_player(sample, slot, *player))
-                return {};
-            ++slot;
-        }
-    const auto own_level = player_level(snapshot["activePlayer"]);
-    const bool is_consistent = !own_level || own_level == sample.levels[sample.own_index];
-    return is_consistent && sample.alive[sample.own_index] ? std::optional(std::move(sample)) : std::nullopt;
+    BotLevelsSample sample{.game_time = *match.game_time,
+                           .own_index = tick.role == MatchRole::adc ? 0u : 1u,
+                           .observed_at_ms = tick.now_ms};
+    const LivePlayer* players[] = {match.ally_in(MatchRole::adc), match.ally_in(MatchRole::support),
+                                   match.enemy_in(MatchRole::adc), match.enemy_in(MatchRole::support)};
+    for (std::size_t slot = 0; slot < std::size(players); ++slot)
+        if (!players[slot] || !take_player(sample, slot, *players[slot])) return {};
+    const bool is_judged = players[sample.own_index] == match.me() && sample.alive[sample.own_index];
+    return is_judged ? std::optional(std::move(sample)) : std::nullopt;
 }
 
 bool says_the_same(const BotLevelsSample& a, const BotLevelsSample& b) {
@@ -92,7 +66,7 @@ const BotLevelsSample* observe_bot_levels(BotLevelsMemory& memory, const TickVie
     auto sample = sample_bot_levels(tick);
     if (!sample) {
         memory.stored.reset();
-        if (const auto time = game_time_of(tick.snapshot)) memory.last_game_time = time;
+        if (const auto time = tick.match.game_time) memory.last_game_time = time;
         return nullptr;
     }
     const auto published = [&] { return memory.stored ? &*memory.stored : nullptr; };

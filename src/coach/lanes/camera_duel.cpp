@@ -4,7 +4,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -50,9 +49,8 @@ public:
         if (!lane || !sees_lane(*lane) || !see_map() || !only_two_in_view()) return {};
         const auto health = opponent_health(own_hp_ratio);
         if (!health) return {};
-        return CameraDuel{fmt::format("camera_duel_health_v1:{}:{}:{}", scene_.frame.id, *lane,
-                                      champion_key_from_json(*opponent_.player)),
-                          *health};
+        return CameraDuel{
+            fmt::format("camera_duel_health_v1:{}:{}:{}", scene_.frame.id, *lane, opponent_.player->champion), *health};
     }
 
 private:
@@ -61,7 +59,7 @@ private:
         const MatchRole role = scene_.tick.role;
         const double time = scene_.tick.game_time;
         if (!one_of(role, {MatchRole::top, MatchRole::mid}) || !(time >= 0 && time < 840) || opponent_.role() != role ||
-            assigned_role(*opponent_.player, false, scene_.tick.client_context) != role)
+            opponent_.player->role != role)
             return {};
         const auto lane = evidence::evidence_lane_region(*scene_.own.icon);
         return lane && evidence::evidence_lane_region(*opponent_.icon) == lane ? lane : std::nullopt;
@@ -136,10 +134,8 @@ private:
         return found == bars.end() ? nullptr : &*found;
     }
 
-    static bool names_player(const Json& bar, const Json& player) {
-        const std::string champion = normalize_champion_key(json_first_string(
-            bar, {"champion", "championName", "champion_key", "championKey", "class_name", "className"}));
-        return player_matches_champion_key(player, champion);
+    static bool names_player(const Json& bar, const LivePlayer& player) {
+        return player.is_champion(icon_champion_key(bar));
     }
 
     std::optional<double> opponent_health(std::optional<double> own_hp_ratio) const {

@@ -5,9 +5,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/lanes/return_tracker.hpp"
 #include "coach/lanes/travel.hpp"
 
@@ -65,23 +62,25 @@ LaneOpportunity returning_opponent(const ReturnEvent& event, std::string_view ro
     return found;
 }
 
-// Who is in the lane, as far as a decision needs it
 struct Lane {
-    std::string_view name;  // "top", "mid" or "bot"
-    std::string_view team;  // the player's
-    std::vector<LanePlayer> players;
-    std::vector<LaneRespawnFacts> opponents;
+    std::string_view name;                     // "top", "mid" or "bot"
+    std::string_view team;                     // the player's
+    std::vector<const LivePlayer*> opponents;  // of whom the game tells whether they live
 };
 
 class DeadOpponent {
 public:
     DeadOpponent(LaneOpportunityState& state, const RoleView& view)
-        : state_(state), view_(view), tick_(view.tick), game_time_(snapshot_game_time(tick_.snapshot).value_or(-1)) {}
+        : state_(state),
+          view_(view),
+          tick_(view.tick),
+          match_(tick_.match),
+          game_time_(match_.game_time.value_or(-1)) {}
 
     LaneOpportunity judge(std::string_view lane_name, std::string_view match_key) {
         if (!remember(match_key) || !is_laning()) return {};
         const auto lane = find_lane(lane_name);
-        if (!lane || outer_turret_destroyed(tick_.snapshot, lane_name)) return {};
+        if (!lane || outer_turret_destroyed(match_, lane_name)) return {};
         const auto respawn = shortest_respawn(lane->opponents);
         return respawn ? weigh(*lane, *respawn) : LaneOpportunity();
     }
@@ -109,33 +108,27 @@ private:
 
     bool is_laning() const {
         return ms_since(state_.clock->observed_at_ms, tick_.now_ms) <= frozen_after_ms &&
-               tick_.snapshot["gameData"]["gameMode"].as_text() == "CLASSIC" && game_time_ < laning_ends;
+               match_.mode == GameMode::classic && game_time_ < laning_ends;
     }
 
     std::optional<Lane> find_lane(std::string_view name) const {
-        const Json* player = active_player_roster_entry_by(tick_.snapshot, tick_.client_context);
-        if (!player) return {};
-        Lane lane{.name = name, .team = text_of((*player)["team"])};
-        if (!is_side(lane.team) || (*player)["isDead"].as_bool() != false ||
-            assigned_role(*player, true, tick_.client_context) != tick_.role ||
-            (measured_ && is_at_fountain(*measured_, lane.team)))
+        const LivePlayer* me = match_.me();
+        if (!me || me->team == Team::unknown || me->dead != false || me->role != tick_.role) return {};
+        Lane lane{.name = name, .team = team_label(me->team), .opponents = enemy_laners_for_role(me->role, match_)};
+        const auto is_told = [](const LivePlayer* enemy) { return enemy->dead && known_level(*enemy); };
+        if ((measured_ && is_at_fountain(*measured_, lane.team)) || !std::ranges::all_of(lane.opponents, is_told))
             return {};
-        lane.players = assigned_players(tick_.snapshot, lane.team, tick_.client_context);
-        for (const Json* enemy : enemy_laners_for_role(tick_.role, lane.players)) {
-            auto facts = strict_respawn_facts_from_player(*enemy);
-            if (!facts) return {};
-            lane.opponents.push_back(std::move(*facts));
-        }
         return lane;
     }
 
     // None when nobody is dead, or somebody for an unknown time.
-    static std::optional<double> shortest_respawn(const std::vector<LaneRespawnFacts>& opponents) {
+    static std::optional<double> shortest_respawn(const std::vector<const LivePlayer*>& opponents) {
         std::optional<double> shortest;
-        for (const LaneRespawnFacts& opponent : opponents) {
-            if (!opponent.is_dead) continue;
-            if (!opponent.respawn_seconds) return {};
-            shortest = std::min(shortest.value_or(*opponent.respawn_seconds), *opponent.respawn_seconds);
+        for (const LivePlayer* opponent : opponents) {
+            if (opponent->dead != true) continue;
+            const auto seconds = seconds_to_respawn(*opponent);
+            if (!seconds) return {};
+            shortest = std::min(shortest.value_or(*seconds), *seconds);
         }
         return shortest;
     }
@@ -190,14 +183,13 @@ private:
         else
             decision.status_key = is_sure ? "lane_opportunity.opponent_dead_push.{role}.{lane}"
                                           : "lane_opportunity.opponent_dead_push.jungle_caution.{role}.{lane}";
-        if (lane.name != "bot") decision.target_champion = lane.opponents.front().champion;
+        if (lane.name != "bot") decision.target_champion = lane.opponents.front()->champion;
         return decision;
     }
 
     JunglerThreat threat_to(const Lane& lane, bool is_measured) const {
-        const bool is_dead = std::ranges::any_of(lane.players, [](const LanePlayer& each) {
-            return !each.is_ally && each.role == MatchRole::jungle && (*each.player)["isDead"].as_bool() == true;
-        });
+        const LivePlayer* jungler = match_.enemy_in(MatchRole::jungle);
+        const bool is_dead = jungler && jungler->dead == true;
         const auto projection = read_enemy_jungler_projection(view_.enemy_jungle_tracking, game_time_, tick_.now_ms);
         const EnemyJungler known = is_dead       ? EnemyJungler::dead
                                    : is_measured ? view_.evidence->enemy_jungler
@@ -211,11 +203,11 @@ private:
 
     // Asked only where two can stand against one; none when nobody knows who the partner is.
     std::optional<bool> is_partner_absent(const Lane& lane, bool is_measured) const {
-        if (lane.name != "bot" || std::ranges::count(lane.opponents, true, &LaneRespawnFacts::is_dead) != 1) return {};
+        if (lane.name != "bot" || std::ranges::count(lane.opponents, true, &LivePlayer::dead) != 1) return {};
         const MatchRole role = tick_.role == MatchRole::adc ? MatchRole::support : MatchRole::adc;
-        const Json* partner = only_player(lane.players, OfTeam::same, role);
+        const LivePlayer* partner = match_.ally_in(role);
         if (!partner) return {};
-        return (*partner)["isDead"].as_bool() == true ||
+        return partner->dead == true ||
                (is_measured && std::ranges::any_of(view_.evidence->teammates, [&](const TeammateState& ally) {
                     return ally.lane == role && ally.exact_distance.value_or(0) > partner_distance;
                 }));
@@ -242,7 +234,7 @@ private:
     }
 
     Json timing_of(const Lane& lane, double respawn) const {
-        const double speed = active_player_move_speed(tick_.snapshot), walk = return_walk_seconds(lane.name);
+        const double speed = match_.own.steady_speed(), walk = return_walk_seconds(lane.name);
         const SelfPosition self = own_position(lane, speed);
         const double travel = distance_to_enemy_outer(lane.name, lane.team, self.origin) / speed + self.age_seconds;
         return Json::object({{"respawnSeconds", respawn},
@@ -259,20 +251,21 @@ private:
                              {"respawnHandoffSeconds", handoff_seconds}});
     }
 
-    static Json counterparts_json(const std::vector<LaneRespawnFacts>& opponents) {
+    static Json counterparts_json(const std::vector<const LivePlayer*>& opponents) {
         Json list = Json::array();
-        for (const LaneRespawnFacts& opponent : opponents)
-            list.push(Json::object({{"champion", opponent.champion},
-                                    {"level", opponent.level},
-                                    {"dead", opponent.is_dead},
-                                    {"respawnSeconds", opponent.respawn_seconds},
-                                    {"teleport", opponent.has_teleport}}));
+        for (const LivePlayer* opponent : opponents)
+            list.push(Json::object({{"champion", opponent->champion},
+                                    {"level", opponent->level},
+                                    {"dead", opponent->dead},
+                                    {"respawnSeconds", seconds_to_respawn(*opponent)},
+                                    {"teleport", opponent->has_spell(SummonerSpell::teleport) == true}}));
         return list;
     }
 
     LaneOpportunityState& state_;
     const RoleView& view_;
     const TickView& tick_;
+    const LiveMatch& match_;
     const double game_time_;
     std::optional<MapPoint> measured_;  // where the minimap shows the player with this tick
 };

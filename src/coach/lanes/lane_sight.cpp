@@ -91,7 +91,7 @@ Answer forward_dark_zone(const StatusScene& scene) {
         const auto at = zone_centre(zone);
         if (!at || distance(*at, scene.own.at) > near_distance) continue;
         const double along = at->x + at->y;
-        if (scene.team == "ORDER" ? along < own : along > own) continue;
+        if (scene.self->team == Team::order ? along < own : along > own) continue;
         const std::string_view status = text_of(zone["status"]);
         const bool is_sure = zone["stable"].as_bool() == true && one_of(status, {"visible", "covered", "dark"});
         if (is_sure && status == "dark") return Answer::yes;

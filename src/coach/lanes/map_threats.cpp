@@ -5,7 +5,8 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/lanes/jungler_threat.hpp"
-#include "coach/lanes/player_condition.hpp"
+#include "coach/lanes/lane_players.hpp"
+#include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,12 +16,12 @@ bool is_near(const StatusPosition& a, const StatusPosition& b) {
     return position_distance_bound(a, b) <= near_distance;
 }
 
-bool share_a_name(const RosterPlayer& a, const RosterPlayer& b) {
-    return std::ranges::any_of(a.names, [&](const std::string& name) { return b.is_called(name); });
+bool may_be_mistaken(const LivePlayer& a, const LivePlayer& b) {
+    return a.champion.empty() || a.is_champion(b.champion) || a.is_champion(b.shown_champion);
 }
 
 // A player's icon that was seen in the bottom lane, in his own role
-const StatusPosition* seen_at_bottom(const Json* player, MatchRole role, const StatusScene& scene) {
+const StatusPosition* seen_at_bottom(const LivePlayer* player, MatchRole role, const StatusScene& scene) {
     const StatusPosition* position = player ? scene.position_of(player) : nullptr;
     const bool is_seen = position && !position->is_estimated() && position->role() == role &&
                          evidence::evidence_lane_region(*position->icon) == "bot";
@@ -30,27 +31,20 @@ const StatusPosition* seen_at_bottom(const Json* player, MatchRole role, const S
 }
 
 EnemyRoster see_enemies(const StatusScene& scene) {
-    std::vector<const RosterPlayer*> enemies;
-    EnemyRoster roster{.is_distinct = true};
-    for (const RosterPlayer& player : scene.roster) {
-        const std::string_view team = json_first_string(player.record, {"team"});
-        if (!is_side(team) || team == scene.team) continue;
-        roster.players.push_back(&player.record);
-        const auto dead = player.record["isDead"].as_bool();
-        if (dead != true && (!dead || !scene.position_of(&player.record))) ++roster.unlocated;
-        if (player.names.empty() ||
-            std::ranges::any_of(enemies, [&](const RosterPlayer* other) { return share_a_name(player, *other); }))
-            roster.is_distinct = false;
-        enemies.push_back(&player);
+    auto enemies = scene.match().enemies();
+    EnemyRoster roster{.is_distinct = std::ranges::distance(enemies) == std::ptrdiff_t{team_size}};
+    for (const LivePlayer& player : enemies) {
+        if (player.dead != true && (!player.dead || !scene.position_of(&player))) ++roster.unlocated;
+        roster.is_distinct &= std::ranges::none_of(
+            enemies, [&](const LivePlayer& other) { return &other != &player && may_be_mistaken(player, other); });
     }
-    roster.is_distinct &= enemies.size() == team_size;
     return roster;
 }
 
 EnemyJungler enemy_jungler_state(const StatusScene& scene) {
-    const Json* jungler = only_player(scene.lanes, OfTeam::other, MatchRole::jungle);
+    const LivePlayer* jungler = scene.match().enemy_in(MatchRole::jungle);
     if (!jungler) return EnemyJungler::unknown;
-    if ((*jungler)["isDead"].as_bool() == true) return EnemyJungler::dead;
+    if (jungler->dead == true) return EnemyJungler::dead;
     const StatusPosition* position = scene.position_of(jungler);
     if (!position) return EnemyJungler::unknown;
     return is_near(*position, scene.own) ? EnemyJungler::near : EnemyJungler::far;
@@ -60,11 +54,9 @@ bool fresh_enemy_jungler_sighting_near(const Json& tracking, const StatusScene& 
     if (!is_current_tracking(tracking, game_time, scene.tick.now_ms)) return false;
     const std::string champion =
         normalize_champion_key(json_first_string(tracking, {"enemyChampion", "enemy_champion"}));
-    const RosterPlayer* jungler = scene.player_called(champion);
-    if (!jungler || text_of(jungler->record["team"]) == scene.team ||
-        scene.role_of(&jungler->record) != MatchRole::jungle)
-        return false;
-    const StatusPosition* position = scene.position_of(&jungler->record);
+    const LivePlayer* jungler = scene.match().player(champion);
+    if (!jungler || scene.match().is_ally(*jungler) || jungler->role != MatchRole::jungle) return false;
+    const StatusPosition* position = scene.position_of(jungler);
     return position && is_near(*position, scene.own);
 }
 
@@ -101,27 +93,26 @@ std::optional<MapPoint> objective_pit(std::string_view objective_key) {
     return {};
 }
 
-bool enemy_laner_respawning_soon(MatchRole role, const std::vector<LanePlayer>& players) {
+bool enemy_laner_respawning_soon(MatchRole role, const LiveMatch& match) {
     constexpr double soon = 5;
-    return std::ranges::any_of(enemy_laners_for_role(role, players), [](const Json* laner) {
-        const double left = (*laner)["respawnTimer"].as_f64().value_or(0);
-        return (*laner)["isDead"].as_bool() == true && left > 0 && left <= soon;
+    return std::ranges::any_of(enemy_laners_for_role(role, match), [](const LivePlayer* laner) {
+        return seconds_to_respawn(*laner).value_or(soon + 1) <= soon;
     });
 }
 
-std::vector<std::uint64_t> enemy_laner_levels(MatchRole role, const std::vector<LanePlayer>& players) {
+std::vector<std::uint64_t> enemy_laner_levels(MatchRole role, const LiveMatch& match) {
     std::vector<std::uint64_t> levels;
-    for (const Json* laner : enemy_laners_for_role(role, players)) {
-        const auto level = player_level(*laner);
+    for (const LivePlayer* laner : enemy_laners_for_role(role, match)) {
+        const auto level = known_level(*laner);
         if (!level) return {};
         levels.push_back(*level);
     }
     return levels;
 }
 
-std::optional<double> attack_reach(const Json& snapshot) {
+std::optional<double> attack_reach(const LiveMatch& match) {
     constexpr double step = 200, shortest = 300, longest = 900;
-    const double range = snapshot["activePlayer"]["championStats"]["attackRange"].as_f64().value_or(0);
+    const double range = match.own.attack_range.value_or(0);
     return range > 0 ? std::optional(std::clamp(range + step, shortest, longest)) : std::nullopt;
 }
 
@@ -129,18 +120,14 @@ std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene) {
     constexpr double farthest = 1200;
     const MatchRole role = scene.tick.role;
     if (!one_of(role, {MatchRole::adc, MatchRole::support}) || !seen_at_bottom(scene.self, role, scene)) return {};
-    const Json* players[4];
-    std::size_t count = 0;
-    for (const OfTeam team : {OfTeam::same, OfTeam::other})
-        for (const MatchRole each : {MatchRole::adc, MatchRole::support}) {
-            players[count] = only_player(scene.lanes, team, each);
-            if (!players[count++]) return {};
-        }
+    const LiveMatch& match = scene.match();
+    const LivePlayer* players[] = {match.ally_in(MatchRole::adc), match.ally_in(MatchRole::support),
+                                   match.enemy_in(MatchRole::adc), match.enemy_in(MatchRole::support)};
+    if (std::ranges::find(players, nullptr) != std::end(players)) return {};
     const StatusPosition* enemy_adc = seen_at_bottom(players[2], MatchRole::adc, scene);
     const StatusPosition* enemy_support = seen_at_bottom(players[3], MatchRole::support, scene);
-    const auto reach = attack_reach(scene.tick.snapshot);
-    for (const Json* enemy : {players[2], players[3]})
-        if ((*enemy)["isDead"].as_bool() != false) return {};
+    const auto reach = attack_reach(match);
+    if (players[2]->dead != false || players[3]->dead != false) return {};
     if (!enemy_adc || !enemy_support || !reach) return {};
 
     BottomLaneContact contact{.enemy_adc_distance = position_distance_bound(scene.own, *enemy_adc),
@@ -150,8 +137,7 @@ std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene) {
     if (further > farthest || nearer > *reach) return {};
     const StatusPosition* partner = scene.position_of(players[role == MatchRole::adc ? 1 : 0]);
     if (partner && !partner->is_estimated()) contact.partner_distance = position_distance_bound(scene.own, *partner);
-    for (std::size_t i = 0; i < std::size(players); ++i)
-        contact.champion_keys[i] = champion_name_from_json(*players[i]);
+    for (std::size_t i = 0; i < std::size(players); ++i) contact.champion_keys[i] = players[i]->champion;
     return contact;
 }
 

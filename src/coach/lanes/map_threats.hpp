@@ -5,7 +5,6 @@
 namespace tarnivel::coach {
 
 struct EnemyRoster {
-    std::vector<const Json*> players;
     bool is_distinct = false;   // five, and each by champions' names that nobody else has
     std::size_t unlocated = 0;  // who could be anywhere
 };
@@ -25,12 +24,12 @@ bool unidentified_marker_near(const StatusScene& scene);
 
 std::optional<MapPoint> objective_pit(std::string_view objective_key);  // "dragon:300"
 
-bool enemy_laner_respawning_soon(MatchRole role, const std::vector<LanePlayer>& players);
-std::vector<std::uint64_t> enemy_laner_levels(MatchRole role, const std::vector<LanePlayer>& players);
+bool enemy_laner_respawning_soon(MatchRole role, const LiveMatch& match);
+std::vector<std::uint64_t> enemy_laner_levels(MatchRole role, const LiveMatch& match);
 
 // None unless all four players of the bottom lane are in it, and the enemies within reach.
 std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene);
 // How far a champion's attack reaches, with a step
-std::optional<double> attack_reach(const Json& snapshot);
+std::optional<double> attack_reach(const LiveMatch& match);
 
 }

@@ -4,8 +4,6 @@
 #include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/lanes/return_tracker.hpp"
 
 namespace tarnivel::coach {
@@ -16,20 +14,19 @@ constexpr std::string_view lanes[] = {"top", "mid", "bot"};
 constexpr std::size_t most_timers = 5;
 constexpr std::uint64_t display_lasts_ms = 3000;
 
-// The opponents that are followed in one lane, with the role of each
-struct Followed {
-    std::vector<LaneRespawnFacts> facts;
-    std::vector<MatchRole> roles;
+using Enemies = std::vector<const LivePlayer*>;  // of one lane
 
-    void add(const LanePlayer& enemy, LaneRespawnFacts known) {
-        facts.push_back(std::move(known));
-        roles.push_back(enemy.role);
-    }
-    std::string_view role_of(std::string_view champion) const {
-        const auto found = std::ranges::find(facts, champion, &LaneRespawnFacts::champion);
-        return found == facts.end() ? "" : match_role_label(roles[static_cast<std::size_t>(found - facts.begin())]);
-    }
-};
+std::string_view role_of(std::string_view champion, const Enemies& enemies) {
+    const auto found = std::ranges::find(enemies, champion, &LivePlayer::champion);
+    return found == enemies.end() ? "" : match_role_label((*found)->role);
+}
+
+Enemies enemies_in(const LiveMatch& match, std::string_view lane) {
+    Enemies found;
+    for (const LivePlayer& enemy : match.enemies())
+        if (role_lane_word(enemy.role) == lane) found.push_back(&enemy);
+    return found;
+}
 
 std::string return_event_key(std::string_view lane, std::string_view champion, std::uint64_t deaths) {
     return fmt::format("lane-return:{}:{}:{}", lane, champion, deaths);
@@ -38,13 +35,13 @@ std::string return_event_key(std::string_view lane, std::string_view champion, s
 class ReturnPass {
 public:
     ReturnPass(LaneOpportunityState& state, const TickView& tick, double game_time)
-        : state_(state), tick_(tick), moment_{tick.snapshot, game_time, tick.now_ms} {}
+        : state_(state), tick_(tick), moment_{tick.match, game_time, tick.now_ms} {}
 
-    std::vector<Json> follow_own_lane(std::string_view lane, const Followed& enemies) {
+    std::vector<Json> follow_own_lane(std::string_view lane, const Enemies& enemies) {
         forget_announced(enemies);
         std::vector<Json> decisions;
-        for (const ReturnEvent& event : update_return_tracker(state_.own_lane, lane, enemies.facts, moment_)) {
-            const Json& decision = decisions.emplace_back(decide(event, lane, enemies.role_of(event.champion)));
+        for (const ReturnEvent& event : update_return_tracker(state_.own_lane, lane, enemies, moment_)) {
+            const Json& decision = decisions.emplace_back(decide(event, lane, role_of(event.champion, enemies)));
             state_.announced.insert_or_assign(std::string(text_of(decision["eventKey"])), decision);
         }
         add_timers(state_.own_lane, lane, enemies);
@@ -52,16 +49,16 @@ public:
         return decisions;
     }
 
-    void follow_all_lanes(const std::vector<LanePlayer>& enemies) {
+    void follow_all_lanes() {
         bool follows_anybody = false;
         for (std::size_t i = 0; i < std::size(lanes); ++i) {
-            const Followed followed = sure_enemies(enemies, lanes[i]);
-            if (followed.facts.empty()) {
+            const Enemies followed = sure_enemies(lanes[i]);
+            if (followed.empty()) {
                 clear_return_tracker(state_.all_lanes[i]);
                 continue;
             }
             follows_anybody = true;
-            update_return_tracker(state_.all_lanes[i], lanes[i], followed.facts, moment_);
+            update_return_tracker(state_.all_lanes[i], lanes[i], followed, moment_);
             add_timers(state_.all_lanes[i], lanes[i], followed);
         }
         show_timers(follows_anybody);
@@ -69,24 +66,23 @@ public:
     }
 
 private:
-    static Followed sure_enemies(const std::vector<LanePlayer>& enemies, std::string_view lane) {
-        Followed followed;
-        for (const LanePlayer& enemy : enemies) {
-            if (role_lane_word(enemy.role) != lane || std::ranges::count(enemies, enemy.role, &LanePlayer::role) > 1)
-                continue;
-            LaneRespawnFacts facts = respawn_facts_from_player(*enemy.player);
-            if (!facts.champion.empty() && facts.deaths) followed.add(enemy, std::move(facts));
-        }
+    // A jungler is told of other people's lanes, so nothing about them may be a guess.
+    Enemies sure_enemies(std::string_view lane) const {
+        Enemies followed = enemies_in(tick_.match, lane);
+        std::erase_if(followed, [&](const LivePlayer* enemy) {
+            return enemy->is_role_drafted || tick_.match.enemy_in(enemy->role) != enemy || enemy->champion.empty() ||
+                   !enemy->scores.deaths;
+        });
         return followed;
     }
 
     // What has lapsed, and whoever has died again since
-    void forget_announced(const Followed& enemies) {
+    void forget_announced(const Enemies& enemies) {
         std::erase_if(state_.announced, [&](const auto& known) {
             const Json& decision = known.second;
-            const bool is_same_death = std::ranges::any_of(enemies.facts, [&](const LaneRespawnFacts& enemy) {
-                return enemy.champion == text_of(decision["targetChampion"]) &&
-                       enemy.deaths.value_or(0) == decision["deathCount"].as_u64();
+            const bool is_same_death = std::ranges::any_of(enemies, [&](const LivePlayer* enemy) {
+                return enemy->champion == text_of(decision["targetChampion"]) &&
+                       enemy->scores.deaths.value_or(0) == decision["deathCount"].as_u64();
             });
             return !is_same_death || decision["expiresAtMs"].as_u64().value_or(0) <= tick_.now_ms;
         });
@@ -110,10 +106,10 @@ private:
                              {"walkingSeconds", return_walk_seconds(lane)}});
     }
 
-    void add_timers(const ReturnTracker& tracker, std::string_view lane, const Followed& enemies) {
+    void add_timers(const ReturnTracker& tracker, std::string_view lane, const Enemies& enemies) {
         for (const ReturnTimer& timer : active_return_timers(tracker, tick_.now_ms))
             timers_.push_back(Json::object({{"id", return_event_key(lane, timer.champion, timer.deaths)},
-                                            {"role", enemies.role_of(timer.champion)},
+                                            {"role", role_of(timer.champion, enemies)},
                                             {"champion", timer.champion},
                                             {"championNames", champion_names(timer.champion)},
                                             {"expiresAtMs", timer.expires_at_ms},
@@ -140,9 +136,8 @@ private:
     std::vector<Json> timers_;
 };
 
-bool has_lanes(const Json& snapshot) {
-    const std::string_view mode = text_of(snapshot["gameData"]["gameMode"]);
-    return !mode.empty() && !one_of(mode, {"ARAM", "KIWI", "TFT"});
+bool has_lanes(const LiveMatch& match) {
+    return match.mode && match.mode != GameMode::aram && match.map.value_or(GameMap::rift) == GameMap::rift;
 }
 
 // The latest timers but those that have run out since; null when they are too old to tell anything.
@@ -160,29 +155,19 @@ Json lane_return_display(const LaneOpportunityState& state, std::uint64_t now_ms
 
 std::vector<Json> run_lane_return_runtime(LaneOpportunityState& state, const TickView& tick,
                                           std::string_view match_key) {
-    const bool is_jungler = tick.role == MatchRole::jungle;
     const auto lane = role_lane_word(tick.role);
-    const auto game_time = snapshot_game_time(tick.snapshot);
-    const Json* player = active_player_roster_entry_by(tick.snapshot, tick.client_context);
-    std::vector<LanePlayer> enemies;
-    if ((lane || is_jungler) && game_time && player && has_lanes(tick.snapshot))
-        enemies = assigned_players(tick.snapshot, text_of((*player)["team"]), tick.client_context);
-    // A jungler is told of other people's lanes, so nothing about them may be a guess.
-    std::erase_if(enemies, [&](const LanePlayer& each) { return each.is_ally || (is_jungler && each.is_drafted); });
-
-    Followed opponents;
-    if (lane)
-        for (const LanePlayer& enemy : enemies)
-            if (role_lane_word(enemy.role) == lane) opponents.add(enemy, respawn_facts_from_player(*enemy.player));
-    if (is_jungler ? enemies.empty() : opponents.facts.empty()) {
+    const LiveMatch& match = tick.match;
+    const bool is_followed = match.game_time && match.me() && has_lanes(match);
+    const Enemies opponents = is_followed && lane ? enemies_in(match, *lane) : Enemies();
+    if (!is_followed || (tick.role != MatchRole::jungle && opponents.empty())) {
         clear_lane_return_state(state);
         return {};
     }
 
     if (state.match_key != match_key) begin_lane_match(state, std::string(match_key));
-    ReturnPass pass(state, tick, *game_time);
+    ReturnPass pass(state, tick, *match.game_time);
     if (lane) return pass.follow_own_lane(*lane, opponents);
-    pass.follow_all_lanes(enemies);
+    pass.follow_all_lanes();
     return {};
 }
 

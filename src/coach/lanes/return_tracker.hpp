@@ -13,14 +13,14 @@ inline constexpr double return_lead_seconds = 13;  // how long before his arriva
 inline double return_walk_seconds(std::string_view lane) { return lane == "mid" ? 17 : 22; }
 
 struct LaneMoment {
-    const Json& snapshot;
+    const LiveMatch& match;
     double game_time = 0;
     std::uint64_t now_ms = 0;
 };
 
 // The returns that are due with this tick, each of them once
 std::vector<ReturnEvent> update_return_tracker(ReturnTracker& tracker, std::string_view lane,
-                                               std::span<const LaneRespawnFacts> enemies, const LaneMoment& moment);
+                                               std::span<const LivePlayer* const> enemies, const LaneMoment& moment);
 
 struct ReturnTimer {
     std::string champion;

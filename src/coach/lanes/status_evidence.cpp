@@ -2,18 +2,16 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/recall_opportunity.hpp"
 #include "coach/lanes/camera_duel.hpp"
 #include "coach/lanes/jungler_threat.hpp"
+#include "coach/lanes/lane_players.hpp"
 #include "coach/lanes/lane_sight.hpp"
 #include "coach/lanes/map_threats.hpp"
-#include "coach/lanes/player_condition.hpp"
 #include "coach/lanes/teammates.hpp"
+#include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
 
@@ -23,12 +21,12 @@ constexpr double duel_depth = 1000;  // map units from the middle of the map
 constexpr std::uint64_t official_fresh_ms = 1200;
 
 // A champion's health by the bars on the screen
-std::optional<double> visual_health_ratio(const StatusScene& scene, const Json& player, std::string_view side) {
+std::optional<double> visual_health_ratio(const StatusScene& scene, const LivePlayer& player, std::string_view side) {
     const Json* estimates = first_member(scene.visual, {"hero_health_estimates", "heroHealthEstimates"});
     const Json* found = nullptr;
     for (const Json& estimate : estimates ? estimates->items() : std::span<const Json>()) {
-        const RosterPlayer* owner = scene.player_called(icon_champion_key(estimate));
-        if (!owner || &owner->record != &player || json_first_string(estimate, {"team"}) != side) continue;
+        const LivePlayer* owner = scene.match().player(icon_champion_key(estimate));
+        if (owner != &player || json_first_string(estimate, {"team"}) != side) continue;
         if (std::exchange(found, &estimate)) return {};
     }
     if (!found || !scene.is_fresh(*found) || (*found)["confidence"].as_f64().value_or(0) < 0.65) return {};
@@ -73,16 +71,16 @@ private:
     }
 
     void tell_self() {
-        const Json &self = *scene_.self, &active = view_.tick.snapshot["activePlayer"];
-        const SelfReadiness readiness = active_player_mana(view_.tick.snapshot, self);
-        known_.self_champion_key = champion_name_from_json(self);
+        const LivePlayer& self = *scene_.self;
+        const SelfReadiness readiness = own_readiness(view_.tick.match);
+        known_.self_champion_key = self.champion;
         known_.self_hp_ratio = readiness.hp_ratio ? readiness.hp_ratio : visual_health_ratio(scene_, self, "ally");
         known_.self_mana_ok = readiness.resource;
-        known_.self_level = player_level(active) ? player_level(active) : player_level(self);
+        known_.self_level = known_level(self);
         known_.self_item_mechanics = player_item_mechanics(self);
         known_.self_completed_items = std::as_const(known_.self_item_mechanics)["completedCount"].as_u64();
-        known_.self_has_teleport = has_teleport_spell(self);
-        known_.recall_local_ok = recall_local_state(match_role_label(view_.tick.role), view_.tick.snapshot, self);
+        known_.self_has_teleport = self.has_spell(SummonerSpell::teleport) == true;
+        known_.recall_local_ok = recall_local_state(view_.tick.role, view_.tick.match);
         known_.self_position = scene_.own.at;
         known_.self_lane_region = evidence::evidence_lane_region(*scene_.own.icon).value_or("");
         known_.off_lane_zone = known_.self_lane_region.empty() && is_off_lane(*scene_.own.icon);
@@ -101,12 +99,12 @@ private:
     }
 
     // The only enemy nearby; at the bottom also the one of the player's own role, among several.
-    const Json* opponent() const {
+    const LivePlayer* opponent() const {
         if (near_enemies_.size() == 1) return near_enemies_.front()->player;
-        const Json* found = nullptr;
+        const LivePlayer* found = nullptr;
         for (const StatusPosition* enemy : near_enemies_) {
             if (!one_of(view_.tick.role, {MatchRole::adc, MatchRole::support}) ||
-                scene_.role_of(enemy->player) != view_.tick.role)
+                enemy->player->role != view_.tick.role)
                 continue;
             if (std::exchange(found, enemy->player)) return nullptr;
         }
@@ -115,38 +113,37 @@ private:
 
     void tell_opponent() {
         known_.opponent_health_source = "unavailable";
-        if (const Json* known = opponent()) {
+        if (const LivePlayer* known = opponent()) {
             known_.opponent_item_mechanics = player_item_mechanics(*known);
-            known_.opponent_item_mechanics.set("champion", champion_name_from_json(*known));
-            known_.opponent_item_mechanics.set("level", player_level(*known));
+            known_.opponent_item_mechanics.set("champion", known->champion);
+            known_.opponent_item_mechanics.set("level", known_level(*known));
         }
         if (near_enemies_.size() != 1) return;
 
-        const Json& enemy = *near_enemies_.front()->player;
-        camera_duel_ =
-            camera_duel(scene_, *near_enemies_.front(), active_player_mana(view_.tick.snapshot, *scene_.self).hp_ratio);
-        auto health = live_health_ratio(enemy);
-        if (!health) health = visual_health_ratio(scene_, enemy, "enemy");
+        const LivePlayer& enemy = *near_enemies_.front()->player;
+        camera_duel_ = camera_duel(scene_, *near_enemies_.front(), view_.tick.match.own.health_share());
+        auto health = visual_health_ratio(scene_, enemy, "enemy");
         if (health) {
             known_.opponent_health_source = "explicit_identity";
         } else if (camera_duel_) {
             health = camera_duel_->opponent_hp_ratio;
             known_.opponent_health_source = "camera_duel_health_v1";
         }
-        known_.opponent = OpponentSummary{.level = player_level(enemy),
+        const Json& items = known_.opponent_item_mechanics;
+        known_.opponent = OpponentSummary{.level = known_level(enemy),
                                           .hp_ratio = health,
-                                          .completed_items = completed_item_count(enemy),
-                                          .champion_key = std::string(champion_name_from_json(enemy))};
-        if (const auto reach = attack_reach(view_.tick.snapshot))
+                                          .completed_items = items["completedCount"].as_u64(),
+                                          .champion_key = enemy.champion};
+        if (const auto reach = attack_reach(view_.tick.match))
             known_.opponent_in_reach = answer_of(position_distance_bound(*near_enemies_.front(), scene_.own) <= *reach);
     }
 
     void tell_teammates() {
-        for (const RosterPlayer& player : scene_.roster) {
-            if (&player.record == scene_.self || text_of(player.record["team"]) != scene_.team) continue;
-            auto state = build_teammate_state(player.record, scene_);
+        for (const LivePlayer& player : scene_.match().allies()) {
+            if (&player == scene_.self) continue;
+            auto state = build_teammate_state(player, scene_);
             if (!state) continue;
-            const StatusPosition* position = scene_.position_of(&player.record);
+            const StatusPosition* position = scene_.position_of(&player);
             if (teammate_ready(*state) && position) ready_allies_.push_back(position);
             known_.teammates.push_back(std::move(*state));
         }
@@ -165,9 +162,7 @@ private:
 
     void tell_enemies() {
         const MatchRole role = view_.tick.role;
-        const auto is_jungler = [&](const StatusPosition* enemy) {
-            return scene_.role_of(enemy->player) == MatchRole::jungle;
-        };
+        const auto is_jungler = [](const StatusPosition* enemy) { return enemy->player->role == MatchRole::jungle; };
         jungler_seen_ = fresh_enemy_jungler_sighting_near(view_.enemy_jungle_tracking, scene_, known_.game_time);
         known_.local_threat =
             near_enemies_.size() >= 2 || std::ranges::any_of(near_enemies_, is_jungler) || jungler_seen_;
@@ -175,10 +170,10 @@ private:
         known_.enemy_jungler = enemy_jungler_state(scene_);
         known_.enemy_jungler_projection =
             read_enemy_jungler_projection(view_.enemy_jungle_tracking, known_.game_time, view_.tick.now_ms);
-        known_.enemy_laner_levels = enemy_laner_levels(role, scene_.lanes);
-        known_.enemy_laner_respawning_soon = enemy_laner_respawning_soon(role, scene_.lanes);
+        known_.enemy_laner_levels = enemy_laner_levels(role, scene_.match());
+        known_.enemy_laner_respawning_soon = enemy_laner_respawning_soon(role, scene_.match());
         known_.bottom_lane_contact = bottom_lane_contact(scene_);
-        add_carry_mechanics(known_, scene_.lanes);
+        add_carry_mechanics(known_, scene_.match());
         known_.duel_window = known_.opponent_in_reach == Answer::yes && !known_.local_threat && enemies_.is_distinct &&
                              camera_duel_ && depth() <= -duel_depth && !unidentified_marker_near(scene_) &&
                              !enemy_jungler_near_self(view_.enemy_jungle_tracking, scene_, known_.game_time);
@@ -239,16 +234,16 @@ private:
     // How far the player stands beyond the middle of the map, on the enemy's half
     double depth() const {
         const double beyond = scene_.own.at.x + scene_.own.at.y - map_extent;
-        return scene_.team == "ORDER" ? beyond : -beyond;
+        return scene_.self->team == Team::order ? beyond : -beyond;
     }
 
 public:
     // The two carries at the bottom, whom both who play there are judged by
-    static void add_carry_mechanics(TopStatusEvidence& known, const std::vector<LanePlayer>& lanes) {
+    static void add_carry_mechanics(TopStatusEvidence& known, const LiveMatch& match) {
         if (!one_of(known.role, {MatchRole::adc, MatchRole::support})) return;
-        if (const Json* carry = only_player(lanes, OfTeam::same, MatchRole::adc))
+        if (const LivePlayer* carry = match.ally_in(MatchRole::adc))
             known.ally_adc_item_mechanics = player_item_mechanics(*carry);
-        if (const Json* carry = only_player(lanes, OfTeam::other, MatchRole::adc))
+        if (const LivePlayer* carry = match.enemy_in(MatchRole::adc))
             known.enemy_adc_item_mechanics = player_item_mechanics(*carry);
     }
 
@@ -266,28 +261,25 @@ private:
 }
 
 std::optional<TopStatusEvidence> build_top_status_evidence(const RoleView& view) {
-    const auto game_time = snapshot_game_time(view.tick.snapshot);
-    if (view.tick.game_key.empty() || !game_time || *game_time < 0) return {};
+    const auto game_time = view.tick.match.game_time;
+    if (view.tick.game_key.empty() || !game_time) return {};
     const auto scene = see_status_scene(view);
-    if (!scene || is_at_fountain(scene->own.at, scene->team) || champion_name_from_json(*scene->self).empty())
+    if (!scene || is_at_fountain(scene->own.at, team_label(scene->self->team)) || scene->self->champion.empty())
         return {};
     return VisualEvidence(view, *scene, *game_time).build();
 }
 
 std::optional<TopStatusEvidence> build_official_status_evidence(const TickView& tick) {
-    const Json* self = active_player_roster_entry_by(tick.snapshot, tick.client_context);
-    const auto game_time = snapshot_game_time(tick.snapshot);
+    const LiveMatch& match = tick.match;
+    const LivePlayer* self = match.me();
+    const auto game_time = match.game_time;
     if (tick.game_key.empty() ||
         !one_of(tick.role, {MatchRole::top, MatchRole::mid, MatchRole::adc, MatchRole::support}) || !self ||
-        !game_time || *game_time < 0 || (*self)["isDead"].as_bool() != false ||
-        assigned_role(*self, true, tick.client_context) != tick.role ||
-        !recall_local_state(match_role_label(tick.role), tick.snapshot, *self))
+        !game_time || self->dead != false || self->role != tick.role || !recall_local_state(tick.role, match))
         return {};
-    const SelfReadiness readiness = active_player_mana(tick.snapshot, *self);
+    const SelfReadiness readiness = own_readiness(match);
     if (readiness.hp_ratio == 0.0) return {};
 
-    const Json& active = tick.snapshot["activePlayer"];
-    const auto lanes = assigned_players(tick.snapshot, text_of((*self)["team"]), tick.client_context);
     TopStatusEvidence known{.role = tick.role,
                             .game_key = std::string(tick.game_key),
                             .source_frame_id = fmt::format("official:{}", *game_time),
@@ -295,15 +287,15 @@ std::optional<TopStatusEvidence> build_official_status_evidence(const TickView& 
                             .fresh_for_ms = official_fresh_ms,
                             .game_time = *game_time,
                             .sources = {"liveclientdata.allgamedata:official_supply_value_only"},
-                            .self_champion_key = std::string(champion_name_from_json(*self)),
+                            .self_champion_key = self->champion,
                             .self_hp_ratio = readiness.hp_ratio,
-                            .self_level = player_level(active) ? player_level(active) : player_level(*self),
-                            .self_mana_ok = mana_sufficient(active, champion_name_from_json(*self)),
+                            .self_level = known_level(*self),
+                            .self_mana_ok = readiness.resource,
                             .self_item_mechanics = player_item_mechanics(*self),
                             .recall_local_ok = true,
-                            .enemy_laner_levels = enemy_laner_levels(tick.role, lanes),
-                            .enemy_laner_respawning_soon = enemy_laner_respawning_soon(tick.role, lanes)};
-    VisualEvidence::add_carry_mechanics(known, lanes);
+                            .enemy_laner_levels = enemy_laner_levels(tick.role, match),
+                            .enemy_laner_respawning_soon = enemy_laner_respawning_soon(tick.role, match)};
+    VisualEvidence::add_carry_mechanics(known, match);
     return known;
 }
 

@@ -124,7 +124,6 @@ inline const Json no_record;
 // What the evaluators of a role are given besides their own memory
 struct RoleView {
     const TickView& tick;
-    const Json& active_player;
     const Json& visual_evidence;
     const Json& enemy_jungle_tracking;
     std::string_view objective_key;               // of the great monster that comes next; empty when none is near
@@ -153,6 +152,6 @@ struct SelfReadiness {
     std::optional<double> hp_ratio;
     Answer resource = Answer::unknown;
 };
-SelfReadiness active_player_mana(const Json& snapshot, const Json& active_player);
+SelfReadiness own_readiness(const LiveMatch& match);
 
 }

@@ -2,7 +2,6 @@
 #include <optional>
 #include <string_view>
 #include <vector>
-#include "coach/facts/minimap_icons.hpp"
 #include "coach/lanes/lane_players.hpp"
 #include "coach/lanes/status_evidence.hpp"
 #include "services/evidence/visual_evidence.hpp"
@@ -14,7 +13,7 @@ namespace tarnivel::coach {
 // A player of the match by his icon
 struct StatusPosition {
     const Json* icon = nullptr;
-    const Json* player = nullptr;
+    const LivePlayer* player = nullptr;
     MapPoint at;
     double radius = 0;  // how far he may be from there
     bool is_ally = false;
@@ -29,19 +28,14 @@ struct StatusScene {
     const TickView& tick;
     const Json& visual;
     evidence::EvidenceFrame frame;
-    std::vector<RosterPlayer> roster;
-    std::vector<LanePlayer> lanes;
-    const Json* self = nullptr;
-    std::string_view team;
+    const LivePlayer* self = nullptr;
     const Json* icons = nullptr;  // all of them, however sure they are
     std::vector<StatusPosition> positions;
     StatusPosition own;
 
-    // The only player who can be called so; none when there are two.
-    const RosterPlayer* player_called(std::string_view champion) const;
-    const StatusPosition* position_of(const Json* player) const;
+    const LiveMatch& match() const { return tick.match; }
+    const StatusPosition* position_of(const LivePlayer* player) const;
     bool is_fresh(const Json& entry) const { return evidence::evidence_entry_is_fresh(entry, frame, tick.now_ms); }
-    MatchRole role_of(const Json* player) const;  // by the lanes
 };
 // None without a fresh frame that shows the living player in his role.
 std::optional<StatusScene> see_status_scene(const RoleView& view);

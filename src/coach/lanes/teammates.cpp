@@ -37,52 +37,46 @@ bool stands_in_his_slot(const Json& portrait, const Json& state, MatchRole role,
            slot->as_u64() == slot_of(role, own_role);
 }
 
-Answer resource_of(const Json& player, std::string_view champion, const Json& portrait) {
-    const Answer live = mana_sufficient(player, champion);
-    if (live != Answer::unknown || !needs_mana(player, champion)) return live;
+Answer resource_of(const LivePlayer& player, const Json& portrait) {
+    if (!needs_mana(player)) return usual_resource(player);
     const auto shown = first_share(portrait, {"resourcePct", "resource_pct"});
     return shown ? answer_of(*shown >= enough_resource) : Answer::unknown;
 }
 
 }
 
-const Json& teammate_hud_champion_state(const Json& player, MatchRole role, const TeamPortraits& portraits) {
+const Json& teammate_hud_champion_state(const LivePlayer& player, const TeamPortraits& portraits) {
     static const Json none;
     const Json* state = first_member(portraits.visual, {"champion_state", "championState"});
     if (!state) return none;
-    const Json& portrait = (*state)["ally"][match_role_label(role)];
+    const Json& portrait = (*state)["ally"][match_role_label(player.role)];
     const std::string champion = icon_champion_key(portrait);
-    const bool is_his = champion.empty() ? stands_in_his_slot(portrait, *state, role, portraits.own_role)
-                                         : player_matches_champion_key(player, champion);
+    const bool is_his = champion.empty() ? stands_in_his_slot(portrait, *state, player.role, portraits.own_role)
+                                         : player.is_champion(champion);
     return is_his && evidence::evidence_entry_is_fresh(portrait, portraits.frame, portraits.now_ms) &&
                    portrait["confidence"].as_f64().value_or(0) >= least_confidence && portrait["dead"].as_bool() != true
                ? portrait
                : none;
 }
 
-std::optional<TeammateState> build_teammate_state(const Json& player, const StatusScene& scene) {
-    const MatchRole role = scene.role_of(&player);
-    if (role == MatchRole::unknown || only_player(scene.lanes, OfTeam::same, role) != &player) return {};
+std::optional<TeammateState> build_teammate_state(const LivePlayer& player, const StatusScene& scene) {
+    if (scene.match().ally_in(player.role) != &player) return {};
     const Json& portrait =
-        teammate_hud_champion_state(player, role, {scene.visual, scene.frame, scene.tick.role, scene.tick.now_ms});
-    const std::string_view champion = champion_name_from_json(player);
+        teammate_hud_champion_state(player, {scene.visual, scene.frame, scene.tick.role, scene.tick.now_ms});
     const Json* ultimate = first_member(portrait, {"ultimateReady", "ultimate_ready"});
-    const auto dead = player["isDead"].as_bool();
-    TeammateState state{.hp_ratio = live_health_ratio(player),
-                        .champion_key = std::string(champion),
-                        .lane = role,
-                        .alive = answer_of(dead ? std::optional(!*dead) : std::nullopt),
-                        .mana_ok = resource_of(player, champion, portrait),
+    TeammateState state{.hp_ratio = first_share(portrait, {"healthPct", "health_pct"}),
+                        .champion_key = player.champion,
+                        .lane = player.role,
+                        .alive = opposite(answer_of(player.dead)),
+                        .mana_ok = resource_of(player, portrait),
                         .ultimate_ready = answer_of(ultimate ? ultimate->as_bool() : std::nullopt)};
-    if (!state.hp_ratio) state.hp_ratio = first_share(portrait, {"healthPct", "health_pct"});
 
     const StatusPosition* position = scene.position_of(&player);
-    if (position && position->role() == role)
+    if (position && position->role() == player.role)
         (position->is_estimated() ? state.estimated_distance : state.exact_distance) =
             position_distance_bound(*position, scene.own);
-    else if (dead == false)
-        state.estimated_distance =
-            estimated_ally_distance_bound(scene.visual, champion_key_from_json(player), scene.own.at);
+    else if (player.dead == false)
+        state.estimated_distance = estimated_ally_distance_bound(scene.visual, player.champion, scene.own.at);
     return state;
 }
 

@@ -12,10 +12,10 @@ struct TeamPortraits {
     std::uint64_t now_ms = 0;
 };
 // What the player's portrait says; null when it can't be his, or says nothing sure.
-const Json& teammate_hud_champion_state(const Json& player, MatchRole role, const TeamPortraits& portraits);
+const Json& teammate_hud_champion_state(const LivePlayer& player, const TeamPortraits& portraits);
 
 // None when nobody can say which role he plays.
-std::optional<TeammateState> build_teammate_state(const Json& player, const StatusScene& scene);
+std::optional<TeammateState> build_teammate_state(const LivePlayer& player, const StatusScene& scene);
 bool teammate_ready(const TeammateState& teammate);
 
 // How the records of a decision tell them

@@ -3,11 +3,8 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "base/game/structures.hpp"
 #include "coach/facts/monster_kills.hpp"
-#include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/speech/copy.hpp"
@@ -28,22 +25,6 @@ Json timer_entry(const AdvisorEventsState& state, const ObjectiveTimer& timer) {
                          {"observedGameTime", state.last_game_time},
                          {"observedAtMs", state.observed_at_ms},
                          {"expiresAtMs", state.observed_at_ms + static_cast<std::uint64_t>(remaining_ms)}});
-}
-
-std::string_view team_of(const Json& player) {
-    const std::string_view team = text_of(player["team"]);
-    return is_side(team) ? team : std::string_view();
-}
-
-std::string_view killer_team(const Json& event, std::span<const Json> players) {
-    const Json* killer = find_player_by_name(trim(text_of(event["KillerName"])), players);
-    return killer ? team_of(*killer) : std::string_view();
-}
-
-// What happens else is of no interest here, and late in a match that is nearly everything.
-bool is_about_structures_or_monsters(const Json& event) {
-    return one_of(event["EventName"], {"BaronKill", "DragonKill", "HordeKill", "VoidgrubKill", "VoidMonsterKill",
-                                       "HeraldKill", "RiftHeraldKill", "TurretKilled"});
 }
 
 // The monsters that will still appear
@@ -69,31 +50,32 @@ std::optional<Structure> parse_outer_turret_name(std::string_view name) {
 }
 
 // What the backend is told of; null for everything else
-Json live_event(const Json& event, double time, std::string_view killers, std::string_view own_team) {
+Json live_event(const LiveMatch& match, const LiveEvent& event) {
     struct Kind {
         std::string_view name;
         double lasts = 0;
         bool is_ours = false;
         std::string_view lane;
     } kind;
-    const std::string_view name = text_of(event["EventName"]);
-    const bool is_elder = name == "DragonKill" && ascii_equal(text_of(event["DragonType"]), "elder");
-    if (own_team.empty()) return {};
-    if (name == "BaronKill" || is_elder) {
-        if (killers.empty()) return {};
-        kind = {is_elder ? "elder_killed" : "baron_killed", is_elder ? 150.0 : 180.0, killers == own_team, ""};
+    const Json& record = *event.record;
+    if (event.kind == LiveEvent::Kind::baron_killed || event.is_elder == true) {
+        const LivePlayer* killer = match.at(event.killer);
+        if (!killer || killer->team == Team::unknown) return {};
+        kind = {event.is_elder ? "elder_killed" : "baron_killed", event.is_elder ? 150.0 : 180.0,
+                match.is_ally(*killer), ""};
     } else {
-        const auto turret =
-            name == "TurretKilled" ? parse_outer_turret_name(text_of(event["TurretKilled"])) : std::nullopt;
+        const auto turret = event.kind == LiveEvent::Kind::turret_killed
+                                ? parse_outer_turret_name(text_of(record["TurretKilled"]))
+                                : std::nullopt;
         if (!turret) return {};
-        kind = {"outer_turret_destroyed", 240, turret->team != own_team, turret->lane};
+        kind = {"outer_turret_destroyed", 240, event.owner != match.own_team, turret->lane};
     }
-    return Json::object({{"eventId", event["EventID"]},
+    return Json::object({{"eventId", record["EventID"]},
                          {"kind", kind.name},
                          {"actingSide", kind.is_ours ? "ally" : "enemy"},
                          {"lane", kind.lane},
-                         {"eventGameTime", event["EventTime"]},
-                         {"expiresAtGameTime", time + kind.lasts},
+                         {"eventGameTime", record["EventTime"]},
+                         {"expiresAtGameTime", event.time + kind.lasts},
                          {"source", "official_live_event"},
                          {"grantsActionPermission", false}});
 }
@@ -101,10 +83,7 @@ Json live_event(const Json& event, double time, std::string_view killers, std::s
 class AdvisorPass {
 public:
     AdvisorPass(AdvisorEventsState& state, const TickView& tick)
-        : state_(state),
-          tick_(tick),
-          player_(active_player_json(tick.snapshot)),
-          now_(snapshot_game_time(tick.snapshot).value_or(-1)) {}
+        : state_(state), tick_(tick), match_(tick.match), now_(tick.match.game_time.value_or(-1)) {}
 
     std::vector<Json> run() {
         if (!can_be_judged()) return {};
@@ -114,12 +93,13 @@ public:
         state_.observed_at_ms = tick_.now_ms;
         std::erase_if(state_.live_events,
                       [&](const Json& event) { return !(event["expiresAtGameTime"].as_f64().value_or(0) > now_); });
-        kills_ = read_events();
+        kills_ = monster_kills(match_);
+        note_events();
         state_.timers = timers_after(kills_);
         state_.initialized = true;
         forget_notices();
-        state_.player_free = !is_resting(player_) && !is_resting(tick_.snapshot["activePlayer"]);
-        state_.player_dead = tick_.match.me() && tick_.match.me()->dead == true;
+        state_.player_free = !match_.me() || match_.me()->dead != true;
+        state_.player_dead = match_.own_dead() == true;
 
         std::vector<Json> notices;
         for (const ObjectiveTimer& timer : state_.timers)
@@ -129,31 +109,19 @@ public:
 
 private:
     bool can_be_judged() const {
-        const bool has_role = tick_.role != MatchRole::unknown || is_practice_like_game(tick_.snapshot);
-        return has_role && advisor_game_supported(tick_.snapshot) && std::isfinite(now_) && now_ >= 0 &&
-               tick_.snapshot["events"]["Events"].is_array() &&
+        const bool has_role = tick_.role != MatchRole::unknown || match_.is_practice_like();
+        return has_role && match_.may_be_coached() && now_ >= 0 && match_.tells_events &&
                !(state_.initialized && state_.last_game_time > now_ + clock_slack);
     }
 
-    MonsterKills read_events() {
-        MonsterKills kills;
-        std::set<std::string> in_this_list;
-        const auto players = snapshot_all_players(tick_.snapshot);
-        for (const Json& event : snapshot_events(tick_.snapshot)) {
-            if (!is_about_structures_or_monsters(event)) continue;
-            const auto time = event["EventTime"].as_f64();
-            const Json& id = event["EventID"];
-            if (!time || !std::isfinite(*time) || *time < 0 || *time > now_ + clock_slack ||
-                (!id.as_u64() && !id.is_text()))
-                continue;
-            std::string key = fmt::format("{}:{}:{}", text_of(event["EventName"]), id.to_text(), *time);
-            if (!in_this_list.insert(key).second) continue;
-            const std::string_view killers = killer_team(event, players);
-            kills.add(event, *time, killers);
-            if (state_.seen_events.insert(key).second && state_.initialized)
-                keep(live_event(event, *time, killers, team_of(player_)), std::move(key));
+    // What happened before the first look is no news.
+    void note_events() {
+        for (const LiveEvent& event : match_.events) {
+            if (!event.id || (event.kind != LiveEvent::Kind::turret_killed && !is_great_monster(event.kind))) continue;
+            std::string key = fmt::format("{}:{}:{}", text_of((*event.record)["EventName"]), *event.id, event.time);
+            if (state_.seen_events.insert(key).second && state_.initialized && match_.own_team != Team::unknown)
+                keep(live_event(match_, event), std::move(key));
         }
-        return kills;
     }
 
     void keep(Json event, std::string key) {
@@ -214,15 +182,13 @@ private:
     Json soul_of(const ObjectiveTimer& timer) const {
         constexpr int one_less = 3;
         if (timer.objective != "dragon") return {};
-        const std::string_view own_team = team_of(player_);
-        const int own = kills_.dragons_of(own_team),
-                  theirs = kills_.dragons_of(own_team == "ORDER" ? "CHAOS" : "ORDER");
+        const int own = kills_.dragons_of(match_.own_team), theirs = kills_.dragons_of(other_team(match_.own_team));
         return own == one_less ? theirs == one_less ? "both" : "ally" : theirs == one_less ? Json("enemy") : Json();
     }
 
     AdvisorEventsState& state_;
     const TickView& tick_;
-    const Json& player_;
+    const LiveMatch& match_;
     const double now_;  // game time
     MonsterKills kills_;
 };

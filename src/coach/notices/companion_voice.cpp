@@ -1,12 +1,8 @@
 #include "coach/notices/companion_voice.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/reminders/conditions/rule_players.hpp"
 
 namespace tarnivel::coach {
 
@@ -14,41 +10,12 @@ namespace {
 
 constexpr double clock_slack = 1;
 
-// The player as the events name him: only by what no other player is called too
-class Player {
-public:
-    explicit Player(const Json& snapshot)
-        : roster_(snapshot_all_players(snapshot)), entry_(active_player_roster_entry_by(snapshot, {})) {
-        if (!entry_ || !is_side(team()) || !snapshot["allPlayers"].is_array()) return;
-        for (const char* key : {"riotId", "summonerName", "riotIdGameName", "displayName", "name"})
-            is_known_ |= is(text_of((*entry_)[key]));
-    }
-    explicit operator bool() const { return is_known_; }
-
-    bool is(std::string_view name) const { return entry_ && denotes_player(name, *entry_, roster_); }
-    std::string_view team() const { return text_of((*entry_)["team"]); }
-    std::span<const Json> roster() const { return roster_; }
-    LifeState life() const {
-        const auto dead = (*entry_)["isDead"].as_bool();
-        if (!dead || (*entry_)["observed"]["isDead"].as_bool() == false) return LifeState::unknown;
-        return *dead ? LifeState::dead : LifeState::alive;
-    }
-
-private:
-    std::span<const Json> roster_;
-    const Json* entry_;
-    bool is_known_ = false;
-};
-
-std::optional<std::string> identity_of(const Json& event) {
-    const Json &name = event["EventName"], &id = event["EventID"];
-    if (!name.is_text() || !(id.as_u64() || !trim(text_of(id)).empty())) return {};
-    return fmt::format("{}:{}", text_of(name), id.to_text());
+LifeState life_of(const LivePlayer& player) {
+    return !player.dead ? LifeState::unknown : *player.dead ? LifeState::dead : LifeState::alive;
 }
 
-std::optional<double> time_of(const Json& event) {
-    const auto time = event["EventTime"].as_f64();
-    return time && std::isfinite(*time) && *time >= 0 ? time : std::nullopt;
+std::string identity_of(const LiveEvent& event) {
+    return fmt::format("{}:{}", text_of((*event.record)["EventName"]), event.id.value_or(0));
 }
 
 struct Line {
@@ -73,16 +40,23 @@ int mayhem_priority(const Line& line) {
 
 class CompanionPass {
 public:
-    CompanionPass(CompanionVoiceMemory& memory, const TickView& tick, const Player& player, double now, bool is_mayhem,
-                  bool is_allowed)
-        : memory_(memory), tick_(tick), player_(player), now_(now), is_mayhem_(is_mayhem), is_allowed_(is_allowed) {}
+    CompanionPass(CompanionVoiceMemory& memory, const TickView& tick, bool is_mayhem, bool is_allowed)
+        : memory_(memory),
+          tick_(tick),
+          match_(tick.match),
+          me_(*tick.match.me()),
+          now_(*tick.match.game_time),
+          is_mayhem_(is_mayhem),
+          is_allowed_(is_allowed) {}
 
     std::optional<Line> run() {
         constexpr double just_begun = 15;
         speaks_ = memory_.initialised && is_allowed_;
         if (!memory_.initialised && is_allowed_ && now_ <= just_begun && life_ == LifeState::alive)
             lines_.push_back({"start", "start", 10});
-        for (const Json* event : new_events()) read(*event);
+        for (const LiveEvent& event : match_.events)
+            if (event.id && event.time <= now_ + clock_slack && memory_.seen_events.insert(identity_of(event)).second)
+                read(event);
         follow_life();
         memory_.initialised = true;
         const auto best = std::ranges::max_element(lines_, {}, &Line::priority);
@@ -91,60 +65,43 @@ public:
     }
 
 private:
-    // By time, each once
-    std::vector<const Json*> new_events() {
-        std::vector<const Json*> found;
-        for (const Json& event : snapshot_events(tick_.snapshot)) {
-            const auto identity = identity_of(event);
-            const auto time = time_of(event);
-            if (!identity || !time || *time > now_ + clock_slack) continue;
-            if (memory_.seen_events.insert(*identity).second) found.push_back(&event);
-        }
-        std::ranges::stable_sort(found, {}, [](const Json* event) { return *time_of(*event); });
-        return found;
-    }
-
-    void read(const Json& event) {
+    void read(const LiveEvent& event) {
         constexpr double recent = 3;
         const Line line = line_for(event);
-        if (line.kind.empty() || !speaks_ || now_ - *time_of(event) > recent) return;
+        if (line.kind.empty() || !speaks_ || now_ - event.time > recent) return;
         if (is_mayhem_ && one_of(line.kind, {"objective", "assist"})) return;
-        lines_.push_back({*identity_of(event), line.kind, is_mayhem_ ? mayhem_priority(line) : line.priority});
+        lines_.push_back({identity_of(event), line.kind, is_mayhem_ ? mayhem_priority(line) : line.priority});
     }
 
-    Line line_for(const Json& event) {
-        const std::string_view name = text_of(event["EventName"]);
-        if (name == "ChampionKill") return of_kill(event);
-        if (name == "FirstBlood" && player_.is(text_of(event["Recipient"]))) return {"", "first_blood", 60};
-        if (name == "Multikill") return of_multikill(event);
-        if (name == "GameEnd") return of_end(to_lower(text_of(event["Result"])));
-        const bool is_objective =
-            one_of(name, {"DragonKill", "HeraldKill", "BaronKill", "AtakhanKill", "RiftHeraldKill"});
-        const Json* killer =
-            is_objective ? find_player_by_name(text_of(event["KillerName"]), player_.roster()) : nullptr;
-        return killer && text_of((*killer)["team"]) == player_.team() ? Line{"", "objective", 20} : Line();
+    Line line_for(const LiveEvent& event) {
+        using enum LiveEvent::Kind;
+        if (event.kind == champion_kill) return of_kill(event);
+        if (event.kind == first_blood && event.killer == me_.place) return {"", "first_blood", 60};
+        if (event.kind == multikill) return of_multikill(event);
+        if (event.kind == game_end) return of_end(to_lower(text_of((*event.record)["Result"])));
+        const bool is_objective = is_great_monster(event.kind) && event.kind != grub_killed;
+        const LivePlayer* killer = match_.at(event.killer);
+        return is_objective && killer && match_.is_ally(*killer) ? Line{"", "objective", 20} : Line();
     }
 
-    Line of_kill(const Json& event) {
+    Line of_kill(const LiveEvent& event) {
         constexpr std::uint32_t run = 3;
-        if (player_.is(text_of(event["VictimName"]))) {
+        if (event.victim == me_.place) {
             if (memory_.deaths_in_a_row != UINT32_MAX) ++memory_.deaths_in_a_row;
-            if (life_ == LifeState::dead) memory_.died_at = time_of(event);
+            if (life_ == LifeState::dead) memory_.died_at = event.time;
             const bool is_streak = memory_.deaths_in_a_row >= run && !memory_.death_streak_spoken;
             return {"", is_streak ? "death_streak" : "death", 90};
         }
-        if (player_.is(text_of(event["KillerName"]))) {
+        if (event.killer == me_.place) {
             memory_.deaths_in_a_row = 0;
             return {"", "kill", 40};
         }
-        const bool helped = std::ranges::any_of(event["Assisters"].items(),
-                                                [&](const Json& name) { return player_.is(text_of(name)); });
-        return helped ? Line{"", "assist", 30} : Line();
+        return event.has_part(me_.place) ? Line{"", "assist", 30} : Line();
     }
 
-    Line of_multikill(const Json& event) const {
-        if (!player_.is(text_of(event["KillerName"])) && !player_.is(text_of(event["Recipient"]))) return {};
-        switch (event["KillStreak"].as_u64().value_or(0)) {
+    Line of_multikill(const LiveEvent& event) const {
+        if (event.killer != me_.place) return {};
+        switch ((*event.record)["KillStreak"].as_u64().value_or(0)) {
             case 2:
                 return {"", "double", 70};
             case 3:
@@ -186,11 +143,12 @@ private:
 
     CompanionVoiceMemory& memory_;
     const TickView& tick_;
-    const Player& player_;
+    const LiveMatch& match_;
+    const LivePlayer& me_;
     const double now_;  // game time
     const bool is_mayhem_, is_allowed_;
     bool speaks_ = false;
-    const LifeState life_ = player_.life();
+    const LifeState life_ = life_of(me_);
     std::vector<Line> lines_;
 };
 
@@ -213,8 +171,7 @@ Json event_of(const Line& line, const TickView& tick, const CompanionFlavour& fl
                                {"grantsActionPermission", false}});
     if (flavour.mayhem_voice && flavour.mayhem_generation)
         event.set("mayhemIdentityGeneration", *flavour.mayhem_generation);
-    if (tick.snapshot["gameData"]["mapNumber"].as_u64() != summoners_rift)
-        event.set("companionStartReceiptFence", true);
+    if (tick.match.map != GameMap::rift) event.set("companionStartReceiptFence", true);
     return event;
 }
 
@@ -239,9 +196,9 @@ std::vector<Json> evaluate_companion_voice(CompanionVoiceMemory& memory, const T
     memory.is_bound = false;
     if (tick.game_key.empty()) return {};
     if (memory.game_id != tick.game_key) begin_game(memory, tick.game_key);
-    const auto now = snapshot_game_time(tick.snapshot);
-    const Player player(tick.snapshot);
-    if (!now || !std::isfinite(*now) || *now < 0 || !tick.snapshot["events"]["Events"].is_array() || !player ||
+    const LiveMatch& match = tick.match;
+    const auto now = match.game_time;
+    if (!now || !match.tells_events || !match.me() || match.own_team == Team::unknown ||
         (memory.initialised && memory.last_game_time > *now + clock_slack))
         return {};
 
@@ -250,12 +207,12 @@ std::vector<Json> evaluate_companion_voice(CompanionVoiceMemory& memory, const T
     memory.last_game_time = *now;
     memory.last_tick_at_ms = tick.now_ms;
     memory.mayhem.active |= flavour.is_mayhem;
-    update_mayhem_companion(memory.mayhem, tick.snapshot, player.team(), *now);
+    update_mayhem_companion(memory.mayhem, match);
     const bool allowed = is_allowed(memory, flavour);
     std::erase_if(memory.pending_events,
                   [&](const auto& entry) { return entry.second["expiresAtMs"].as_u64().value_or(0) <= tick.now_ms; });
 
-    const auto line = CompanionPass(memory, tick, player, *now, flavour.mayhem_voice.has_value(), allowed).run();
+    const auto line = CompanionPass(memory, tick, flavour.mayhem_voice.has_value(), allowed).run();
     if (!line) return {};
     memory.last_spoken_at_ms = tick.now_ms;
     record_mayhem_line(memory.mayhem, line->kind, *now);
@@ -280,27 +237,21 @@ bool companion_voice_event_still_valid(const CompanionVoiceMemory& memory, const
            mayhem_line_still_fits(memory.mayhem, kind);
 }
 
-RecentKiller companion_recent_killer(const Json& snapshot) {
+RecentKiller companion_recent_killer(const LiveMatch& match) {
     constexpr double recent = 60;
-    const Player player(snapshot);
-    const auto now = snapshot_game_time(snapshot);
-    if (!player || !now) return {};
-    const Json* last = nullptr;
+    const LivePlayer* me = match.me();
+    if (!me || !match.game_time) return {};
+    const LiveEvent* last = nullptr;
     bool is_sure = true;
-    for (const Json& event : snapshot_events(snapshot)) {
-        const auto time = time_of(event);
-        if (text_of(event["EventName"]) != "ChampionKill" || !time || *time > *now || *now - *time > recent ||
-            !identity_of(event) || !player.is(text_of(event["VictimName"])))
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::champion_kill || event.victim != me->place ||
+            event.time > *match.game_time || *match.game_time - event.time > recent)
             continue;
-        const double before = last ? *time_of(*last) : -1;
-        if (*time < before) continue;
-        is_sure = (*time > before || (is_sure && event["KillerName"] == (*last)["KillerName"]));
+        is_sure = !last || event.time > last->time || (is_sure && event.killer_name == last->killer_name);
         last = &event;
     }
-    if (!last) return {};
-    const Json* killer = is_sure ? find_player_by_name(text_of((*last)["KillerName"]), player.roster()) : nullptr;
-    const std::string_view team = killer ? text_of((*killer)["team"]) : std::string_view();
-    return {true, is_side(team) && team != player.team() ? killer : nullptr};
+    const LivePlayer* killer = last && is_sure ? match.at(last->killer) : nullptr;
+    return {last != nullptr, killer && match.is_enemy(*killer) ? killer : nullptr};
 }
 
 }

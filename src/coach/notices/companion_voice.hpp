@@ -51,8 +51,8 @@ bool companion_voice_event_still_valid(const CompanionVoiceMemory& memory, const
 // Who has killed the player within the last minute
 struct RecentKiller {
     bool has_died = false;
-    const Json* killer = nullptr;  // the enemy's entry; none when it isn't known
+    const LivePlayer* killer = nullptr;  // the enemy; none when it isn't known
 };
-RecentKiller companion_recent_killer(const Json& snapshot);
+RecentKiller companion_recent_killer(const LiveMatch& match);
 
 }

@@ -1,6 +1,5 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/notices/match_notices.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
@@ -29,7 +28,7 @@ Json notice_of(const Purchase& bought, const OpponentItems& by, std::string even
                                 {"itemCount", bought.count},
                                 {"kind", bought.kind},
                                 {"observedAtMs", tick.now_ms},
-                                {"observedGameTime", snapshot_game_time(tick.snapshot).value_or(0)},
+                                {"observedGameTime", tick.match.game_time.value_or(0)},
                                 {"expiresAtMs", tick.now_ms + holds_ms},
                                 {"displayExpiresAtMs", tick.now_ms + shown_ms},
                                 {"sourceVersion", item_catalogue_version()},
@@ -62,7 +61,7 @@ std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState& state, const T
         state.active.clear();
         return {};
     }
-    const double game_time = *snapshot_game_time(tick.snapshot);
+    const double game_time = *tick.match.game_time;
     const bool went_back = state.last_game_time && *state.last_game_time > game_time + clock_slack;
     if (state.game_id != tick.game_key || went_back) state = {.game_id = std::string(tick.game_key)};
     state.role = match_role_label(tick.role);
@@ -71,7 +70,7 @@ std::vector<Json> evaluate_equipment_notice(EquipmentNoticeState& state, const T
 
     // Whoever can't be seen now begins anew: what he has by then is no purchase.
     const auto before = std::exchange(state.inventories, {});
-    const auto opponents = opponents_with_items(tick);
+    const auto opponents = opponents_with_items(tick.match);
     if (!opponents) return {};
     std::vector<Json> notices;
     for (const OpponentItems& opponent : *opponents) {

@@ -1,13 +1,8 @@
 #include "coach/notices/lineup_cues.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
-#include "base/game/structures.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
@@ -22,9 +17,7 @@ struct Window {
     double from = 0, until = 0;
 };
 
-std::string identity_of(const Json& event) {
-    return fmt::format("{}:{}", text_of(event["EventName"]), event["EventID"].to_text());
-}
+std::string identity_of(const LiveEvent& event) { return fmt::format("{}:{}", event.id.value_or(0), event.time); }
 
 std::optional<double> first_spawn(std::string_view objective) {
     struct Spawn {
@@ -37,9 +30,9 @@ std::optional<double> first_spawn(std::string_view objective) {
 }
 
 // Whole items count; parts are only remembered, since one more of them means that he has been shopping again.
-std::optional<LineupItems> progress_of(const Json& player) {
+std::optional<LineupItems> progress_of(const LivePlayer& player) {
     const auto counts = enemy_item_counts(player);
-    if (player["observed"]["items"].as_bool() == false || !counts) return {};
+    if (!counts) return {};
     LineupItems progress;
     for (const auto& [id, count] : *counts) {
         if (id == control_ward) continue;
@@ -61,12 +54,11 @@ bool has_more(const LineupItems& now, const LineupItems& before) {
 
 class CuePass {
 public:
-    CuePass(LineupCueState& state, const TickView& tick, std::string_view own_team, double now, const Json& objectives,
-            const VoiceInterrupts& interrupts)
+    CuePass(LineupCueState& state, const TickView& tick, const Json& objectives, const VoiceInterrupts& interrupts)
         : state_(state),
           tick_(tick),
-          own_team_(own_team),
-          now_(now),
+          match_(tick.match),
+          now_(*tick.match.game_time),
           objectives_(objectives),
           interrupts_(interrupts),
           before_(state.last_game_time) {}
@@ -80,7 +72,8 @@ public:
                              progress->second.finished != items.finished || has_more(progress->second, items);
         }
         for (const Json& cue : cues) wait_for(cue);
-        for (const Json& event : snapshot_events(tick_.snapshot)) state_.seen_events.insert(identity_of(event));
+        for (const LiveEvent& event : match_.events)
+            if (event.kind == LiveEvent::Kind::turret_killed) state_.seen_events.insert(identity_of(event));
         return speak(is_english);
     }
 
@@ -100,25 +93,16 @@ private:
         state_.eligible_cues.clear();
     }
 
-    std::string_view side_of(const Json& cue) const {
-        if (text_of(cue["side"]) == "ally") return own_team_;
-        return own_team_ == "ORDER" ? "CHAOS" : "ORDER";
-    }
-    const Json* subject_of(const Json& cue) const {
-        const std::string champion = ascii_lower(text_of(cue["champion"]));
-        const auto players = snapshot_all_players(tick_.snapshot);
-        const auto found = std::ranges::find_if(players, [&](const Json& player) {
-            return text_of(player["team"]) == side_of(cue) && player_champion_key(player) == champion;
-        });
-        return found == players.end() ? nullptr : &*found;
+    const LivePlayer* subject_of(const Json& cue) const {
+        const Team team = text_of(cue["side"]) == "ally" ? match_.own_team : other_team(match_.own_team);
+        return match_.player(team, ascii_lower(text_of(cue["champion"])));
     }
 
     void look(const Json& cue) {
         const auto id = cue["id"].as_text();
         if (!id) return;
-        const Json* subject = subject_of(cue);
-        if (text_of(cue["side"]) != "ally" || (subject && (*subject)["isDead"].as_bool() == false))
-            state_.eligible_cues.emplace(*id);
+        const LivePlayer* subject = subject_of(cue);
+        if (text_of(cue["side"]) != "ally" || (subject && subject->dead == false)) state_.eligible_cues.emplace(*id);
         if (text_of(cue["when"]) != "champion_items" || !subject) return;
         if (auto progress = progress_of(*subject)) progress_.emplace(*id, std::move(*progress));
     }
@@ -156,8 +140,8 @@ private:
         }
         if (when == "champion_level") return reached_level(cue, id);
         if (when == "champion_items") return reached_items(cue, id);
-        if (when == "ally_outer_turret_down") return turret_fell(cue, id, own_team_);
-        if (when == "enemy_outer_turret_down") return turret_fell(cue, id, own_team_ == "ORDER" ? "CHAOS" : "ORDER");
+        if (when == "ally_outer_turret_down") return turret_fell(cue, id, match_.own_team);
+        if (when == "enemy_outer_turret_down") return turret_fell(cue, id, other_team(match_.own_team));
         return {};
     }
 
@@ -179,8 +163,8 @@ private:
     }
 
     bool has_level(const Json& cue) const {
-        const Json* subject = subject_of(cue);
-        const auto level = subject ? (*subject)["level"].as_u64() : std::nullopt, wanted = cue["level"].as_u64();
+        const LivePlayer* subject = subject_of(cue);
+        const auto level = subject ? subject->level : std::nullopt, wanted = cue["level"].as_u64();
         return level && wanted && *level >= *wanted;
     }
 
@@ -197,8 +181,8 @@ private:
             retire(id);
             return {};
         }
-        const Json* subject = subject_of(cue);
-        if (!subject || !(*subject)["level"].as_u64() || !cue["level"].as_u64()) return {};
+        const LivePlayer* subject = subject_of(cue);
+        if (!subject || !subject->level || !cue["level"].as_u64()) return {};
         const bool is_reached = has_level(cue);
         const auto before = remember_reached(id, is_reached);
         if (is_catching_up_ && is_reached) retire(id);
@@ -231,14 +215,12 @@ private:
         return Window{now_ + (is_enemy ? apart_ms / 1000.0 : 0), now_ + 30};
     }
 
-    std::optional<Window> turret_fell(const Json& cue, const std::string& id, std::string_view team) {
-        for (const Json& event : snapshot_events(tick_.snapshot)) {
-            if (text_of(event["EventName"]) != "TurretKilled" || state_.seen_events.contains(identity_of(event)))
+    std::optional<Window> turret_fell(const Json& cue, const std::string& id, Team team) {
+        for (const LiveEvent& event : match_.events) {
+            if (event.kind != LiveEvent::Kind::turret_killed || state_.seen_events.contains(identity_of(event)) ||
+                event.building != Structure{team_label(team), text_of(cue["lane"]), "outer"})
                 continue;
-            const auto turret = parse_structure_name(text_of(event["TurretKilled"]), false);
-            const auto time = event["EventTime"].as_f64();
-            if (turret != Structure{team, text_of(cue["lane"]), "outer"} || !time) continue;
-            if (!is_catching_up_) return Window{*time + 3, *time + 30};
+            if (!is_catching_up_) return Window{event.time + 3, event.time + 30};
             retire(id);
             return {};
         }
@@ -318,7 +300,7 @@ private:
                                .deadline_ms = {}};
         if (text_of(cue["when"]) == "game_stage") {
             const std::size_t most = is_english ? 96 : 48;
-            const std::string summary = lineup_game_summary(tick_.snapshot, own_team_, is_english);
+            const std::string summary = lineup_game_summary(match_, is_english);
             if (count_characters(spoken.text) + count_characters(summary) <= most) spoken.text += summary;
         }
         if (pending.armed_at_ms != 0)
@@ -330,7 +312,7 @@ private:
 
     LineupCueState& state_;
     const TickView& tick_;
-    const std::string_view own_team_;
+    const LiveMatch& match_;
     const double now_;  // game time
     const Json& objectives_;
     const VoiceInterrupts& interrupts_;
@@ -356,13 +338,12 @@ void observe_rule(LineupCueState& state, std::string_view rule_version, std::uin
 std::vector<SpokenLineupCue> run_lineup_cues(LineupCueState& state, const TickView& tick, const std::vector<Json>& cues,
                                              const Json& objectives, bool is_english,
                                              const VoiceInterrupts& interrupts) {
-    const auto now = snapshot_game_time(tick.snapshot);
-    const std::string_view own_team = text_of(active_player_json(tick.snapshot)["team"]);
-    if (!advisor_game_supported(tick.snapshot) || cues.empty() || tick.game_key.empty() || !now ||
-        !std::isfinite(*now) || *now < 0 || !tick.snapshot["events"]["Events"].is_array() || !is_side(own_team))
+    const LiveMatch& match = tick.match;
+    if (!match.may_be_coached() || cues.empty() || tick.game_key.empty() || !match.game_time || !match.tells_events ||
+        match.own_team == Team::unknown)
         return {};
     if (state.game_key != tick.game_key) state = {.game_key = std::string(tick.game_key)};
-    auto spoken = CuePass(state, tick, own_team, *now, objectives, interrupts).run(cues, is_english);
+    auto spoken = CuePass(state, tick, objectives, interrupts).run(cues, is_english);
     if (!spoken) return {};
     return {std::move(*spoken)};
 }

@@ -63,6 +63,6 @@ void lineup_cues_observe_decisions(LineupCueState& state, const Json& payload, s
                                    std::uint64_t now_ms);
 
 // " We are ahead by 2 dragons." Empty when there is nothing to say, or nothing sure.
-std::string lineup_game_summary(const Json& snapshot, std::string_view own_team, bool is_english);
+std::string lineup_game_summary(const LiveMatch& match, bool is_english);
 
 }

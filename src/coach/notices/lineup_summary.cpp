@@ -1,9 +1,5 @@
-#include <set>
 #include "base/core/chinese_numbers.hpp"
-#include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/structures.hpp"
 #include "coach/notices/lineup_cues.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 
@@ -12,14 +8,12 @@ namespace tarnivel::coach {
 namespace {
 
 // Turrets taken less those lost; nothing when one can't be told
-std::optional<int> turret_lead(const Json& snapshot, std::string_view own_team) {
+std::optional<int> turret_lead(const LiveMatch& match) {
     int lead = 0;
-    std::set<std::string> seen;
-    for (const Json& event : snapshot_events(snapshot)) {
-        if (text_of(event["EventName"]) != "TurretKilled" || !seen.insert(event["EventID"].to_text()).second) continue;
-        const auto turret = parse_structure_name(text_of(event["TurretKilled"]), false);
-        if (!turret) return {};
-        lead += turret->team == own_team ? -1 : 1;
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::turret_killed) continue;
+        if (event.owner == Team::unknown) return {};
+        lead += event.owner == match.own_team ? -1 : 1;
     }
     return lead;
 }
@@ -33,9 +27,9 @@ std::string counted(int lead, std::string_view what, bool is_english) {
 
 }
 
-std::string lineup_game_summary(const Json& snapshot, std::string_view own_team, bool is_english) {
-    const auto taken = dragons_taken(snapshot, own_team);
-    const int dragons = taken ? taken->mine - taken->theirs : 0, turrets = turret_lead(snapshot, own_team).value_or(0);
+std::string lineup_game_summary(const LiveMatch& match, bool is_english) {
+    const auto taken = dragons_taken(match);
+    const int dragons = taken ? taken->mine - taken->theirs : 0, turrets = turret_lead(match).value_or(0);
     const int lead = dragons != 0 ? dragons : turrets;
     if (lead == 0 || dragons * turrets < 0) return {};  // who is ahead isn't clear
 

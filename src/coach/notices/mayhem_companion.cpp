@@ -1,10 +1,5 @@
 #include "coach/notices/mayhem_companion.hpp"
-#include <cmath>
 #include <set>
-#include "base/core/json_fields.hpp"
-#include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 
 namespace tarnivel::coach {
 
@@ -14,30 +9,22 @@ bool is_about_death(std::string_view kind) { return kind == "death" || kind == "
 bool is_about_the_end(std::string_view kind) { return kind == "win" || kind == "loss"; }
 
 // Two allies within ten seconds. What can't be told counts as such: silence is the better mistake.
-bool allies_fall_together(const Json& snapshot, std::string_view own_team, double game_time) {
-    constexpr double clock_slack = 1, together = 10;
-    std::set<const Json*> fallen;
-    for (const Json& event : snapshot_events(snapshot)) {
-        if (text_of(event["EventName"]) != "ChampionKill") continue;
-        const auto time = event["EventTime"].as_f64();
-        if (!time || !std::isfinite(*time)) return true;
-        if (*time > game_time + clock_slack || game_time - *time > together) continue;
-        const std::string victim = to_lower(trim(text_of(event["VictimName"])));
-        const auto players = snapshot_all_players(snapshot);
-        const auto player =
-            std::ranges::find_if(players, [&](const Json& each) { return has_player_name(each, victim); });
-        if (player == players.end() || !is_side(text_of((*player)["team"]))) return true;
-        if (text_of((*player)["team"]) == own_team) fallen.insert(&*player);
-        if (fallen.size() > 1) return true;
+bool allies_fall_together(const LiveMatch& match) {
+    constexpr double together = 10;
+    std::set<std::size_t> fallen;
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::champion_kill || *match.game_time - event.time > together) continue;
+        const LivePlayer* victim = match.at(event.victim);
+        if (!victim || victim->team == Team::unknown) return true;
+        if (match.is_ally(*victim)) fallen.insert(victim->place);
     }
-    return false;
+    return fallen.size() > 1;
 }
 
 }
 
-void update_mayhem_companion(MayhemCompanion& companion, const Json& snapshot, std::string_view own_team,
-                             double game_time) {
-    if (companion.active) companion.allies_are_falling = allies_fall_together(snapshot, own_team, game_time);
+void update_mayhem_companion(MayhemCompanion& companion, const LiveMatch& match) {
+    if (companion.active) companion.allies_are_falling = allies_fall_together(match);
 }
 
 bool mayhem_companion_allows(const MayhemCompanion& companion, std::string_view kind, double game_time) {

@@ -12,8 +12,8 @@ namespace tarnivel::coach {
 
 inline constexpr std::uint64_t control_ward = 2055;
 
-using ItemCounts = std::map<std::uint64_t, std::uint64_t>;        // by the items' ids
-std::optional<ItemCounts> enemy_item_counts(const Json& player);  // none when one of them can't be read
+using ItemCounts = std::map<std::uint64_t, std::uint64_t>;              // by the items' ids
+std::optional<ItemCounts> enemy_item_counts(const LivePlayer& player);  // none when one of them can't be read
 
 struct OpponentItems {
     std::string champion;
@@ -22,7 +22,7 @@ struct OpponentItems {
 };
 // Without those whose items can't be read, or whose champion two of them seem to play; none when the player can't be
 // found among the ten.
-std::optional<std::vector<OpponentItems>> opponents_with_items(const TickView& tick);
+std::optional<std::vector<OpponentItems>> opponents_with_items(const LiveMatch& match);
 
 // Whether a match is one in which opponents are followed: they have lanes, and time for them
 bool opponents_can_be_followed(const TickView& tick);

@@ -45,11 +45,11 @@ const Look* lane_recall_look(const LaneRecallView& view) {
     static constexpr Look cannon{"green", "light.cannon"}, clean{"green", "light.clean"},
         hurry{"yellow", "light.hurry"}, shove{"red", "light.shove"};
     constexpr double lane_phase_begins = 60, lane_phase_ends = 840;
-    const auto shift = minion_wave_anchor_shift(view.snapshot);
+    const auto shift = minion_wave_anchor_shift(view.match);
     if (!shift) return nullptr;
     const double played = view.game_time - *shift;
     if (played < lane_phase_begins || played >= lane_phase_ends) return nullptr;
-    const auto wave = latest_minion_wave(view.snapshot, view.game_time);
+    const auto wave = latest_minion_wave(view.match, view.game_time);
     if (!wave || wave->index < 2) return nullptr;
     const double since = view.game_time - wave->spawns_at;
     if (since < 0 || since >= 30) return nullptr;

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // A coloured light with a word or two over the match. A jungler's reminders switch it on for a call; laners see whether
 // now is a good moment to go home. The best light is shown, and the pages are told of every change.
@@ -29,7 +29,7 @@ struct LightMoment {
     std::uint64_t now_ms = 0;
 };
 struct LaneRecallView {
-    const Json& snapshot;
+    const LiveMatch& match;
     bool is_dead = false;
     double game_time = 0;
     bool is_english = false;

@@ -3,8 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "base/game/roles.hpp"
 #include "coach/facts/recall_opportunity.hpp"
 
@@ -28,8 +26,8 @@ public:
           tick_(tick),
           plan_id_(plan_id),
           objective_task_(objective_task),
-          player_(active_player_json(tick.snapshot)),
-          game_time_(snapshot_game_time(tick.snapshot)) {}
+          match_(tick.match),
+          game_time_(tick.match.game_time) {}
 
     bool run() {
         const bool was_replaced = begin();
@@ -55,19 +53,16 @@ private:
         return was_shown;
     }
 
-    bool is_on_the_rift() const {
-        const Json& game = tick_.snapshot["gameData"];
-        return game["gameMode"].as_text() == "CLASSIC" || game["mapNumber"].as_i64() == summoners_rift;
-    }
-    bool is_resting_now() const { return is_resting(player_) || is_resting(tick_.snapshot["activePlayer"]); }
+    bool is_on_the_rift() const { return match_.mode == GameMode::classic || match_.map == GameMap::rift; }
+    bool is_dead() const { return match_.me() && match_.me()->dead == true; }
     bool can_be_judged() {
-        if (is_resting_now()) state_.is_supply_time = false;
-        return is_on_the_rift() && !is_resting_now() && !tick_.game_key.empty() && game_time_ &&
-               std::isfinite(*game_time_) && tick_.role != MatchRole::unknown;
+        if (is_dead()) state_.is_supply_time = false;
+        return is_on_the_rift() && !is_dead() && !tick_.game_key.empty() && game_time_ &&
+               tick_.role != MatchRole::unknown;
     }
 
     Json supply_reason() {
-        Json reason = evaluate_recall_opportunity(match_role_label(tick_.role), tick_.snapshot, player_);
+        Json reason = evaluate_recall_opportunity(tick_.role, tick_.match);
         const bool is_time = !reason.is_null();
         state_.supply_episodes += is_time && !state_.is_supply_time;
         state_.is_supply_time = is_time;
@@ -87,10 +82,9 @@ private:
     }
 
     bool prepare_for_objective() {
-        const auto window =
-            objective_task_.is_null()
-                ? std::nullopt
-                : next_objective_window(*game_time_, build_live_roster_context(tick_.snapshot, player_));
+        const auto window = objective_task_.is_null()
+                                ? std::nullopt
+                                : next_objective_window(*game_time_, build_live_roster_context(tick_.match));
         if (!window || state_.consumed_windows.contains(*window)) return false;
         const std::size_t colon = window->find(':');
         const double spawn = parse_f64(std::string_view(*window).substr(colon + 1)).value_or(0);
@@ -130,7 +124,7 @@ private:
     const TickView& tick_;
     std::string_view plan_id_;
     const Json& objective_task_;
-    const Json& player_;
+    const LiveMatch& match_;
     const std::optional<double> game_time_;
 };
 

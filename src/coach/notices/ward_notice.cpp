@@ -1,8 +1,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/structures.hpp"
 #include "coach/notices/match_notices.hpp"
 
 namespace tarnivel::coach {
@@ -14,10 +12,8 @@ bool lane_has_opened(const TickView& tick) {
     if (tick.role == MatchRole::jungle) return false;
     const std::string_view lane =
         one_of(tick.role, {MatchRole::top, MatchRole::mid}) ? match_role_label(tick.role) : "BOT";
-    return std::ranges::any_of(snapshot_events(tick.snapshot), [&](const Json& event) {
-        if (text_of(event["EventName"]) != "TurretKilled") return false;
-        const auto turret = parse_structure_name(text_of(event["TurretKilled"]), false);
-        return turret && turret->tier == "outer" && turret->lane == lane;
+    return std::ranges::any_of(tick.match.events, [&](const LiveEvent& event) {
+        return event.building && event.building->tier == "outer" && event.building->lane == lane;
     });
 }
 
@@ -40,7 +36,7 @@ Json notice_of(const OpponentItems& opponent, std::uint64_t before, std::uint64_
                          {"wardLocationKnown", false},
                          {"grantsActionPermission", false},
                          {"observedAtMs", tick.now_ms},
-                         {"observedGameTime", snapshot_game_time(tick.snapshot).value_or(0)},
+                         {"observedGameTime", tick.match.game_time.value_or(0)},
                          {"displayExpiresAtMs", tick.now_ms + shown_ms},
                          {"expiresAtMs", tick.now_ms + holds_ms}});
 }
@@ -99,7 +95,7 @@ private:
 
 std::vector<Json> evaluate_ward_notice(WardNoticeState& state, const TickView& tick) {
     if (!tick.game_key.empty() && state.game_id != tick.game_key) state = {.game_id = std::string(tick.game_key)};
-    const auto opponents = opponents_can_be_followed(tick) ? opponents_with_items(tick) : std::nullopt;
+    const auto opponents = opponents_can_be_followed(tick) ? opponents_with_items(tick.match) : std::nullopt;
     if (!opponents) {
         state.control_wards.clear();
         state.active.clear();

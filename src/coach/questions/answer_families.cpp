@@ -239,7 +239,7 @@ Result<Json> answer_purchase(const QuestionInputs& in) {
 
 bool comes_soon(const CoachLiveContext& context) {
     constexpr double soon = 90;
-    const ObjectiveTimerSet timers = objective_timers(context.match().told(), context.own_record(), context.game_time);
+    const ObjectiveTimerSet timers = objective_timers(context.match(), context.game_time);
     const ObjectiveTimer* next = timers.find("next", context.game_time);
     return next && !next->is_gone && next->spawns_at - context.game_time <= soon;
 }

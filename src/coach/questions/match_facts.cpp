@@ -50,10 +50,10 @@ public:
           own_(match_.own),
           team_(team_label(match_.own_team)),
           players_(std::span(match_.players).first(std::min(most_players, match_.players.size()))),
-          places_(whereabouts_of({match_.told(), context.own_record(), context.map_position_evidence, context.sightings,
-                                  context.game_time, now_ms})),
-          turrets_(standing_turrets(match_.told())),
-          timers_(objective_timers(match_.told(), context.own_record(), context.game_time)),
+          places_(
+              whereabouts_of({match_, context.map_position_evidence, context.sightings, context.game_time, now_ms})),
+          turrets_(standing_turrets(match_)),
+          timers_(objective_timers(match_, context.game_time)),
           in_{.match = match_, .places = places_} {
         find_self();
     }
@@ -87,7 +87,7 @@ private:
     void find_self() {
         const LivePlayer* me = match_.me();
         if (const auto seen = me ? in_.just_seen(*me) : std::nullopt) in_.seen_self = seen->at;
-        in_.position = estimate_self_position(places_, me ? me->record : nullptr, context_.lcu_cycle.role);
+        in_.position = estimate_self_position(places_, context_.lcu_cycle.role);
         in_.anchor = in_.seen_self ? in_.seen_self : in_.position.assumption.empty() ? in_.position.at : std::nullopt;
         in_.dragon = objective_arrivals(places_, "dragon", 0, Arrivals::generous);
         in_.baron = objective_arrivals(places_, "baron", 0, Arrivals::generous);
@@ -170,11 +170,9 @@ private:
         std::vector<std::size_t> allies, enemies;
         for (const LivePlayer& player : match_.players)
             if (player.dead != true) (match_.is_ally(player) ? allies : enemies).push_back(player.place);
-        const FightOdds odds = assess_fight_odds({.snapshot = match_.told(),
-                                                  .player = context_.own_record(),
-                                                  .game_time = context_.game_time,
-                                                  .power_window = context_.lane_meta["teamPowerContext"]},
-                                                 {allies, enemies});
+        const FightOdds odds = assess_fight_odds(
+            {.match = match_, .game_time = context_.game_time, .power_window = context_.lane_meta["teamPowerContext"]},
+            {allies, enemies});
         return Json::object({{"basis", "仅按存活名单比较，不代表已经到场"},
                              {"phase", odds.phase_points},
                              {"levels", odds.level_points},

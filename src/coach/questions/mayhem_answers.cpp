@@ -3,7 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/champion_identity.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/notices/companion_voice.hpp"
 #include "services/mayhem/offer_slots.hpp"
 
@@ -93,11 +92,10 @@ std::string mayhem_pick_text(const MayhemOffer& offer, const std::vector<std::si
     return count_characters(sentence) <= longest ? sentence : pick_sentence(places, slots, locale);
 }
 
-std::string mayhem_killer_text(const Json& snapshot, std::string_view locale) {
-    const RecentKiller death = companion_recent_killer(snapshot);
+std::string mayhem_killer_text(const LiveMatch& match, std::string_view locale) {
+    const RecentKiller death = companion_recent_killer(match);
     if (!death.has_died) return std::string(native_text(locale, "mayhem.no_death"));
-    const auto champion = death.killer ? roster_entry_champion_key(*death.killer) : std::nullopt;
-    const auto id = champion ? champion_id_by_name(*champion) : std::nullopt;
+    const auto id = death.killer ? death.killer->champion_id : std::nullopt;
     const auto name = id ? champion_localized_name(*id, locale) : std::nullopt;
     return name ? native_text(locale, "mayhem.killer", fmt::arg("name", *name))
                 : std::string(native_text(locale, "mayhem.unknown_killer"));

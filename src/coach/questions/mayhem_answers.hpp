@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // Two questions of the Mayhem mode that need no service: which augment to take, and who has killed the player
 namespace tarnivel::coach {
@@ -33,6 +33,6 @@ std::optional<MayhemOffer> read_mayhem_offer(const Json& overlay_data, const May
 std::optional<std::vector<std::size_t>> read_mayhem_choice(const Json& reply, std::size_t slots);
 std::string mayhem_pick_text(const MayhemOffer& offer, const std::vector<std::size_t>& best, std::string_view locale);
 
-std::string mayhem_killer_text(const Json& snapshot, std::string_view locale);
+std::string mayhem_killer_text(const LiveMatch& match, std::string_view locale);
 
 }

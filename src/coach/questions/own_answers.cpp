@@ -30,7 +30,7 @@ LiveAnswer answer_objective_timer(const CoachLiveContext& context, std::string_v
                                   std::string_view locale) {
     constexpr std::string_view kind = "objective_timer";
     const double game_time = context.game_time;
-    const ObjectiveTimerSet set = objective_timers(context.match().told(), context.own_record(), game_time);
+    const ObjectiveTimerSet set = objective_timers(context.match(), game_time);
     const ObjectiveTimer* timer = set.find(objective, game_time);
     if (!timer) return unsupported_question_answer(locale);
     const auto say = [&](std::string_view key) { return std::string(native_text(locale, key)); };

@@ -84,7 +84,7 @@ public:
                                    {"respawnSec", respawn()},
                                    {"scores", scores()},
                                    {"summonerSpells", spells()},
-                                   {"itemGold", tagged_items_value(*player_.record)},
+                                   {"itemGold", tagged_items_value(player_)},
                                    {"items", great_items()},
                                    {"phaseStrength", phase_strength(player_)},
                                    {"dragonArrival", arrival(in_.dragon)},
@@ -127,7 +127,7 @@ private:
 
     std::optional<int> phase_strength(const LivePlayer& player) const {
         const auto phase = game_phase_index(in_.places.game_time);
-        return phase ? champion_phase_strength(*player.record, *phase) : std::nullopt;
+        return phase ? champion_phase_strength(player, *phase) : std::nullopt;
     }
 
     Json arrival(const ArrivalModel& model) const {
@@ -214,7 +214,7 @@ private:
                    level = static_cast<std::int64_t>(*player_.level);
         Comparison result;
         compare_levels(result, own_level, level);
-        compare_equipment(result, tagged_items_value(*me_->record), tagged_items_value(*player_.record));
+        compare_equipment(result, tagged_items_value(*me_), tagged_items_value(player_));
         compare_health(result, own_.health_share());
         const int own_strength = phase_strength(*me_).value_or(0), strength = phase_strength(player_).value_or(0);
         if (own_strength > 0 && strength < 0) result.add(1, "你这阶段强");

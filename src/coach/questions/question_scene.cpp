@@ -4,7 +4,7 @@ namespace tarnivel::coach {
 
 QuestionScene::QuestionScene(const CoachLiveContext& context)
     : context_(context),
-      turrets_(standing_turrets(context.match().told())),
+      turrets_(standing_turrets(context.match())),
       enemy_jungler_(context.match().jungler(other_team(context.match().own_team))) {
     const auto read = [&](std::string_view lane) {
         return lane_wave_reading(context.map_position_evidence, {lane, team()}, turrets_);

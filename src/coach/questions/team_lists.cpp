@@ -1,5 +1,5 @@
 #include "coach/questions/team_lists.hpp"
-#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/live_snapshot.hpp"
 

@@ -8,7 +8,6 @@
 #include "base/game/match_fields.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/event_evidence.hpp"
-#include "coach/facts/team_power.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/task_evidence.hpp"
 
@@ -53,7 +52,7 @@ std::vector<Json> low_quality_death_events(const TaskTick& tick) {
 }
 
 bool no_death_in_window(const TaskTick& tick, TaskWindow window) {
-    return deaths_accounted_by_events(tick.domain_events, tick.snapshot, tick.self) &&
+    return deaths_accounted_by_events(tick.domain_events, tick.match) &&
            std::ranges::none_of(tick.domain_events, [&](const Json& event) {
                return is_player_death(event) && window.contains(domain_event_time(event));
            });
@@ -81,8 +80,9 @@ std::vector<Json> evaluate_clean_death_minute(const Json& task, const TaskTick& 
 
 RoleMetricRecord evaluate_scaling_spike_play(const TaskTick& tick) {
     constexpr TaskWindow grown{.start = 360, .end = 840};
-    constexpr std::int64_t ultimate = 6;
-    if (!(tick.game_time >= grown.start && player_champion_level(tick.self) >= ultimate)) return {.status = "active"};
+    constexpr std::uint64_t ultimate = 6;
+    const LivePlayer* me = tick.match.me();
+    if (!(tick.game_time >= grown.start && me && me->level >= ultimate)) return {.status = "active"};
 
     const Json* first = nullptr;
     for (const Json& event : tick.domain_events) {

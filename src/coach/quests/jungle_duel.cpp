@@ -4,7 +4,6 @@
 #include <string>
 #include "base/core/spellings.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/quests/task_lookups.hpp"
 
@@ -15,8 +14,13 @@ namespace {
 constexpr std::int64_t first_check = 480, last_check = 840;
 constexpr double even_value = -1200;  // what is not yet behind
 
-const Json* enemy_jungler(const TaskTick& tick) {
-    return find_team_player_by_role(tick.snapshot, tick.self, OfTeam::other, "JUNGLE");
+std::optional<Duel> junglers(const TaskTick& tick) {
+    const LivePlayer *me = tick.match.me(), *opponent = tick.match.enemy_in(MatchRole::jungle);
+    return me && opponent ? std::optional(Duel{*me, *opponent, MatchRole::jungle}) : std::nullopt;
+}
+
+std::int64_t level_of(const LivePlayer& player, std::int64_t otherwise = 0) {
+    return player.level ? static_cast<std::int64_t>(*player.level) : otherwise;
 }
 
 struct Finding {
@@ -55,16 +59,17 @@ Json minute_event(std::string_view method_id, std::int64_t minute, std::string_v
 
 // How the two junglers stand. The game doesn't tell who killed which camp: all creeps together stand for that.
 struct JungleDuel {
-    JungleDuel(const Json& own, const Json& opponent)
-        : level(player_champion_level(own).value_or(0)),
-          enemy_level(player_champion_level(opponent).value_or(level)),
-          creeps(player_creep_score(own)),
-          enemy_creeps(player_creep_score(opponent)),
-          creep_lead(Duel{.own = own, .opponent = opponent, .role = "JUNGLE"}.creep_lead()),
-          value_lead(player_power_score(own) - player_power_score(opponent)) {}
+    explicit JungleDuel(const Duel& duel)
+        : level(level_of(duel.own)),
+          enemy_level(level_of(duel.opponent, level)),
+          creeps(duel.own.scores.creeps),
+          enemy_creeps(duel.opponent.scores.creeps),
+          creep_lead(duel.creep_lead()),
+          value_lead(player_power_score(duel.own) - player_power_score(duel.opponent)) {}
 
     std::int64_t level, enemy_level;
-    std::optional<std::int64_t> creeps, enemy_creeps, creep_lead;
+    std::optional<std::uint64_t> creeps, enemy_creeps;
+    std::optional<std::int64_t> creep_lead;
     double value_lead;
 
     bool is_even() const { return level + 1 >= enemy_level && value_lead >= even_value; }
@@ -119,9 +124,9 @@ void judge_checkpoint(const JungleDuel& duel, const Checkpoint& check, std::vect
 }
 
 RoleMetricRecord evaluate_jungle_carry_economy(const TaskTick& tick) {
-    const Json* opponent = enemy_jungler(tick);
-    if (!opponent) return {.status = "observing"};
-    const JungleDuel duel(tick.self, *opponent);
+    const auto both = junglers(tick);
+    if (!both) return {.status = "observing"};
+    const JungleDuel duel(*both);
     RoleMetricRecord record{.status = "active"};
     std::vector<Json>& events = record.progress_events;
     if (const auto minute = cs_marker_minute(tick.game_time))
@@ -141,19 +146,18 @@ RoleMetricRecord evaluate_jungle_carry_economy(const TaskTick& tick) {
 }
 
 RoleMetricRecord evaluate_jungle_economy_process(const TaskTick& tick) {
-    const Json* opponent = enemy_jungler(tick);
-    RoleMetricRecord record{.status = opponent ? "active" : "observing"};
+    const auto both = junglers(tick);
+    RoleMetricRecord record{.status = both ? "active" : "observing"};
     const auto minute = cs_marker_minute(tick.game_time);
-    if (!opponent || !minute) return record;
+    if (!both || !minute) return record;
 
-    const std::int64_t level = tick.self["level"].as_i64().value_or(0),
-                       enemy_level = (*opponent)["level"].as_i64().value_or(level);
+    const std::int64_t level = level_of(both->own), enemy_level = level_of(both->opponent, level);
     if (level + 1 >= enemy_level)
         record.progress_events.push_back(minute_event(
             "jungle_level_not_behind_minute", *minute, "等级没有被敌方打野拉开",
             Json::object({{"allyLevel", level}, {"enemyLevel", enemy_level}, {"condition", "level_not_behind"}}),
             false));
-    const double value_lead = player_economy_value(tick.self) - player_economy_value(*opponent);
+    const double value_lead = player_economy_value(both->own) - player_economy_value(both->opponent);
     if (value_lead >= even_value)
         record.progress_events.push_back(
             minute_event("jungle_economy_not_behind_minute", *minute, "经济/刷野价值没有被敌方打野拉开",

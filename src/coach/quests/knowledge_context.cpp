@@ -6,7 +6,6 @@
 #include "base/game/lane_champions.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/objective_evidence.hpp"
 #include "coach/facts/live_roster_context.hpp"
@@ -26,23 +25,21 @@ public:
     MatchKnowledge(const TickView& tick, std::optional<std::int64_t> game_id)
         : tick_(tick),
           context_(tick.client_context),
-          player_(active_player_json(tick.snapshot)),
           game_id_(match_context_game_id(tick.snapshot, tick.client_context, game_id)),
           own_champion_(champion_in("myLaneAssignments", "my_lane_assignments", "myHero")) {
-        if (own_champion_.empty()) own_champion_ = self_champion_key(player_, tick.snapshot);
+        if (own_champion_.empty()) own_champion_ = tick.match.own_champion();
     }
 
-    const Json& player() const { return player_; }
     const std::string& game_id() const { return game_id_; }
 
     Json fight_context(std::string_view source, double game_time, double gold_lead) const {
-        const LivingPlayers living = count_team_players_by_death(tick_.snapshot, player_);
+        const LivingPlayers living = count_living_players(tick_.match);
         Json fight = Json::object({{"source", source},
                                    {"champion", own_champion_},
                                    {"userChampion", own_champion_},
                                    {"role", match_role_label(tick_.role)}});
         set_both(fight, "gameTimeSec", "game_time_sec", game_time);
-        set_both(fight, "localState", "local_state", self_resource_frame(tick_.snapshot, player_));
+        set_both(fight, "localState", "local_state", self_resource_frame(tick_.match));
         set_both(fight, "teamState", "team_state",
                  Json::object(
                      {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(gold_lead)}}));
@@ -93,7 +90,6 @@ private:
 
     const TickView& tick_;
     const Json& context_;
-    const Json& player_;
     std::string game_id_, own_champion_;
 };
 
@@ -129,8 +125,7 @@ Json build_quest_match_up(const TickView& tick, std::optional<std::int64_t> game
 
 Json build_quest_knowledge_context(const TickView& tick, std::optional<std::int64_t> game_id) {
     const MatchKnowledge match(tick, game_id);
-    Json record = match.record(
-        match.fight_context(opening_source, tick.game_time, team_power_diff(tick.snapshot, match.player())));
+    Json record = match.record(match.fight_context(opening_source, tick.game_time, team_power_diff(tick.match)));
     record.set("source", opening_source);
     return record;
 }
@@ -155,7 +150,7 @@ Json detect_teamfight_windows(const TickView& tick, const TeamfightWindow& windo
         fight, "objectiveState", "objective_state",
         build_objective_evidence_snapshot(
             {.kind = window.kind, .id = key, .objective_name = window.target_objective, .game_time = window.game_time},
-            build_live_roster_context(tick.snapshot, match.player()).counters()));
+            build_live_roster_context(tick.match).counters()));
     match.add_match(fight);
 
     Json record = match.record(fight);

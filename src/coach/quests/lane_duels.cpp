@@ -2,9 +2,6 @@
 #include <fmt/format.h>
 #include <string>
 #include "base/core/spellings.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/facts/team_power.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/task_lookups.hpp"
 
@@ -15,27 +12,28 @@ namespace {
 constexpr std::string_view duo_sustain = "duo_economy_sustain", solo_sustain = "solo_economy_sustain";
 
 struct Laner {
-    std::string_view role, key, opponent;  // the key begins the ids of his methods and conditions
+    MatchRole role;
+    std::string_view key, opponent;  // the key begins the ids of his methods and conditions
     std::string_view event_type;
 };
-constexpr Laner carry{"ADC", "adc", "敌方 ADC ", duo_sustain}, mid{"MID", "mid", "敌方中路", solo_sustain},
-    top{"TOP", "top", "敌方上路", solo_sustain};
+constexpr Laner carry{MatchRole::adc, "adc", "敌方 ADC ", duo_sustain},
+    mid{MatchRole::mid, "mid", "敌方中路", solo_sustain}, top{MatchRole::top, "top", "敌方上路", solo_sustain};
 
 Json duel_event(const Duel& duel, std::string_view condition, const RuntimeFinding& finding) {
     Json evidence = duel_evidence(duel, condition);
-    set_both(evidence, "allyLevel", "ally_level", player_champion_level(duel.own));
-    set_both(evidence, "enemyLevel", "enemy_level", player_champion_level(duel.opponent));
+    set_both(evidence, "allyLevel", "ally_level", duel.own.level);
+    set_both(evidence, "enemyLevel", "enemy_level", duel.opponent.level);
     return build_runtime_event(finding, std::move(evidence));
 }
 
 RoleMetricRecord evaluate_not_behind(const Laner& laner, const Json& task, const TaskTick& tick) {
-    const Json* opponent = find_team_player_by_role(tick.snapshot, tick.self, OfTeam::other, laner.role);
-    if (!opponent) return {.status = "observing"};
+    const LivePlayer *me = tick.match.me(), *opponent = tick.match.enemy_in(laner.role);
+    if (!me || !opponent) return {.status = "observing"};
     RoleMetricRecord record{.status = "active"};
     const auto minute = cs_marker_minute(tick.game_time);
     if (!minute) return record;
 
-    const Duel duel{.own = tick.self, .opponent = *opponent, .role = laner.role};
+    const Duel duel{*me, *opponent, laner.role};
     auto judge = [&](std::string_view method, std::optional<std::int64_t> lead, auto needed, std::string_view condition,
                      const std::string& label) {
         const std::string method_id = fmt::format("{}_{}_minute", laner.key, method);
@@ -59,10 +57,8 @@ RoleMetricRecord evaluate_not_behind(const Laner& laner, const Json& task, const
 }
 
 std::optional<Duel> find_bot_carries(const TaskTick& tick) {
-    const Json *own = find_team_player_by_role(tick.snapshot, tick.self, OfTeam::same, carry.role),
-               *enemy = find_team_player_by_role(tick.snapshot, tick.self, OfTeam::other, carry.role);
-    if (!own || !enemy) return {};
-    return Duel{.own = *own, .opponent = *enemy, .role = carry.role};
+    const LivePlayer *own = tick.match.ally_in(carry.role), *enemy = tick.match.enemy_in(carry.role);
+    return own && enemy ? std::optional(Duel{*own, *enemy, carry.role}) : std::nullopt;
 }
 
 struct CarryCheck {
@@ -98,7 +94,7 @@ constexpr CarryCheck checkpoints[] = {
      0, last_check},
     {"adc_level_lead_14", "14 分钟 ADC 等级领先敌方 ADC", "adc_level_ahead", &Duel::level_lead, 1, last_check}};
 
-bool has_level_2(const Json& player) { return player_champion_level(player) >= 2; }
+bool has_level_2(const LivePlayer& player) { return player.level >= 2u; }
 
 }
 
@@ -134,11 +130,9 @@ RoleMetricRecord evaluate_adc_carry_economy(const TaskTick& tick) {
 }
 
 std::optional<BotLanePlayers> find_bot_lane_players(const TaskTick& tick) {
-    auto find = [&](OfTeam team, std::string_view role) {
-        return find_team_player_by_role(tick.snapshot, tick.self, team, role);
-    };
-    const Json *carry_of_ours = find(OfTeam::same, "ADC"), *support = find(OfTeam::same, "SUPPORT"),
-               *enemy_carry = find(OfTeam::other, "ADC"), *enemy_support = find(OfTeam::other, "SUPPORT");
+    const LiveMatch& match = tick.match;
+    const LivePlayer *carry_of_ours = match.ally_in(MatchRole::adc), *support = match.ally_in(MatchRole::support),
+                     *enemy_carry = match.enemy_in(MatchRole::adc), *enemy_support = match.enemy_in(MatchRole::support);
     if (!carry_of_ours || !support || !enemy_carry || !enemy_support) return {};
     return BotLanePlayers{*carry_of_ours, *support, *enemy_carry, *enemy_support};
 }
@@ -152,10 +146,10 @@ std::vector<MethodEvidence> evaluate_level2_race(const Json& task, const TaskTic
 
     Json evidence = Json::object(
         {{"source", "liveclientdata.allgamedata.allPlayers"}, {"condition", "ally_duo_level2_before_enemy_duo"}});
-    set_both(evidence, "allyAdcLevel", "ally_adc_level", player_champion_level(players->ally_carry));
-    set_both(evidence, "allySupportLevel", "ally_support_level", player_champion_level(players->ally_support));
-    set_both(evidence, "enemyAdcLevel", "enemy_adc_level", player_champion_level(players->enemy_carry));
-    set_both(evidence, "enemySupportLevel", "enemy_support_level", player_champion_level(players->enemy_support));
+    set_both(evidence, "allyAdcLevel", "ally_adc_level", players->ally_carry.level);
+    set_both(evidence, "allySupportLevel", "ally_support_level", players->ally_support.level);
+    set_both(evidence, "enemyAdcLevel", "enemy_adc_level", players->enemy_carry.level);
+    set_both(evidence, "enemySupportLevel", "enemy_support_level", players->enemy_support.level);
     constexpr std::string_view method_id = "level2_race_win";
     Json event = build_runtime_event({.method_id = method_id,
                                       .type = "level2_race",

@@ -21,7 +21,7 @@ RoleMetricRecord evaluate_adc_carry_economy(const TaskTick& tick);
 std::vector<MethodEvidence> evaluate_level2_race(const Json& task, const TaskTick& tick);
 
 struct BotLanePlayers {
-    const Json &ally_carry, &ally_support, &enemy_carry, &enemy_support;
+    const LivePlayer &ally_carry, &ally_support, &enemy_carry, &enemy_support;
 };
 std::optional<BotLanePlayers> find_bot_lane_players(const TaskTick& tick);  // none unless all are known
 

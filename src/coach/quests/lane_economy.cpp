@@ -4,10 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/facts/participant_index.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/runtime_events.hpp"
 #include "coach/quests/task_lookups.hpp"
@@ -21,21 +18,19 @@ struct Objective {
     double spawn_time = 0;
 };
 
-double next_dragon_spawn(const Json& snapshot) {
+double next_dragon_spawn(const LiveMatch& match) {
     constexpr double first = 300, respawn = 300, earliest_kill = 299;
     double last_kill = 0;
-    for (const Json& event : snapshot_events(snapshot)) {
-        const std::string name = ascii_lower(json_first_string(event, {"EventName", "eventName", "event_name"}));
-        if (name.contains("dragon")) last_kill = std::max(last_kill, event_has_time(event).value_or(0));
-    }
+    for (const LiveEvent& event : match.events)
+        if (event.kind == LiveEvent::Kind::dragon_killed) last_kill = std::max(last_kill, event.time);
     return last_kill >= earliest_kill ? last_kill + respawn : first;
 }
 
 // The early one that appears within a minute
-std::optional<Objective> coming_objective(const Json& snapshot, double game_time) {
+std::optional<Objective> coming_objective(const LiveMatch& match, double game_time) {
     constexpr double grubs = 480, lead = 60, end_of_laning = 840;
     std::optional<Objective> next;
-    for (const Objective& each : {Objective{"小龙", next_dragon_spawn(snapshot)}, Objective{"巢虫", grubs}}) {
+    for (const Objective& each : {Objective{"小龙", next_dragon_spawn(match)}, Objective{"巢虫", grubs}}) {
         const double wait = each.spawn_time - game_time;
         if (each.spawn_time > end_of_laning || !(wait >= 0 && wait <= lead)) continue;
         if (!next || each.spawn_time < next->spawn_time) next = each;
@@ -60,10 +55,10 @@ std::optional<MethodEvidence> lead_resource_window(const Json& task, const TaskT
     if (!role) return {};
     const std::string method_id = ascii_lower(*role) + "_lead_resource_window";
     const Json& method = find_completion_method(task, method_id);
-    const auto objective = coming_objective(tick.snapshot, tick.game_time);
+    const auto objective = coming_objective(tick.match, tick.game_time);
     if (!method.is_object() || !objective) return {};
 
-    const auto lead = task_lane_cs_diff(task_id, tick.snapshot, tick.self);
+    const auto lead = task_lane_cs_diff(task_id, tick.match);
     if (!lead || *lead < needed_creep_lead(method)) return {};
 
     const Json& lane = tick.lane_pressure["lanes"][role_lane_word(*role).value_or("")];
@@ -101,20 +96,18 @@ std::optional<MethodEvidence> track_cs_deficit(const Json& task, const TaskTick&
     const auto marker = cs_marker_minute(tick.game_time);
     if (!marker || !has_task_completion_method(task, method_id)) return {};
 
-    const auto difference = task_lane_cs_diff(task_id, tick.snapshot, tick.self);
+    const auto difference = task_lane_cs_diff(task_id, tick.match);
     const auto before =
         difference_before(cs_deficit_track(previous_task_record(tick.previous_state, task_id)), *marker);
     if (!difference || *difference >= 0 || !before || *difference < *before) return {};
 
-    const std::string_view role = *task_lane_role(task_id);
-    const Duel duel{.own = tick.self,
-                    .opponent = *find_team_player_by_role(tick.snapshot, tick.self, OfTeam::other, role),
-                    .role = role};
-    Json evidence = duel_evidence(duel, ascii_lower(role) + "_creep_score_deficit_hold");
+    const MatchRole role = match_role_named(*task_lane_role(task_id));
+    const Duel duel{*tick.match.me(), *tick.match.enemy_in(role), role};
+    Json evidence = duel_evidence(duel, ascii_lower(match_role_label(role)) + "_creep_score_deficit_hold");
     set_both(evidence, "csDiff", "cs_diff", *difference);
     set_both(evidence, "baselineCsDiff", "baseline_cs_diff", *before);
     Json event = build_runtime_event({.method_id = method_id,
-                                      .type = role == "ADC" ? "duo_economy_sustain" : "solo_economy_sustain",
+                                      .type = role == MatchRole::adc ? "duo_economy_sustain" : "solo_economy_sustain",
                                       .game_time = static_cast<double>(*marker),
                                       .id = *marker,
                                       .label = "落后时补刀差没有继续扩大"},

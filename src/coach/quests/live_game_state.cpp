@@ -2,13 +2,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/structures.hpp"
-#include "coach/facts/participant_index.hpp"
 #include "coach/facts/team_power.hpp"
 
 namespace tarnivel::coach {
@@ -19,17 +15,12 @@ constexpr std::array<std::string_view, 3> lanes = {"top", "mid", "bot"};
 template <class T>
 using ByLane = std::array<T, lanes.size()>;
 
-std::optional<std::size_t> place_of_lane(std::string_view role) {
-    const auto found = std::ranges::find(lanes, role_lane_word(role).value_or(""));
+std::optional<std::size_t> place_of_lane(MatchRole role) {
+    const auto found = std::ranges::find(lanes, role_lane_word(match_role_label(role)).value_or(""));
     return found == lanes.end() ? std::nullopt : std::optional(static_cast<std::size_t>(found - lanes.begin()));
 }
 
-double number_of(const Json& value) { return value.as_f64().value_or(0); }
-
-bool is_dead(const Json& player) {
-    const Json* timer = first_member(player, {"respawnTimer", "respawn_timer"});
-    return player["isDead"].as_bool() == true || (timer && number_of(*timer) > 0);
-}
+double number_of(std::optional<std::uint64_t> count) { return static_cast<double>(count.value_or(0)); }
 
 struct Side {
     double kills = 0, assists = 0, creeps = 0, levels = 0, alive = 0, jungler_level = 0, power = 0;
@@ -37,21 +28,17 @@ struct Side {
     ByLane<double> lane_power{}, lane_levels{};
     ByLane<std::int64_t> lost_towers{};
 
-    void add(const Json& player) {
-        const Json& scores = player["scores"];
-        const Json* creep_score = first_member(scores, {"creepScore", "creep_score"});
-        const double level = number_of(player["level"]), strength = player_power_score(player);
-        kills += number_of(scores["kills"]);
-        assists += number_of(scores["assists"]);
-        creeps += creep_score ? number_of(*creep_score) : 0;
+    void add(const LivePlayer& player) {
+        const double level = number_of(player.level), strength = player_power_score(player);
+        kills += number_of(player.scores.kills);
+        assists += number_of(player.scores.assists);
+        creeps += number_of(player.scores.creeps);
         levels += level;
         power += strength;
-        if (!is_dead(player)) ++alive;
+        if (player.dead != true && player.respawns_in.value_or(0) <= 0) ++alive;
 
-        const auto role =
-            normalize_role_text(json_first_string(player, {"position", "teamPosition", "individualPosition"}));
-        if (role == "JUNGLE") jungler_level = level;
-        if (const auto lane = place_of_lane(role.value_or(""))) {
+        if (player.role == MatchRole::jungle) jungler_level = level;
+        if (const auto lane = place_of_lane(player.role)) {
             lane_power[*lane] += strength;
             lane_levels[*lane] += level;
         }
@@ -60,10 +47,10 @@ struct Side {
 
 class GameState {
 public:
-    GameState(const Json& snapshot, const Json& player, double game_time)
-        : time_(game_time), team_(text_of(player["team"])), index_(build_participant_index(snapshot, player)) {
-        for (const Json& each : snapshot_all_players(snapshot)) side_of(text_of(each["team"])).add(each);
-        for (const Json& event : snapshot_events(snapshot)) add_event(event);
+    GameState(const LiveMatch& match, double game_time) : match_(match), time_(game_time) {
+        for (const LivePlayer& player : match.allies()) own_.add(player);
+        for (const LivePlayer& player : match.enemies()) other_.add(player);
+        for (const LiveEvent& event : match.events) add_event(event);
     }
 
     Json record() const {
@@ -112,47 +99,47 @@ private:
         std::int64_t eta_sec = 0;
     };
 
-    Side& side_of(std::string_view team) { return team == team_ ? own_ : other_; }
+    Side& side_of(Team team) { return team == match_.own_team ? own_ : other_; }
     double lead(Sum sum) const { return own_.*sum - other_.*sum; }
     std::int64_t whole_lead(Sum sum) const { return rounded_i64(lead(sum)); }
     static double two_decimals(double value) { return std::isfinite(value) ? std::round(value * 100) / 100 : 0; }
 
-    void add_event(const Json& event) {
-        const std::string name = to_lower(json_first_string(event, {"EventName", "eventName", "event_name"}));
-        if (name.contains("turret") || name.contains("tower")) return add_tower(event);
-        const double time = event_has_time(event).value_or(0);
-        if (name.contains("dragon"))
-            add_monster(event, time, last_dragon_, &Side::dragons);
-        else if (name.contains("baron"))
-            add_monster(event, time, last_baron_, &Side::barons);
-        else if (name.contains("herald") && time >= 0)
-            last_herald_ = std::max(last_herald_.value_or(time), time);
+    void add_event(const LiveEvent& event) {
+        switch (event.kind) {
+            case LiveEvent::Kind::turret_killed:
+                return add_tower(event);
+            case LiveEvent::Kind::dragon_killed:
+                return add_monster(event, last_dragon_, &Side::dragons);
+            case LiveEvent::Kind::baron_killed:
+                return add_monster(event, last_baron_, &Side::barons);
+            case LiveEvent::Kind::herald_killed:
+                last_herald_ = event.time;
+                return;
+            default:
+                return;
+        }
     }
 
-    Side* killers_side(const Json& event) {
-        const auto killer =
-            lookup_participant(index_, json_first_string(event, {"KillerName", "killerName", "killer_name"}));
-        return killer.entry ? &side_of(killer.entry->team) : nullptr;
+    Side* killers_side(const LiveEvent& event) {
+        const LivePlayer* killer = match_.at(event.killer);
+        return killer ? &side_of(killer->team) : nullptr;
     }
 
-    void add_monster(const Json& event, double time, std::optional<double>& last, Sum taken) {
-        if (time >= 0) last = std::max(last.value_or(time), time);
+    void add_monster(const LiveEvent& event, std::optional<double>& last, Sum taken) {
+        last = event.time;
         if (Side* side = killers_side(event)) ++(side->*taken);
     }
 
     // Minions take towers too, so whose it was decides.
-    void add_tower(const Json& event) {
-        const auto tower = parse_structure_name(
-            json_first_string(
-                event, {"TurretKilled", "turretKilled", "turret_killed", "TurretName", "turretName", "turret_name"}),
-            false);
-        if (!tower) {
+    void add_tower(const LiveEvent& event) {
+        if (event.owner == Team::unknown) {
             if (Side* side = killers_side(event)) ++side->towers;
             return;
         }
-        Side& loser = side_of(tower->team);
+        Side& loser = side_of(event.owner);
         ++(&loser == &own_ ? other_ : own_).towers;
-        if (tower->tier != "nexus") ++loser.lost_towers[tower->lane == "TOP" ? 0 : tower->lane == "MID" ? 1 : 2];
+        if (const auto& tower = event.building; tower && tower->tier != "nexus")
+            ++loser.lost_towers[tower->lane == "TOP" ? 0 : tower->lane == "MID" ? 1 : 2];
     }
 
     std::string_view mode_by_lead() const {
@@ -218,18 +205,16 @@ private:
         return record;
     }
 
+    const LiveMatch& match_;
     double time_;
-    std::string_view team_;
-    ParticipantIndex index_;
     Side own_, other_;
     std::optional<double> last_dragon_, last_baron_, last_herald_;
 };
 
 }
 
-Json build_post_laning_live_game_state(const Json& snapshot, const Json& player, double game_time) {
-    if (snapshot_all_players(snapshot).empty() || text_of(player["team"]).empty()) return {};
-    return GameState(snapshot, player, game_time).record();
+Json build_post_laning_live_game_state(const LiveMatch& match, double game_time) {
+    return match.own_team == Team::unknown || match.players.empty() ? Json() : GameState(match, game_time).record();
 }
 
 }

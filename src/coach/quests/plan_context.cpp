@@ -1,7 +1,6 @@
 #include "coach/quests/plan_context.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/lane_candidate_matrix.hpp"
@@ -38,13 +37,12 @@ bool is_plan_given(const Json& document) { return document.is_object() && !docum
 
 Json build_quest_plan_context(const QuestPlanInputs& inputs) {
     const TickView& tick = inputs.tick;
-    const Json& player = active_player_json(tick.snapshot);
     const Json line_up = build_lcu_live_snapshot(tick.snapshot, {});
     auto known = [&](Keys keys, std::string_view fallback) {
         const Json* found = first_member(tick.client_context, keys);
         return found ? *found : line_up[fallback];
     };
-    Json live_state = build_post_laning_live_game_state(tick.snapshot, player, tick.game_time);
+    Json live_state = build_post_laning_live_game_state(tick.match, tick.game_time);
     attach_post_laning_signals(live_state, inputs.runtime_signals);
 
     const Json difficulty = inputs.difficulty;
@@ -54,7 +52,9 @@ Json build_quest_plan_context(const QuestPlanInputs& inputs) {
         {"phase", inputs.phase},
         {"difficulty", difficulty},
         {"settings", Json::object({{"questDifficulty", difficulty}, {"quest_difficulty", difficulty}})},
-        {"live", Json::object({{"gameTime", tick.game_time}, {"activePlayer", player}})},
+        {"live",
+         Json::object({{"gameTime", tick.game_time},
+                       {"activePlayer", tick.match.me() ? *tick.match.me()->record : tick.snapshot["activePlayer"]}})},
     });
     set_both(context, "gameId", "game_id", game_id_of(inputs, line_up));
     set_both(context, "questDifficulty", "quest_difficulty", difficulty);

@@ -2,7 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/facts/participant_index.hpp"
+#include "coach/facts/match_ids.hpp"
 
 namespace tarnivel::coach {
 

@@ -2,7 +2,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/quests/quest_plan.hpp"
@@ -20,10 +19,10 @@ namespace {
 bool is_jungler_apart_from_team(const QuestTick& tick) {
     constexpr double clear_team_lead = 1200, clear_own_lead = 600;
     if (quest_plan_role(tick.plan) != "JUNGLE") return false;
-    const double team_lead = team_power_diff(tick.snapshot, tick.player);
-    const Json* opponent = find_team_player_by_role(tick.snapshot, tick.player, OfTeam::other, "JUNGLE");
-    if (std::abs(team_lead) < clear_team_lead || !opponent) return false;
-    const double own_lead = player_power_score(tick.player) - player_power_score(*opponent);
+    const double team_lead = team_power_diff(tick.match);
+    const LivePlayer *me = tick.match.me(), *opponent = tick.match.enemy_in(MatchRole::jungle);
+    if (std::abs(team_lead) < clear_team_lead || !me || !opponent) return false;
+    const double own_lead = player_power_score(*me) - player_power_score(*opponent);
     return std::abs(own_lead) >= clear_own_lead && (own_lead > 0) != (team_lead > 0);
 }
 
@@ -82,7 +81,7 @@ private:
 };
 
 Json game_id_of(const QuestTick& tick) {
-    const Json &game = tick.snapshot["gameData"], &snapshot = tick.snapshot, &plan = tick.plan;
+    const Json &snapshot = tick.match.told(), &game = snapshot["gameData"], &plan = tick.plan;
     const std::string id = first_meaningful_text(
         {game["gameId"], game["game_id"], snapshot["gameId"], snapshot["game_id"], plan["gameId"], plan["game_id"]});
     return id.empty() ? Json() : Json(id);
@@ -98,8 +97,7 @@ Json build_quest_runtime_state(const QuestTick& tick) {
     if (active_ids.items().empty() || planned.members().empty())
         return quest_planner_status(quest_plan_role(plan), tick.game_time, "planner_error", plan, tick.now_ms);
 
-    const TaskTick task_tick{.snapshot = tick.snapshot,
-                             .self = tick.player,
+    const TaskTick task_tick{.match = tick.match,
                              .domain_events = tick.domain_events,
                              .game_time = tick.game_time,
                              .active_task_ids = active_ids,

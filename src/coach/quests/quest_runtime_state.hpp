@@ -1,14 +1,13 @@
 #pragma once
 #include <cstdint>
 #include <span>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
 // What the state of the player's tasks is made from on a tick
 struct QuestTick {
-    const Json& snapshot;  // with what the game itself didn't tell
-    const Json& player;
+    const LiveMatch& match;
     std::span<const Json> domain_events;
     double game_time = 0;
     std::uint64_t now_ms = 0;

@@ -6,7 +6,7 @@
 #include "base/core/spellings.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_events.hpp"
-#include "coach/facts/participant_index.hpp"
+#include "coach/facts/match_ids.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/phase_rating.hpp"
 #include "coach/quests/quest_grades.hpp"
@@ -37,7 +37,7 @@ Json summary_of_raw(const Json& event) {
                                  {"team", member_or(event, {"Team", "team"})}});
     set_both(summary, "eventName", "event_name", json_first_string(event, {"EventName", "eventName"}));
     set_both(summary, "sourceEventId", "source_event_id", event_id_of(event));
-    set_both(summary, "eventTime", "event_time", event_has_time(event));
+    set_both(summary, "eventTime", "event_time", event_time_of(event));
     set_both(summary, "killerName", "killer_name",
              json_first_string(event, {"KillerName", "killerName", "killer_name"}));
     set_both(summary, "victimName", "victim_name",
@@ -165,7 +165,7 @@ std::string_view why_ignored(const Json& event, const Json& plan, const Texts& t
 
 std::string_view why_unsupported(const Json& event) {
     constexpr double early_phase_seconds = 840;
-    const auto time = event_has_time(event);
+    const auto time = event_time_of(event);
     return !time                         ? "missing_required_fields"
            : *time > early_phase_seconds ? "event_outside_phase"
                                          : "unsupported_raw_event";

@@ -28,6 +28,7 @@ struct QuestsState {
     TurretPlateTracker turret_plates;
     DomainEventReader domain_events;
     CountableEvents countable_events;
+    ObservedEvents observed_events() const { return {synthetic_kills.events, turret_plates.pending_plate_events}; }
 
     SharedJson last_quest_state, last_emitted_state;  // "quest_runtime_state_v1"
     std::uint64_t last_state_emit_at_ms = 0;

@@ -4,18 +4,14 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/facts/team_power.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-std::optional<std::int64_t> difference(std::optional<std::int64_t> own, std::optional<std::int64_t> theirs) {
-    return own && theirs ? std::optional(*own - *theirs) : std::nullopt;
-}
-
-std::string_view champion_of(const Json& player) {
-    return json_first_string(player, {"championName", "rawChampionName", "summonerName"});
+std::optional<std::int64_t> difference(std::optional<std::uint64_t> own, std::optional<std::uint64_t> theirs) {
+    if (!own || !theirs) return {};
+    return static_cast<std::int64_t>(*own) - static_cast<std::int64_t>(*theirs);
 }
 
 }
@@ -35,22 +31,18 @@ Json build_runtime_event(const RuntimeFinding& finding, Json evidence) {
     return event;
 }
 
-std::optional<std::int64_t> Duel::creep_lead() const {
-    return difference(player_creep_score(own), player_creep_score(opponent));
-}
+std::optional<std::int64_t> Duel::creep_lead() const { return difference(own.scores.creeps, opponent.scores.creeps); }
 
-std::optional<std::int64_t> Duel::level_lead() const {
-    return difference(player_champion_level(own), player_champion_level(opponent));
-}
+std::optional<std::int64_t> Duel::level_lead() const { return difference(own.level, opponent.level); }
 
 Json duel_evidence(const Duel& duel, std::string_view condition) {
     Json evidence = Json::object({{"source", "liveclientdata.allgamedata.allPlayers"}, {"condition", condition}});
-    set_both(evidence, "allyRole", "ally_role", duel.role);
-    set_both(evidence, "enemyRole", "enemy_role", duel.role);
-    set_both(evidence, "allyChampion", "ally_champion", champion_of(duel.own));
-    set_both(evidence, "enemyChampion", "enemy_champion", champion_of(duel.opponent));
-    set_both(evidence, "allyCreepScore", "ally_creep_score", player_creep_score(duel.own));
-    set_both(evidence, "enemyCreepScore", "enemy_creep_score", player_creep_score(duel.opponent));
+    set_both(evidence, "allyRole", "ally_role", match_role_label(duel.role));
+    set_both(evidence, "enemyRole", "enemy_role", match_role_label(duel.role));
+    set_both(evidence, "allyChampion", "ally_champion", duel.own.champion_name);
+    set_both(evidence, "enemyChampion", "enemy_champion", duel.opponent.champion_name);
+    set_both(evidence, "allyCreepScore", "ally_creep_score", duel.own.scores.creeps);
+    set_both(evidence, "enemyCreepScore", "enemy_creep_score", duel.opponent.scores.creeps);
     return evidence;
 }
 

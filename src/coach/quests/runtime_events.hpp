@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // Evidence that the game has no event of: it is judged from how the players stand right now.
 namespace tarnivel::coach {
@@ -20,8 +20,8 @@ Json build_runtime_event(const RuntimeFinding& finding, Json evidence);
 
 // The player, or another of his team, against who plays the same role for the other side
 struct Duel {
-    const Json &own, &opponent;
-    std::string_view role;
+    const LivePlayer &own, &opponent;
+    MatchRole role;
 
     // None where one of the two isn't known
     std::optional<std::int64_t> creep_lead() const;

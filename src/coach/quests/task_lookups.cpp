@@ -3,8 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/player_lookup.hpp"
-#include "coach/facts/team_power.hpp"
+#include "coach/quests/runtime_events.hpp"
 
 namespace tarnivel::coach {
 
@@ -47,13 +46,10 @@ TaskWindow task_window(const Json& task, TaskWindow otherwise) {
             .end = json_first_number({own["endSec"], own["end_sec"]}).value_or(otherwise.end)};
 }
 
-std::optional<std::int64_t> task_lane_cs_diff(std::string_view task_id, const Json& snapshot, const Json& player) {
-    const auto role = task_lane_role(task_id);
-    const Json* opponent = role ? find_team_player_by_role(snapshot, player, OfTeam::other, *role) : nullptr;
-    if (!opponent) return {};
-    const auto own = player_creep_score(player), theirs = player_creep_score(*opponent);
-    if (!own || !theirs) return {};
-    return *own - *theirs;
+std::optional<std::int64_t> task_lane_cs_diff(std::string_view task_id, const LiveMatch& match) {
+    const auto role = match_role_named(task_lane_role(task_id).value_or(""));
+    const LivePlayer *me = match.me(), *opponent = match.enemy_in(role);
+    return me && opponent ? Duel{*me, *opponent, role}.creep_lead() : std::nullopt;
 }
 
 const Json& previous_task_record(const Json& quest_state, std::string_view task_id) {

@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/context/task_lane.hpp"
 
 // What several evaluators look up in a task of the plan, in the game's own data, and in the tasks of the tick before.
@@ -25,7 +25,7 @@ inline constexpr TaskWindow mid_game{.start = 840, .end = 7200};
 TaskWindow task_window(const Json& task, TaskWindow otherwise = {});
 
 // The player's creep score less that of the opponent in the task's lane
-std::optional<std::int64_t> task_lane_cs_diff(std::string_view task_id, const Json& snapshot, const Json& player);
+std::optional<std::int64_t> task_lane_cs_diff(std::string_view task_id, const LiveMatch& match);
 
 // Null where there is none
 const Json& previous_task_record(const Json& quest_state, std::string_view task_id);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
-#include "coach/facts/team_power.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/lane_duels.hpp"
 #include "coach/quests/lane_economy.hpp"
@@ -53,7 +52,9 @@ std::string scenario_metric(const Json& scenario, bool is_demoted) {
     return before.empty() ? std::string(after) : fmt::format("{}，{}", before, after);
 }
 
-bool has_level(const Json& player, std::int64_t level) { return player_champion_level(player) >= level; }
+bool has_level(const LivePlayer& player, std::int64_t level) {
+    return player.level && static_cast<std::int64_t>(*player.level) >= level;
+}
 
 // The scenario begins with a level: the player's, or that of both who share the bottom lane.
 bool is_unlocked(const Json& scenario, const TaskTick& tick) {
@@ -64,7 +65,7 @@ bool is_unlocked(const Json& scenario, const TaskTick& tick) {
         if (const auto players = find_bot_lane_players(tick))
             return has_level(players->ally_carry, *level) && has_level(players->ally_support, *level);
     }
-    return has_level(tick.self, *level);
+    return tick.match.me() && has_level(*tick.match.me(), *level);
 }
 
 }
@@ -97,7 +98,7 @@ bool is_lane_scenario_demoted(const Json& task, const TaskTick& tick) {
         return false;
 
     const std::string_view task_id = task_kind(task).id;
-    const auto difference = task_lane_cs_diff(task_id, tick.snapshot, tick.self);
+    const auto difference = task_lane_cs_diff(task_id, tick.match);
     if (!difference || *difference >= 0) return false;
     if (*difference < lost_below) return true;
     // In between, it stays what it was: else the words would change with every minion.
@@ -109,7 +110,7 @@ Json next_cs_deficit_track(const Json& task, const TaskTick& tick) {
     const std::string_view task_id = task_kind(task).id;
     const auto marker = cs_marker_minute(tick.game_time);
     if (!marker || !has_task_completion_method(task, cs_deficit_method(task_id))) return {};
-    const auto difference = task_lane_cs_diff(task_id, tick.snapshot, tick.self);
+    const auto difference = task_lane_cs_diff(task_id, tick.match);
     if (!difference) return {};
 
     const Json& before = cs_deficit_track(previous_task_record(tick.previous_state, task_id));

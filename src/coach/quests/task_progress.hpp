@@ -1,13 +1,12 @@
 #pragma once
 #include <span>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
 // What a match's tasks are measured by on a tick: the same for all of them
 struct TaskTick {
-    const Json& snapshot;
-    const Json& self;                     // the player's entry among all players
+    const LiveMatch& match;
     std::span<const Json> domain_events;  // of the whole match, as the player's side sees them
     double game_time = 0;                 // seconds
     const Json& active_task_ids;          // of the plan's phase

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/parallel.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminder_review/rule_replay.hpp"
 #include "coach/reminders/library/effective_rules.hpp"
@@ -56,8 +57,8 @@ TriedRules rules_for_match(const ReminderLibrary& library, const ReminderBookCon
 Result<Json> try_packs_on_match(const ReminderLibrary& library, const ReviewedMatch& match, const Scope& scope) {
     if (!match.can_be_replayed()) return match_without_replay(match.game_id, "recording_inputs_unavailable");
     const ReviewFrame& first = match.frames.front();
-    const ReminderBookContext players =
-        build_reminder_book_context(match.game_id, first.snapshot, first.client_context, match_role_label(first.role));
+    const ReminderBookContext players = build_reminder_book_context(
+        match.game_id, read_match_with_lanes(first.snapshot, first.client_context), first.client_context, first.role);
     std::vector<TriedRules> tried;
     for (const char* density : densities)
         tried.push_back(rules_for_match(library, players, density, first.observed_at_ms));

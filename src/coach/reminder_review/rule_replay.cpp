@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/notices/advisor_events.hpp"
@@ -115,18 +114,16 @@ private:
         const Json &client = frame.client_context, &seen = frame.seen;
         const std::uint64_t now_ms = frame.observed_at_ms ? frame.observed_at_ms : whole_ms(frame.game_time) + first_ms;
         const TickView tick{match_at(frame), client, frame.role, frame.game_time, now_ms, match_.game_id};
-        const Json& snapshot = tick.snapshot;
         if (shows_minimap(frame)) ++sights_;
 
         evaluate_advisor_events(advisor_, tick);
-        const Json& player = active_player_json(snapshot, client);
-        update_enemy_sightings(sightings_, match_.game_id, snapshot, player, frame.game_time, seen, now_ms);
-        Json facts = build_battlefield_facts(sightings_, tick, player, seen);
+        remember_moment(sightings_, match_.game_id, tick.match, seen, now_ms);
+        Json facts = build_battlefield_facts(sightings_, tick, seen);
         facts.set("callEvent", take_call(whole_ms(frame.game_time), now_ms));
         const Json objective_cycles = build_advisor_event_json(advisor_);
         for (std::size_t i = 0; i < lists_.size(); ++i) {
             if (first_alike_[i] != i) continue;
-            lists_[i].pass({.snapshot = snapshot,
+            lists_[i].pass({.match = tick.match,
                             .evidence = client,
                             .objective_cycles = objective_cycles,
                             .rules = lists_[i].in_force(),

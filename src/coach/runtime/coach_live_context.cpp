@@ -79,7 +79,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     if (!context.camera_evidence && !is_smooth)
         context.camera_evidence = jungle_runtime_evidence(bridge::fresh_runtime_evidence(services.bridge));
 
-    context.lane_meta = build_live_champion_state(snapshot, client_context, context.own_record());
+    context.lane_meta = build_live_champion_state(context.match());
     add_team_power(context.lane_meta, bridge::live_policy_context(services.bridge)["teamPowerContext"],
                    context.game_time);
     if (is_usable) {
@@ -88,9 +88,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     }
     {
         const auto state = live.lock();
-        if (is_usable)
-            update_enemy_sightings(state->sightings, game_key, snapshot, context.own_record(), context.game_time,
-                                   context.map_position_evidence, now);
+        if (is_usable) remember_moment(state->sightings, game_key, context.match(), context.map_position_evidence, now);
         if (!is_smooth) context.sightings = state->sightings;
         context.lane_matchup_prior = state->quests.current_quest_plan["laneMatchupPrior"];
     }
@@ -101,8 +99,8 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
 
 CoachLiveContext build_coach_live_context(const CoachServices& services, GuardedLiveState& live,
                                           const live_client::SharedSnapshot& told) {
-    const std::shared_ptr<const Json> document(told, &told->document);
-    return build_coach_live_context(services, live, run_lcu_cycle(services.bridge, read_live_match(document)));
+    return build_coach_live_context(services, live,
+                                    run_lcu_cycle(services.bridge, read_live_match(live_client::document_of(told))));
 }
 
 }

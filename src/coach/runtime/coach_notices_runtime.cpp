@@ -1,8 +1,6 @@
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/battlefield.hpp"
@@ -118,14 +116,14 @@ private:
         const bool watches_enemy_jungler = rules_use_enemy_jungler_seen(*rules_);
         const Json own_readings = readings();
         const auto state = live_.lock();
-        Json seen = build_battlefield_facts(state->sightings, tick_, player_, receipt);
+        Json seen = build_battlefield_facts(state->sightings, tick_, receipt);
         for (const auto& [name, reading] : own_readings.members()) seen.set(name, reading);
         state->tick.watches_enemy_jungler = watches_enemy_jungler;
         const Json objective_cycles = build_advisor_event_json(state->advisor);
         seen.set("callEvent", take_jungle_call_event(state->jungle.call, tick_.now_ms));
         seen.set("currentCall", jungle_call_json(state->jungle.call, tick_.now_ms));
         PassOutcome outcome;
-        outcome.fired = evaluate_reminder_rules(*state->reminders, {.snapshot = tick_.snapshot,
+        outcome.fired = evaluate_reminder_rules(*state->reminders, {.match = tick_.match,
                                                                     .evidence = tick_.client_context,
                                                                     .objective_cycles = objective_cycles,
                                                                     .rules = *rules_,
@@ -174,7 +172,7 @@ private:
                            .enabled = preferences_.lights && preferences_.lane_recall_lights,
                            .now_ms = tick_.now_ms};
         update_lane_recall_light(lights, moment,
-                                 {.snapshot = tick_.snapshot,
+                                 {.match = tick_.match,
                                   .is_dead = tick_.match.own_dead() == true,
                                   .game_time = tick_.game_time,
                                   .is_english = is_english_});
@@ -186,7 +184,6 @@ private:
     const CoachServices& services_;
     GuardedLiveState& live_;
     const TickView& tick_;
-    const Json& player_ = active_player_json(tick_.snapshot, tick_.client_context);
     const SharedRules rules_ = rules_of_match(services_, tick_);
     const Preferences preferences_{services_.settings};
     const bool is_english_ = settings::client_locale_from_settings(services_.settings) == "en-US";

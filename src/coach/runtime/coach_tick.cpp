@@ -1,7 +1,6 @@
 #include "coach/runtime/coach_tick.hpp"
 #include "base/core/log.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/context/quest_state.hpp"
@@ -90,7 +89,7 @@ private:
             state->tick.seen_session_generation = std::max(state->tick.seen_session_generation, session.ended_count);
         }
         handle_reminder_phase_change(services_, coach_.live, phase);
-        emit_quest_progress(coach_);
+        end_match(coach_);
         tell_to_sign_in();
         log_skip(auth, phase, "auth_required", log::Level::info, coach_.sign_in_skips);
     }
@@ -133,7 +132,7 @@ private:
             const bool says_nothing = session.end_phase == GamePhase::unknown || is_playing(session.end_phase);
             handle_reminder_phase_change(services_, coach_.live, says_nothing ? GamePhase::none : session.end_phase);
         }
-        emit_quest_progress(coach_);
+        end_match(coach_);
         return true;
     }
 
@@ -144,7 +143,7 @@ private:
         if (is_signed_in())
             observe_session_generation(bridge::current_live_game_session(bridge_));
         else
-            emit_quest_progress(coach_);
+            end_match(coach_);
     }
 
     bool pregame_window_open(GamePhase phase, std::optional<double> game_time) {
@@ -167,12 +166,12 @@ private:
         if (!fetched) reset_match_value_display(services_, coach_.match_value);
         if (session.state == Session::State::pending) return drain_mainline_memory(coach_);
         if (observe_session_generation(session) || session.state == Session::State::ended) return;
-        if (fetched && !is_signed_in()) return emit_quest_progress(coach_);
+        if (fetched && !is_signed_in()) return end_match(coach_);
 
         const auto game_time = fetched ? snapshot_game_time((*fetched)->document) : std::nullopt;
         if (pregame_window_open(phase, game_time)) return run_pregame_teaching_pass(coach_);
         if (fetched) {
-            snapshot_ = {*fetched, &(*fetched)->document};
+            snapshot_ = live_client::document_of(*fetched);
             snapshot_at_ms_ = (*fetched)->received_at_ms;
             return run_stages(read_live_match(snapshot_));
         }

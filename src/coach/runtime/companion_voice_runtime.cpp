@@ -13,13 +13,13 @@ namespace tarnivel::coach {
 namespace {
 
 CompanionFlavour flavour_of(const CoachServices& services, const GuardedLiveState& live, std::string_view game_key) {
-    const Json visuals = settings::resolve_visual_config(services.settings);
+    const Json preferences = settings::resolve_visual_config(services.settings);
     if (const MayhemVoice voice = voice_permission_for_game(services, live, game_key); voice.applies)
         return {.is_mayhem = true,
-                .mayhem_voice = visuals["mayhemCompanionVoiceEnabled"].as_bool() == true,
+                .mayhem_voice = preferences["mayhemCompanionVoiceEnabled"].as_bool() == true,
                 .mayhem_generation = voice.generation};
     if (bridge::is_current_session_mayhem(services.bridge)) return {.is_mayhem = true};
-    return {.rift_voice = visuals["riftCompanionVoiceEnabled"].as_bool() == true};
+    return {.rift_voice = preferences["riftCompanionVoiceEnabled"].as_bool() == true};
 }
 
 }

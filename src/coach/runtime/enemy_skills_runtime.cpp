@@ -11,10 +11,9 @@
 namespace tarnivel::coach {
 
 void tell_enemy_skills(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    Json panel =
-        settings::is_runtime_authenticated(services.settings)
-            ? build_enemy_skill_panel(tick, game_patch_version(tick.snapshot, tick.client_context["lcuRuntime"]))
-            : build_enemy_skill_context(tick.now_ms);
+    Json panel = settings::is_runtime_authenticated(services.settings)
+                     ? build_enemy_skill_panel(tick, played_patch(tick.match, tick.client_context["lcuRuntime"]))
+                     : build_enemy_skill_context(tick.now_ms);
     {
         const auto state = live.lock();
         panel = merge_enemy_skill_context(state->enemy_skills, std::move(panel));

@@ -1,7 +1,6 @@
 #include "coach/runtime/lineup_cues_runtime.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/runtime/guidance_delivery.hpp"

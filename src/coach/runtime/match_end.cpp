@@ -77,7 +77,7 @@ void settle_training(const CoachServices& services, FinishedMatch& finished) {
 
 }
 
-void emit_quest_progress(CoachRuntime& coach) {
+void end_match(CoachRuntime& coach) {
     const CoachServices& services = coach.services;
     reset_match_value_display(services, coach.match_value);
     sync_mainline_request_state(coach);

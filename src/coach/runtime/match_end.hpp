@@ -5,6 +5,6 @@ namespace tarnivel::coach {
 
 // For ticks without a match: what was remembered of the last one is let go, and its quests are rated and kept. May be
 // called again and again.
-void emit_quest_progress(CoachRuntime& coach);
+void end_match(CoachRuntime& coach);
 
 }

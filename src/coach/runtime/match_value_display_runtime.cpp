@@ -1,5 +1,4 @@
 #include "coach/runtime/match_value_display_runtime.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/objective_calls.hpp"

@@ -91,8 +91,8 @@ Json match_value_anchor(const Bounds& main, double scale, const Bounds& economy)
 
 void judge_match_value(MatchValueRuntimeState& state, const TickView& tick, std::int64_t game_id) {
     begin_match(state, game_id);
-    const Json sample = evaluate_match_state_value(tick.snapshot, state.model);
-    match_value_display_payload(state.display, tick.snapshot, sample, tick.now_ms);
+    const Json sample = evaluate_match_state_value(tick.match, state.model);
+    match_value_display_payload(state.display, tick.match, sample, tick.now_ms);
 }
 
 Json update_match_value_panel(MatchValueRuntimeState& state, const TickView& tick, PanelSurroundings surroundings) {

@@ -43,7 +43,7 @@ private:
 }
 
 Json next_trip_value(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    const auto objectives = objective_timer_entries(tick.snapshot, great_monsters);
+    const auto objectives = objective_timer_entries(tick.match, great_monsters);
     if (objectives.empty() || !are_trip_values_usable(trip_tables().values)) return {};
     const Trips trips(services, live, tick);
     std::optional<std::pair<double, std::string>> next;
@@ -62,7 +62,7 @@ Json objective_call_readings(const CoachServices& services, GuardedLiveState& li
                 return one_of(call.objective, {"any", monster});
             }))
             watched.push_back(monster);
-    const auto objectives = objective_timer_entries(tick.snapshot, watched);
+    const auto objectives = objective_timer_entries(tick.match, watched);
     if (objectives.empty() || !resource_poll_due(live.lock()->reminders->resource_calls, tick.now_ms)) return {};
 
     Json readings = Json::array();

@@ -80,8 +80,8 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
 }
 
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {
-    item_price_runtime().refresh_item_price_catalog(coach.services, tick.snapshot, tick.client_context);
-    Json economy = build_economy_overlay(tick.snapshot, tick.client_context, coach.now_ms());
+    item_price_runtime().refresh_item_price_catalog(coach.services, tick.match, tick.client_context);
+    Json economy = build_economy_overlay(tick.match, tick.client_context, coach.now_ms());
     if (!economy.is_null()) bridge::emit_to_all(coach.services.application, "economy-data", std::move(economy));
 }
 
@@ -100,8 +100,8 @@ std::string_view emit_mainline_phase(CoachRuntime& coach, const TickView& tick) 
 }
 
 void emit_teaching_signal(CoachRuntime& coach, const TickView& tick) {
-    Json signal = refresh_teaching_signal(coach.live.lock()->tick.mainline.teaching, tick.snapshot, tick.game_time,
-                                          coach.now_ms());
+    Json signal =
+        refresh_teaching_signal(coach.live.lock()->tick.mainline.teaching, tick.match, tick.game_time, coach.now_ms());
     if (!signal.is_null()) emit_teaching(coach, std::move(signal));
 }
 

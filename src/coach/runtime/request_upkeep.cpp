@@ -1,7 +1,6 @@
 #include "coach/runtime/request_upkeep.hpp"
 #include <cmath>
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lane_authority.hpp"
@@ -47,13 +46,12 @@ void clear_live_guidance(const CoachServices& services) {
 
 RequestContext build_request_context(CoachRuntime& coach, const TickView& tick) {
     const CoachServices& services = coach.services;
-    const Json& player = active_player_json(tick.snapshot, tick.client_context);
-    const LivingPlayers living = count_team_players_by_death(tick.snapshot, player);
-    const LiveRosterContext monsters = build_live_roster_context(tick.snapshot, player);
+    const LivingPlayers living = count_living_players(tick.match);
+    const LiveRosterContext monsters = build_live_roster_context(tick.match);
     const std::string last_kills = time_text(monsters.dragons.last) + ":" + time_text(monsters.barons.last);
     const Json sidecar = ostrel_payload_block(services);
     const auto transport = bridge::lcu_transport_status(services.bridge);
-    const double power = team_power_diff(tick.snapshot, player);
+    const double power = team_power_diff(tick.match);
     return {
         .identity_key = fmt::format("{}:{}:{}:{}", settings::current_account_key(), tick.game_key, tick.role,
                                     tick.match.me() ? tick.match.me()->champion_name : ""),

@@ -1,6 +1,4 @@
 #include "coach/runtime/sample_annotator.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/mainline_session.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
@@ -15,21 +13,20 @@ namespace tarnivel::coach {
 
 namespace {
 
-Json map_evidence(const CoachServices& services, const Json& snapshot) {
-    const Json context = run_lcu_cycle(services.bridge, read_live_match(snapshot)).context;
-    const Json& player = active_player_json(snapshot, context);
-    Json observation = fetch_ostrel_observation(services, self_champion_key(player, snapshot), context);
-    evidence::build_map_position_evidence(observation, context, build_live_champion_state(snapshot, context, player),
-                                          snapshot);
+Json map_evidence(const CoachServices& services, const LcuCycleResult& cycle) {
+    const Json& snapshot = cycle.match.told();
+    const std::string champion = cycle.match.me() ? cycle.match.me()->champion : "";
+    Json observation = fetch_ostrel_observation(services, champion, cycle.context);
+    evidence::build_map_position_evidence(observation, cycle.context, build_live_champion_state(cycle.match), snapshot);
     return observation;
 }
 
 // The estimate looks back over the match that is recorded, at the recording's own pace.
 class RecordedChances {
 public:
-    Json at(const live_client::LiveClientSnapshot& snapshot) {
-        if (std::exchange(game_, snapshot.identity.game) != snapshot.identity.game) state_ = {};
-        return evaluate_match_state_value(snapshot.document, state_);
+    Json at(const std::string& game, const LiveMatch& match) {
+        if (std::exchange(game_, game) != game) state_ = {};
+        return evaluate_match_state_value(match, state_);
     }
 
 private:
@@ -45,10 +42,11 @@ recording::SampleAnnotator sample_annotator(const bridge::ServiceContext& contex
                                                                const live_client::LiveClientSnapshot& snapshot) {
         auto* coach = managed.find<CoachRuntime>();
         if (!coach) return;
-        evidence.map_evidence = map_evidence(coach->services, snapshot.document);
+        const LcuCycleResult cycle = run_lcu_cycle(coach->services.bridge, read_live_match(snapshot.document));
+        evidence.map_evidence = map_evidence(coach->services, cycle);
         evidence.coach_references = replay_coach_reference(coach->live);
         evidence.game_version = mainline_game_version(coach->services, snapshot.document);
-        evidence.match_state_value = chances->lock()->at(snapshot);
+        evidence.match_state_value = chances->lock()->at(snapshot.identity.game, cycle.match);
     };
 }
 

@@ -29,9 +29,9 @@ Json minimap_evidence(const CoachServices& services, const SightingContext& cont
 }
 
 enum class Merge { accepted, refused, no_receipt };
-Merge sightings_from_fresh_minimap(SightingsMemory& memory, const SightingContext& context, const Json& player,
-                                   const Json& evidence, std::uint64_t now_ms) {
-    const auto seen = fresh_minimap_sightings(memory, context.game_key, *context.snapshot, player, evidence, now_ms);
+Merge sightings_from_fresh_minimap(SightingsMemory& memory, const TickView& tick, const Json& evidence,
+                                   std::uint64_t now_ms) {
+    const auto seen = fresh_minimap_sightings(memory, tick.game_key, tick.match, evidence, now_ms);
     if (!seen) return Merge::no_receipt;
     return note_jungler_seen(memory, *seen, evidence::evidence_span_ms(evidence)) ? Merge::accepted : Merge::refused;
 }
@@ -60,16 +60,15 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
     SightingForwarding& forwarding = state->forwarding;
     PendingSighting seen{.game_key = context->game_key, .role = context->role};
     if (evidence::evidence_hp_ratio_fresh(inputs->visual_evidence, now_ms) &&
-        enemy_sightings_update(state->sightings, context->game_key, *context->snapshot, inputs->active_player,
-                               inputs->visual_evidence, now_ms)) {
+        look_for_enemy_jungler(state->sightings, context->game_key, seen_since.match, inputs->visual_evidence,
+                               now_ms)) {
         ++forwarding.evidence_updates;
         seen.evidence = std::move(inputs->visual_evidence);
         forwarding.pending = std::move(seen);
         return true;
     }
     if (minimap.is_null()) return false;
-    const Merge merge =
-        sightings_from_fresh_minimap(state->sightings, *context, inputs->active_player, minimap, now_ms);
+    const Merge merge = sightings_from_fresh_minimap(state->sightings, seen_since, minimap, now_ms);
     // What is known already is worth a pass only when none has come yet.
     if (merge == Merge::no_receipt || (merge == Merge::refused && forwarding.pending)) return false;
     if (merge == Merge::accepted) ++forwarding.minimap_updates;

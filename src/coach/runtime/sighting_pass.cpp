@@ -58,14 +58,13 @@ bool update_panel_sightings(const CoachServices& services, GuardedLiveState& liv
     if (!pending || pending->game_key != tick.game_key || pending->role != tick.role ||
         settings::smooth_mode_enabled(services.settings))
         return false;
-    const Json &player = active_player_json(tick.snapshot), &seen = pending->evidence;
+    const Json& seen = pending->evidence;
     const std::uint64_t now_ms = services.bridge.clock().unix_ms_u64();
     if (pending->from_minimap)
         return services.sidecar.still_holds(seen) &&
-               record_minimap_jungler_position(live.lock()->sightings, tick.game_key, tick.snapshot, player,
-                                               tick.game_time, seen, now_ms);
+               record_minimap_jungler_position(live.lock()->sightings, tick.game_key, tick.match, seen, now_ms);
     if (!evidence::evidence_hp_ratio_fresh(seen, now_ms)) return false;
-    update_enemy_sightings(live.lock()->sightings, tick.game_key, tick.snapshot, player, tick.game_time, seen, now_ms);
+    remember_moment(live.lock()->sightings, tick.game_key, tick.match, seen, now_ms);
     return true;
 }
 

@@ -39,13 +39,14 @@ bool is_for_current_game(const CoachServices& services, const Json& envelope) {
 bool voice_setting_allows_decision(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
     const Json& companion = envelope["companionVoiceDecision"];
     if (!companion.is_object()) return settings::coach_voice_enabled(services.settings);
-    const Json visuals = settings::resolve_visual_config(services.settings);
+    const Json preferences = settings::resolve_visual_config(services.settings);
     const auto generation = mayhem_identity_generation(companion);
     const MayhemVoice voice = voice_permission_for_game(services, live, text_of(envelope["voiceContext"]["gameId"]));
     if (voice.applies)
-        return generation && generation == voice.generation && visuals["mayhemCompanionVoiceEnabled"].as_bool() == true;
+        return generation && generation == voice.generation &&
+               preferences["mayhemCompanionVoiceEnabled"].as_bool() == true;
     return !generation && !bridge::is_current_session_mayhem(services.bridge) &&
-           visuals["riftCompanionVoiceEnabled"].as_bool() == true;
+           preferences["riftCompanionVoiceEnabled"].as_bool() == true;
 }
 
 bool role_voice_feature_enabled(const CoachServices& services, const Json& envelope) {

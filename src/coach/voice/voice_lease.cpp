@@ -114,8 +114,8 @@ private:
     }
 
     void ask_before_claim() {
-        const Json visuals = settings::resolve_visual_config(call_.context.settings);
-        budget_ = voice_budget_profile(text_of(visuals["coachBubbleFrequencyMode"]));
+        const Json preferences = settings::resolve_visual_config(call_.context.settings);
+        budget_ = voice_budget_profile(text_of(preferences["coachBubbleFrequencyMode"]));
         if (!source_) return;
         yields_to_objective_ = source_->yields_to_objective(card_);
         if (is_from_overlay() && is_voice_payload(DecisionKind::companion, card_))

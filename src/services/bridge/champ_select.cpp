@@ -95,7 +95,7 @@ std::string effective_phase_word(const BridgeInner& inner) {
     return phase == GamePhase::unknown ? inner.raw_gameflow_phase : std::string(game_phase_label(phase));
 }
 
-bool session_is_mayhem(const BridgeInner& inner, const Json& session) {
+bool is_mayhem_session(const BridgeInner& inner, const Json& session) {
     const auto id = session_game_id(session);
     if (known_and_equal(id, inner.finished_game_id)) return false;
     if (session_looks_mayhem(session)) return true;
@@ -109,12 +109,12 @@ bool session_is_mayhem(const BridgeInner& inner, const Json& session) {
     return stored_facts_are_mayhem(inner);
 }
 
-bool is_mayhem_session(const BridgeInner& inner) {
+bool is_current_session_mayhem(const BridgeInner& inner) {
     if (stored_facts_are_mayhem(inner)) return true;
     const GamePhase phase = effective_phase(inner);
     if (phase == GamePhase::champ_select) {
         const Json& session = current_champ_select(inner);
-        return is_filled_object(session) && session_is_mayhem(inner, session);
+        return is_filled_object(session) && is_mayhem_session(inner, session);
     }
     return is_loading_or_playing(phase) && running_game_is_mayhem(inner);
 }
@@ -167,7 +167,7 @@ GameFacts current_game_facts(const BridgeState& state) {
     return {inner->queue_id, inner->map_id, inner->game_mode};
 }
 
-bool is_current_session_mayhem(const BridgeState& state) { return is_mayhem_session(*state.inner.lock()); }
+bool is_current_session_mayhem(const BridgeState& state) { return is_current_session_mayhem(*state.inner.lock()); }
 
 Json current_champ_select_session(const BridgeState& state) { return current_champ_select(*state.inner.lock()); }
 

@@ -25,12 +25,12 @@ bool session_looks_mayhem(const Json& session);
 
 bool has_live_champ_select(const BridgeInner& inner);
 const Json& current_champ_select(const BridgeInner& inner);  // else the team builder's session
-GamePhase effective_phase(
-    const BridgeInner& inner);  // the one that counts: a live draft goes before what the client says
+// The phase that counts: a live draft goes before what the client says.
+GamePhase effective_phase(const BridgeInner& inner);
 std::string effective_phase_word(const BridgeInner& inner);  // for documents, in the client's own word
 
-bool session_is_mayhem(const BridgeInner& inner, const Json& session);
-bool is_mayhem_session(const BridgeInner& inner);
+bool is_mayhem_session(const BridgeInner& inner, const Json& session);
+bool is_current_session_mayhem(const BridgeInner& inner);
 
 // False for a session of a game that has been left already. Drops what belonged to another game.
 bool accept_champ_select_session(BridgeInner& inner, const Json& session);

@@ -105,7 +105,7 @@ bool set_mayhem_draft_context(BridgeState& state, const Json& session, Json cont
     if (!is_filled_object(session)) return false;
     auto inner = state.inner.lock();
     const bool still_stored = session == inner->champ_select_session || session == inner->team_builder_session;
-    if (!still_stored || !session_is_mayhem(*inner, session)) return false;
+    if (!still_stored || !is_mayhem_session(*inner, session)) return false;
     inner->mayhem_context_game_id = session_game_id(session);
     inner->mayhem_draft_context = std::move(context);
     return true;

@@ -152,7 +152,7 @@ Json build_payload(const BridgeInner& inner) {
     if (!inner.current_summoner.is_null()) payload.set("currentSummoner", inner.current_summoner);
     if (inner.lcu_runtime_catalog.is_object()) payload.set("lcuRuntime", runtime_summary(inner));
     if (!inner.end_of_game_stats.is_null()) payload.set("endOfGameStats", inner.end_of_game_stats);
-    if (!inner.mayhem_draft_context.is_null() && is_mayhem_session(inner)) {
+    if (!inner.mayhem_draft_context.is_null() && is_current_session_mayhem(inner)) {
         payload.set("isMayhem", true);
         payload.set("modeKind", "mayhem");
         payload.set("mayhem", inner.mayhem_draft_context);

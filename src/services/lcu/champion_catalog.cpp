@@ -28,7 +28,7 @@ std::set<std::int64_t> unknown_champions(const bridge::BridgeState& state, const
     };
     for (const char* list : {"myTeam", "theirTeam", "benchChampions"})
         for (const Json& entry : session[list].items()) add(entry["championId"].as_i64().value_or(0));
-    if (bridge::is_mayhem_session(*inner))
+    if (bridge::is_current_session_mayhem(*inner))
         for (const std::int64_t id : inner->teambuilder_subset_champion_ids) add(id);
     return ids;
 }

@@ -98,7 +98,7 @@ Json ingame_ally_heroes(const bridge::BridgeInner& inner, const Json& allies) {
 }
 
 Json build_mayhem_champ_select_context(const bridge::BridgeInner& inner, const Json& session) {
-    if (!bridge::session_is_mayhem(inner, session)) return {};
+    if (!bridge::is_mayhem_session(inner, session)) return {};
     const auto cell = session["localPlayerCellId"].as_i64();
     const OwnPicks picks = cell ? own_picks(session, *cell) : OwnPicks();
     const OptionalId selected = picks.held ? picks.held : picks.hovered ? picks.hovered : picks.locked;

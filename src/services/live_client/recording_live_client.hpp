@@ -22,6 +22,9 @@ struct LiveClientSnapshot {
     LiveMatchIdentity identity;
 };
 using SharedSnapshot = std::shared_ptr<const LiveClientSnapshot>;
+inline std::shared_ptr<const Json> document_of(const SharedSnapshot& snapshot) {
+    return {snapshot, &snapshot->document};
+}
 
 class LiveClientPoll {
 public:

@@ -44,7 +44,7 @@ struct Availability {
 SessionGeneration mayhem_generation_snapshot(bridge::BridgeState& state) {
     const auto inner = state.inner.lock();
     const GamePhase phase = bridge::effective_phase(*inner);
-    const bool active = is_drafting_or_playing(phase) && bridge::is_mayhem_session(*inner);
+    const bool active = is_drafting_or_playing(phase) && bridge::is_current_session_mayhem(*inner);
     const auto marker = state.area<GameInstanceMarker>().lock();
     follow(*marker, active, bridge::extract_game_id(inner->gameflow_session));
     return {marker->instance, reason_of(marker->last_transition), marker->active};

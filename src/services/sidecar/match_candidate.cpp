@@ -26,9 +26,7 @@ struct Roster {
     Json dead_allies = Json::array();
 };
 
-bool is_dead_for_sure(const Json& player) {
-    return player["isDead"].as_bool() == true && player["observed"]["isDead"].as_bool() != false;
-}
+bool is_dead_for_sure(const Json& player) { return player["isDead"].as_bool() == true; }
 
 void sort_champion_entries(Json& champions) {
     std::ranges::stable_sort(champions.items(), {}, [](const Json& entry) {

@@ -1,6 +1,5 @@
 #include "base/game/champion_lineup.hpp"
 #include <gtest/gtest.h>
-#include "support/parsed.hpp"
 
 namespace tarnivel {
 namespace {
@@ -21,12 +20,14 @@ TEST(ChampionTraits, DependOnTheRoleWhereThatMatters) {
 }
 
 TEST(PhaseStrength, DependsOnTheRoleThatTheGameTells) {
-    const auto early = [](const char* player) { return champion_phase_strength(parsed(player), 0); };
-    EXPECT_EQ(early(R"({"championName": "Pantheon", "position": "JUNGLE"})"), 1);
-    EXPECT_EQ(early(R"({"championName": "Pantheon", "position": "", "role": "UTILITY"})"), 1);
-    EXPECT_EQ(early(R"({"championName": "Pantheon", "position": "TOP"})"), 0);
-    EXPECT_EQ(early(R"({"championName": "Pantheon", "position": "NONE"})"), 0);
-    EXPECT_EQ(early(R"({"championName": "Aatrox", "position": "JUNGLE"})"), std::nullopt);
+    const auto early = [](const char* champion, MatchRole role) {
+        return champion_phase_strength({.role = role, .champion = champion}, 0);
+    };
+    EXPECT_EQ(early("pantheon", MatchRole::jungle), 1);
+    EXPECT_EQ(early("pantheon", MatchRole::support), 1);
+    EXPECT_EQ(early("pantheon", MatchRole::top), 0);
+    EXPECT_EQ(early("pantheon", MatchRole::unknown), 0);
+    EXPECT_EQ(early("aatrox", MatchRole::jungle), std::nullopt);
 }
 
 }

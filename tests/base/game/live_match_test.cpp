@@ -61,6 +61,10 @@ TEST(LiveMatch, SaysWhoIsWho) {
     EXPECT_EQ(match.jungler(Team::order)->champion, "leesin");
     EXPECT_EQ(match.named("hunter#kr1"), match.jungler(Team::chaos));
     EXPECT_EQ(std::ranges::distance(match.enemies()), 2);
+    EXPECT_EQ(match.enemy_in(MatchRole::top), match.lane_opponent());
+    EXPECT_EQ(match.ally_in(MatchRole::jungle), match.jungler(Team::order));
+    EXPECT_EQ(match.ally_in(MatchRole::support), nullptr);
+    EXPECT_EQ(match.own_dead(), false);
     EXPECT_TRUE(match.is_classic() && match.is_practice_like());
 }
 
@@ -82,6 +86,7 @@ TEST(LiveMatch, ReadsPlayersAndWhatIsTheLocalOnesAlone) {
     EXPECT_EQ(match.own.resource_share(), 0.5);
     EXPECT_EQ(match.own.gold, 812.5);
     EXPECT_EQ(match.own.ranks[2], 2u);
+    EXPECT_EQ(match.own.steady_speed(), 385);
     EXPECT_EQ(match.own.rune_ids->size(), 3u);
 }
 
@@ -98,6 +103,18 @@ TEST(LiveMatch, ResolvesTheNamesInEvents) {
     EXPECT_TRUE(!turret.killer && turret.is_by_nobody());
     EXPECT_EQ(turret.owner, Team::chaos);
     EXPECT_EQ(turret.building, (Structure{"CHAOS", "TOP", "outer"}));
+}
+
+// Events may name them by their champion, and with another word for what they are.
+TEST(LiveMatch, KnowsBotsByTheirChampions) {
+    const LiveMatch match = live_match(R"({"allPlayers": [
+        {"riotIdGameName": "安妮（电脑）", "summonerName": "安妮（电脑）", "championName": "安妮", "isBot": true, "team": "CHAOS"},
+        {"riotIdGameName": "Ryze Bot", "summonerName": "Ryze Bot", "championName": "Ryze", "isBot": true, "team": "CHAOS"},
+        {"riotId": "Ashe Fan#EUW", "riotIdGameName": "Ashe Fan", "championName": "Ashe", "isBot": false, "team": "ORDER"}]})");
+    EXPECT_EQ(match.named("安妮 Bot"), &match.players[0]);
+    EXPECT_EQ(match.named("ryze"), &match.players[1]);
+    EXPECT_EQ(match.named("Ryze（人机）"), &match.players[1]);
+    EXPECT_EQ(match.named("Ashe"), nullptr) << "a player, who has a name";
 }
 
 // Nothing of what is missing may read as a no.

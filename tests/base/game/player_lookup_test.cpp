@@ -50,16 +50,6 @@ TEST(PlayerLookup, FindsTheOneEntryThatBelongsToAPlayer) {
     }
 }
 
-TEST(PlayerLookup, PlayersGoByAnyOfTheirNames) {
-    const Json player = parsed(R"({"summonerName": "", "riotId": "FÖO#EUW", "riotIdGameName": 5, "name": "bar"})");
-    EXPECT_TRUE(has_player_name(player, "föo#euw"));
-    EXPECT_FALSE(has_player_name(player, "FÖO#EUW"));
-    EXPECT_FALSE(has_player_name(player, "bar"));
-    EXPECT_FALSE(has_player_name(player, "")) << "an empty name is none";
-    EXPECT_TRUE(shares_player_name(player, std::vector<std::string>{"x", "föo#euw"}));
-    EXPECT_FALSE(shares_player_name(parsed("7"), std::vector<std::string>{"", "7"}));
-}
-
 TEST(PlayerLookup, TheActivePlayerIsTheEntryElseWhatTheGameSays) {
     const Json known = parsed(R"({"activePlayer": {"summonerName": "Foo"},
                                   "allPlayers": [{"summonerName": "Foo", "team": "ORDER"}]})");
@@ -71,17 +61,6 @@ TEST(PlayerLookup, TheActivePlayerIsTheEntryElseWhatTheGameSays) {
     EXPECT_EQ(active_player_roster_entry_by(unknown, {}), nullptr);
 
     EXPECT_TRUE(active_player_json(parsed(R"({"allPlayers": [{"summonerName": "Foo"}]})")).is_null());
-}
-
-TEST(PlayerLookup, ARoleIsPlayedOnceInEachTeam) {
-    const Json match =
-        parsed(R"({"allPlayers": [{"team": "ORDER", "position": "UTILITY"}, {"team": "CHAOS", "position": "TOP"},
-                                                 {"team": "CHAOS", "position": "UTILITY"}]})");
-    const Json& player = match["allPlayers"][0];
-    EXPECT_EQ(find_team_player_by_role(match, player, OfTeam::other, "SUPPORT"), &match["allPlayers"][2]);
-    EXPECT_EQ(find_team_player_by_role(match, player, OfTeam::same, "SUPPORT"), &player);
-    EXPECT_EQ(find_team_player_by_role(match, player, OfTeam::same, "TOP"), nullptr);
-    EXPECT_EQ(find_team_player_by_role(match, {}, OfTeam::other, "TOP"), nullptr);
 }
 
 }

@@ -15,7 +15,7 @@ TEST(Boots, AreAsFastAsTheGameSays) {
         const auto speed = item["stats"]["moveSpeed"].as_f64();
         const bool is_sold_on_the_rift = item["maps"].to_text().contains("11") && id.size() == 4 && id != "1111";
         if (!speed || !is_sold_on_the_rift) continue;
-        const Json player = parsed(R"({"items": [{"itemID": )" + std::string(id) + R"(, "count": 1}]})");
+        const LivePlayer player{.items = std::vector{LiveItem{.id = *parse_u64(id)}}};
         EXPECT_EQ(assumed_move_speed(player), 345 + *speed) << id;
         ++pairs;
     }

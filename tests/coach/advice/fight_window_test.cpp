@@ -1,21 +1,26 @@
 #include "coach/advice/fight_window.hpp"
 #include <gtest/gtest.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 constexpr MapPoint dragon_pit{9850, 4400}, baron_pit{5000, 10400};
 
-Json match_at(double game_time, const char* events = "[]") {
-    return Json::object({{"gameData", Json::object({{"gameTime", game_time}})},
-                         {"events", Json::object({{"Events", parsed(events)}})}});
+LiveMatch match_at(double game_time, const char* events = "[]", bool is_dead = false) {
+    Json match = parsed(R"({"activePlayer": {"riotId": "Me#1"}, "allPlayers": [
+        {"riotId": "Me#1", "riotIdGameName": "Me", "team": "ORDER"},
+        {"riotId": "Foe#1", "riotIdGameName": "Foe", "team": "CHAOS"}]})");
+    match.member("allPlayers").item(0).set("isDead", is_dead);
+    match.set("gameData", Json::object({{"gameTime", game_time}}));
+    match.set("events", Json::object({{"Events", parsed(events)}}));
+    return live_match(match);
 }
 
 LocalPresence six_players(MapPoint at) {
     return {.near_allies = {"a", "b", "c"},
             .near_enemies = {"d", "e", "f"},
-            .near_player_names = {"me", "foe"},
+            .near_players = {0, 1},
             .at = at,
             .observed_at_ms = 5};
 }
@@ -33,12 +38,15 @@ TEST(FightWindow, BothTeamsGatherWhereAGreatMonsterIsDue) {
         {300, {9850, 4400 + 2201}, "[]", ""},
         {710, dragon_pit, R"([{"EventName": "DragonKill", "EventTime": 500}])", "dragon prefight_objective"},
         {500, baron_pit, "[]", "voidgrubs multi_member_convergence"},
-        {500, baron_pit, R"([{"EventName": "HordeKill"}, {"EventName": "HordeKill"}, {"EventName": "HordeKill"}])", ""},
+        {500, baron_pit, R"([{"EventName": "HordeKill", "EventTime": 490}, {"EventName": "HordeKill", "EventTime": 491},
+             {"EventName": "HordeKill", "EventTime": 492}])",
+         ""},
         {1109, baron_pit, "[]", "herald multi_member_convergence"},
         {1109, baron_pit, R"([{"EventName": "HeraldKill", "EventTime": 950}])", ""},
         {1110, baron_pit, "[]", "baron prefight_objective"},
         {300, dragon_pit,
-         R"([{"EventName": "ChampionKill", "EventTime": 295, "KillerName": "Me", "VictimName": "Foe"},
+         R"([{"EventName": "ChampionKill", "EventTime": 291.9, "KillerName": "Me", "VictimName": "Foe"},
+             {"EventName": "ChampionKill", "EventTime": 295, "KillerName": "Me", "VictimName": "Foe"},
              {"EventName": "ChampionKill", "EventTime": 296, "KillerName": "Me", "VictimName": "Stranger"}])",
          "dragon multi_member_convergence"},
         {300, dragon_pit,
@@ -47,15 +55,15 @@ TEST(FightWindow, BothTeamsGatherWhereAGreatMonsterIsDue) {
          "dragon fight_started"},
     };
     for (const Case& c : cases) {
-        const auto fight = detect_objective_fight_window(match_at(c.game_time, c.events), {}, six_players(c.at));
+        const auto fight = detect_objective_fight_window(match_at(c.game_time, c.events), six_players(c.at));
         EXPECT_EQ(fight ? fight->area + " " + fight->trigger_type : "", c.expected) << c.game_time << c.events;
     }
 
     LocalPresence few = six_players(dragon_pit);
     few.near_enemies.erase("d");
-    EXPECT_FALSE(detect_objective_fight_window(match_at(300), {}, few));
-    EXPECT_FALSE(detect_objective_fight_window(match_at(300), {}, {})) << "nobody knows who is near";
-    EXPECT_FALSE(detect_objective_fight_window(match_at(300), parsed(R"({"isDead": true})"), six_players(dragon_pit)));
+    EXPECT_FALSE(detect_objective_fight_window(match_at(300), few));
+    EXPECT_FALSE(detect_objective_fight_window(match_at(300), {})) << "nobody knows who is near";
+    EXPECT_FALSE(detect_objective_fight_window(match_at(300, "[]", true), six_players(dragon_pit)));
 }
 
 struct Watcher {

@@ -1,6 +1,6 @@
 #include "coach/advice/level_six.hpp"
 #include <gtest/gtest.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -44,8 +44,12 @@ TEST(LevelSix, AStrategyIsAboutThePlayersOwnChampion) {
         {R"({"myLaneAssignments": {"MID": "Ahri"}, "matchContext": {"focus": {"name": "Nami"}}})", "{}", "Nami"},
         {"{}", "{}", ""},
     };
-    for (const Case& c : cases)
-        EXPECT_EQ(strategy_focus_champion(MatchRole::support, {}, parsed(c.context), parsed(c.player)), c.champion);
+    for (const Case& c : cases) {
+        const LiveMatch match = live_match(
+            Json::object({{"activePlayer", parsed(R"({"riotId": "Me#1"})")},
+                          {"allPlayers", Json::array({changed(parsed(c.player), R"({"riotId": "Me#1"})")})}}));
+        EXPECT_EQ(strategy_focus_champion(MatchRole::support, match, parsed(c.context)), c.champion);
+    }
 }
 
 }

@@ -17,7 +17,11 @@ struct Support {
     Json policy = Json::object(), plan = Json::object(), quest_state;
     std::optional<StatusLightEntry> status;
 
-    explicit Support(int level) { snapshot.set("activePlayer", Json::object({{"level", level}})); }
+    explicit Support(int level) {
+        snapshot =
+            parsed(R"({"activePlayer": {"riotId": "Me#1"}, "allPlayers": [{"riotId": "Me#1", "team": "ORDER"}]})");
+        snapshot.member("allPlayers").item(0).set("level", level);
+    }
     std::string_view role = "SUPPORT";
     TickView tick() const {
         return {read_match_with_lanes(snapshot, client_context),

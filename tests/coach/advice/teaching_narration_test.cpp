@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include "coach/advice/teaching_paragraphs.hpp"
 #include "services/settings/settings.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::coach {
@@ -176,15 +176,16 @@ TEST(TeachingState, ThePagesHearOfEachChange) {
         {"riotId": "Me#1", "team": "ORDER", "position": "MIDDLE ", "level": 2},
         {"riotId": "A#1", "team": "CHAOS", "position": "TOP", "level": 3},
         {"riotId": "B#1", "team": "CHAOS", "position": "middle", "level": 4}]})");
-    EXPECT_TRUE(refresh_teaching_signal(state, snapshot, 12, 5).is_null()) << "there is no lesson";
+    EXPECT_TRUE(refresh_teaching_signal(state, live_match(snapshot), 12, 5).is_null()) << "there is no lesson";
     set_teaching_queue(state, parsed(R"({"paragraphs": [{}]})"), "key");
-    EXPECT_EQ(refresh_teaching_signal(state, snapshot, 12, 5)["opponentLevel"], 4);
-    EXPECT_TRUE(refresh_teaching_signal(state, snapshot, 14.9, 6).is_null());
+    EXPECT_EQ(refresh_teaching_signal(state, live_match(snapshot), 12, 5)["opponentLevel"], 4);
+    EXPECT_TRUE(refresh_teaching_signal(state, live_match(snapshot), 14.9, 6).is_null());
     EXPECT_EQ(state.signal_refreshed_at_ms, 6u);
-    EXPECT_FALSE(refresh_teaching_signal(state, snapshot, 15, 7).is_null());
+    EXPECT_FALSE(refresh_teaching_signal(state, live_match(snapshot), 15, 7).is_null());
 
     const Json two = changed_at(snapshot, "/allPlayers/1/position", "MIDDLE");
-    EXPECT_TRUE(refresh_teaching_signal(state, two, 16, 8)["opponentDead"].is_null()) << "either may be the opponent";
+    EXPECT_TRUE(refresh_teaching_signal(state, live_match(two), 16, 8)["opponentDead"].is_null())
+        << "either may be the opponent";
 }
 
 TEST(TeachingState, ALessonIsAskedForThreeTimes) {

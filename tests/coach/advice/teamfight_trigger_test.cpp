@@ -52,15 +52,6 @@ TEST(TeamfightTrigger, ThePlayerMayActWhenStatusAndFightBelongTogether) {
     EXPECT_EQ(readiness("{}", old), "unknown");
 }
 
-TEST(TeamfightTrigger, CountsFreshKillsBetweenThoseWhoAreThere) {
-    const Json events = parsed(R"([
-        {"EventName":"ChampionKill","EventTime":92,"KillerName":"Me","VictimName":"Foe"},
-        {"EventName":"ChampionKill","EventTime":92,"KillerName":"Me","VictimName":"Foe"},
-        {"EventName":"ChampionKill","EventTime":91.9,"KillerName":"Foe","VictimName":"Me"},
-        {"EventName":"ChampionKill","EventTime":99,"KillerName":"Me","VictimName":"Stranger"}])");
-    EXPECT_THAT(recent_local_kill_keys(events.items(), 100, {"me", "foe"}), testing::ElementsAre(R"(92:"Me":"Foe")"));
-}
-
 TEST(TeamfightTrigger, AnEpisodeStandsInQuestionAndAnswer) {
     Json context = parsed(R"({"teamfightContext":{"kept":1}})"), taskbar = Json::object();
     build_teamfight_context(baron_fight, context);

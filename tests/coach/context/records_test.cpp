@@ -3,7 +3,7 @@
 #include "coach/context/live_rune_context.hpp"
 #include "coach/context/objective_evidence.hpp"
 #include "coach/context/quest_state.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -69,7 +69,7 @@ TEST(QuestState, ListsTheTasksUnderWay) {
 }
 
 TEST(LiveRunes, ListsEverybodyAndBothTeamsByRole) {
-    const Json snapshot = parsed(R"({"allPlayers": [
+    const Json snapshot = parsed(R"({"activePlayer": {"team": "ORDER"}, "allPlayers": [
         {"championName": "Ahri", "team": "ORDER", "position": "MIDDLE", "runes": {"keystone": {"id": 8005}}},
         {"championName": "Zed", "team": "CHAOS", "position": "MIDDLE", "runes": {"keystone": {"displayName": " Electrocute "}}},
         {"championName": "Yone", "team": "CHAOS", "position": "MIDDLE",
@@ -77,7 +77,7 @@ TEST(LiveRunes, ListsEverybodyAndBothTeamsByRole) {
         {"championName": "Vi", "team": "CHAOS", "position": "", "runes": {"keystone": {"id": 1}}},
         {"championName": "Lux", "team": "CHAOS", "runes": {"keystone": {}}},
         {"championName": "Bot", "team": "CHAOS"}]})");
-    const Json runes = build_live_rune_context(snapshot, parsed(R"({"team": "ORDER"})"));
+    const Json runes = build_live_rune_context(live_match(snapshot));
     EXPECT_EQ(runes["players"].size(), 4u);
     EXPECT_EQ(runes["allyRunes"]["MID"].to_text(),
               R"({"championName":"Ahri","keystone":"","keystoneId":8005,"role":"MID","side":"ally","team":"ORDER"})");
@@ -85,7 +85,7 @@ TEST(LiveRunes, ListsEverybodyAndBothTeamsByRole) {
     EXPECT_EQ(runes["enemyRunes"].size(), 1u);
     EXPECT_EQ(runes["enemyRunes"]["MID"]["primaryRuneTreeRawDisplayName"], Json("perk_tree")) << "the later one";
 
-    const Json no_sides = build_live_rune_context(snapshot, {});
+    const Json no_sides = build_live_rune_context(live_match(changed(snapshot, R"({"activePlayer": null})")));
     EXPECT_EQ(no_sides["players"].size(), 4u);
     EXPECT_FALSE(no_sides["players"][0].contains("side"));
     EXPECT_TRUE(no_sides["allyRunes"].empty() && no_sides["enemyRunes"].empty());

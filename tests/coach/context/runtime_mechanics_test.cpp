@@ -1,11 +1,13 @@
 #include "coach/context/runtime_mechanics.hpp"
 #include <gtest/gtest.h>
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 std::string figures(std::string_view items) {
-    Json mechanics = player_item_mechanics(parse_json(R"({"items": )" + std::string(items) + "}").value());
+    const LiveMatch match = live_match(R"({"allPlayers": [{"items": )" + std::string(items) + "}]}");
+    Json mechanics = player_item_mechanics(match.players[0]);
     for (const char* same : {"currentMatchAuthority", "inventoryObserved", "sourceVersion"}) mechanics.erase(same);
     return mechanics.to_text();
 }
@@ -33,21 +35,15 @@ TEST(RuntimeMechanics, AddsUpWhatAPlayerCarries) {
          R"({"available":true,"completedCount":1,"equipmentChangeIds":[2422,3042,3867],"itemIds":[2010,2422,3042,3867],"nominalValue":3600,"unknownIds":[]})"},
         {R"([{"itemID": 999999}, {"itemID": 999999}, {"itemID": 1001}])",
          R"({"available":false,"completedCount":null,"equipmentChangeIds":[1001,999999,999999],"itemIds":[1001,999999,999999],"nominalValue":null,"unknownIds":[999999]})"},
-        {R"([{"itemID": 1001, "count": 0}])",
-         R"({"available":false,"completedCount":null,"equipmentChangeIds":[1001],"itemIds":[1001],"nominalValue":null,"unknownIds":[1001]})"},
-        {R"([{"itemID": 1001, "count": 101}])",
-         R"({"available":false,"completedCount":null,"equipmentChangeIds":[1001],"itemIds":[1001],"nominalValue":null,"unknownIds":[1001]})"},
-        {R"([{"itemID": "-1001"}])",
-         R"({"available":false,"completedCount":null,"equipmentChangeIds":[0],"itemIds":[0],"nominalValue":null,"unknownIds":[0]})"},
     };
     for (const Case& c : cases) EXPECT_EQ(figures(c.items), c.expected) << c.items;
 }
 
 TEST(RuntimeMechanics, NoInventoryIsNotAnEmptyOne) {
-    const Json unseen = player_item_mechanics(Json::object());
+    const Json unseen = player_item_mechanics({});
     EXPECT_EQ(unseen["inventoryObserved"], Json(false));
     EXPECT_EQ(unseen["available"], Json(false));
-    EXPECT_EQ(player_item_mechanics(Json::object({{"items", Json::array()}}))["available"], Json(true));
+    EXPECT_EQ(player_item_mechanics({.items = std::vector<LiveItem>()})["available"], Json(true));
 }
 
 }

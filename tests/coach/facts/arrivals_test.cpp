@@ -1,6 +1,6 @@
 #include "coach/facts/arrivals.hpp"
 #include <gmock/gmock.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -14,7 +14,8 @@ using testing::Optional;
 // Ahri plays with Vi in the jungle against Lee Sin and Syndra. It is 10:00, and the dragon is asked about.
 struct ObjectiveArrivals : testing::Test {
     ArrivalModel ask(double spawns_in = 0, Arrivals which = Arrivals::careful) {
-        const Whereabouts now = whereabouts_of({snapshot, snapshot["allPlayers"][0], evidence, memory, 600, 600'000});
+        const LiveMatch match = live_match(snapshot);
+        const Whereabouts now = whereabouts_of({match, evidence, memory, 600, 600'000});
         return objective_arrivals(now, "dragon", spawns_in, which);
     }
     void set(int player, const char* changes) {

@@ -1,7 +1,6 @@
 #include "coach/facts/companion_event.hpp"
 #include <gtest/gtest.h>
-#include "base/core/json_fields.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -25,7 +24,7 @@ TEST(CompanionEvent, SaysHowMuchItMatters) {
     for (const Case& c : cases) {
         Json event = changed(parsed(R"({"gameTimeSec": "600"})"), c.changes);
         event.set("eventType", c.event);
-        const auto told = build_companion_event({}, event, "mid", c.game_time);
+        const auto told = build_companion_event({}, event, MatchRole::mid, c.game_time);
         ASSERT_EQ(told.has_value(), c.hint != nullptr) << c.event << c.game_time;
         if (!told) continue;
         EXPECT_EQ(told->record["importanceHint"], Json(c.hint)) << c.event;
@@ -35,15 +34,15 @@ TEST(CompanionEvent, SaysHowMuchItMatters) {
 }
 
 TEST(CompanionEvent, KnowsWhoseItWas) {
-    const Json match = parsed(R"({"allPlayers": [{"riotIdGameName": "Zed", "position": "MIDDLE"}]})");
+    const LiveMatch match = live_match(R"({"allPlayers": [{"riotIdGameName": "Zed", "position": "MIDDLE"}]})");
     const Json kill = parsed(R"({"eventType": "player_death", "gameTimeSec": 5, "evidence": {"killerName": "zed"}})");
-    const Json told = build_companion_event(match, kill, "TOP", 5)->record;
+    const Json told = build_companion_event(match, kill, MatchRole::top, 5)->record;
     EXPECT_EQ(told["killerRole"], Json("MID"));
     EXPECT_EQ(told["playerIsVictim"], Json(true));
     for (const char* owner : {"ally", "enemy"}) {
         Json taken = parsed(R"({"eventType": "objective_taken", "gameTimeSec": 5})");
         taken.set("evidence", Json::object({{"allyObjective", owner}}));
-        EXPECT_EQ(build_companion_event({}, taken, "TOP", 5)->record["enemyObjective"],
+        EXPECT_EQ(build_companion_event({}, taken, MatchRole::top, 5)->record["enemyObjective"],
                   Json(owner == std::string_view("enemy")));
     }
 }

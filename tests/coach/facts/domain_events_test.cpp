@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 #include "coach/facts/event_evidence.hpp"
 #include "coach/facts/tower_keys.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -14,7 +14,7 @@ using testing::SizeIs;
 
 // The player is Tester, on Ahri in the middle. The enemy's middle laner has taken Ahri too.
 Json match(std::string_view events) {
-    Json snapshot = parsed(R"({"allPlayers": [
+    Json snapshot = parsed(R"({"activePlayer": {"riotId": "Tester#EUW"}, "allPlayers": [
         {"riotId": "Foe#EUW", "championName": "Ahri", "team": "CHAOS", "position": "MIDDLE"},
         {"riotId": "Tester#EUW", "championName": "Ahri", "team": "ORDER", "position": "MIDDLE", "scores": {"deaths": 1}},
         {"riotId": "Jungler#EUW", "championName": "Vi", "team": "ORDER", "position": "JUNGLE"},
@@ -22,13 +22,14 @@ Json match(std::string_view events) {
     snapshot.set("events", Json::object({{"Events", parsed(events)}}));
     return snapshot;
 }
-const Json& player_of(const Json& snapshot) { return snapshot["allPlayers"][1]; }
-std::vector<Json> events_of(const Json& snapshot) { return normalize_domain_events(snapshot, player_of(snapshot)); }
+std::vector<Json> events_of(const Json& snapshot, const ObservedEvents& observed = {}) {
+    return normalize_domain_events(live_match(snapshot), observed);
+}
 
 // "type lane points label", and "!" for what doesn't count
-std::vector<std::string> told(const Json& snapshot) {
+std::vector<std::string> told(const Json& snapshot, const ObservedEvents& observed = {}) {
     std::vector<std::string> lines;
-    for (const Json& event : events_of(snapshot))
+    for (const Json& event : events_of(snapshot, observed))
         lines.push_back(fmt::format("{} {} {} {}{}", event["eventType"].to_text(), event["lane"].to_text(),
                                     event["points"].to_text(), event["label"].to_text(),
                                     event["counted"] == Json(false) ? " !" : ""));
@@ -53,7 +54,7 @@ TEST(DomainEvents, KillsAreSeenFromThePlayersSide) {
         {"too late", R"("EventTime":7200.5,"KillerName":"Tester","VictimName":"Foe")", ""},
     };
     for (const auto& c : cases) {
-        const auto lines = told(match(fmt::format(R"([{{"EventName":"ChampionKill","EventTime":100,{}}}])", c.event)));
+        const auto lines = told(match(fmt::format(R"([{{"EventTime":100,"EventName":"ChampionKill",{}}}])", c.event)));
         EXPECT_EQ(lines, c.expected[0] ? std::vector<std::string>{c.expected} : std::vector<std::string>()) << c.what;
     }
 }
@@ -88,13 +89,13 @@ TEST(DomainEvents, ADeathTellsWhatTheTeamGotForIt) {
         {"EventName":"BaronKill","EventTime":141,"KillerName":"Jungler"},
         {"EventName":"ChampionKill","EventTime":100,"KillerName":"Foe","VictimName":"Tester"}])");
     const auto events = events_of(traded);
-    const Json& death = events.back();
+    const Json& death = events.front();
     EXPECT_EQ(
         death["evidence"]["allyBenefitsNearby"].to_text(),
         R"([{"gameTimeSec":130.0,"sourceEventId":"","sourceEventName":"DragonKill","type":"ally_objective_or_structure"}])");
     EXPECT_THAT(death["reason"].to_text(), HasSubstr("An allied"));
-    EXPECT_TRUE(deaths_accounted_by_events(events, traded, player_of(traded)));
-    EXPECT_FALSE(deaths_accounted_by_events({}, traded, player_of(traded)));
+    EXPECT_TRUE(deaths_accounted_by_events(events, live_match(traded)));
+    EXPECT_FALSE(deaths_accounted_by_events({}, live_match(traded)));
 }
 
 TEST(DomainEvents, TowersBelongToWhoeverLosesThem) {
@@ -129,8 +130,8 @@ TEST(DomainEvents, PlatesComeInTheOrderOfTime) {
         {"EventName":"BaronKill","EventTime":1300,"KillerName":"Wolf"},
         {"EventName":"DragonKill","EventTime":400,"KillerName":"Jungler"},
         {"EventName":"InhibKilled","EventTime":400,"KillerName":"Jungler"}])");
-    EXPECT_THAT(told(snapshot), ElementsAre(R"("objective_taken" null 0 "21:40 secured Baron Nashor")",
-                                            R"("objective_taken" null 1 "06:40 secured dragon")"));
+    EXPECT_THAT(told(snapshot), ElementsAre(R"("objective_taken" null 1 "06:40 secured dragon")",
+                                            R"("objective_taken" null 0 "21:40 secured Baron Nashor")"));
     EXPECT_TRUE(support_objective_events(events_of(snapshot), 1340, 40));
     EXPECT_FALSE(support_objective_events(events_of(snapshot), 1340.5, 40));
     EXPECT_FALSE(support_objective_events(events_of(snapshot), 400, 40)) << "the own dragon";
@@ -138,21 +139,23 @@ TEST(DomainEvents, PlatesComeInTheOrderOfTime) {
     const Json plate = parsed(R"({"EventName":"QuestTurretPlateObserved","EventID":-9000000000094,"EventTime":400,
         "TargetLane":"top","TowerKind":"plate","towerKey":"CHAOS:top:outer","ownerTeam":"CHAOS","remainingAfter":4,
         "proof":{"confirmation":"stable_counter_decrease","templateScore":0.9,"templateMargin":0.1,"stableFrames":3,"observedDurationMs":500}})");
-    snapshot.set("_tarnivel_plate_events_v1", Json::array({plate, changed(plate, R"({"EventID":-9000000000095})")}));
-    EXPECT_THAT(told(snapshot), ElementsAre(R"("tower_taken" "top" 1 "06:40 团队取得上路镀层")",
-                                            R"("objective_taken" null 1 "06:40 secured dragon")",
-                                            R"("objective_taken" null 0 "21:40 secured Baron Nashor")"));
+    const Json plates[] = {plate, changed(plate, R"({"EventID":-9000000000095})")};
+    EXPECT_THAT(told(snapshot, {.plates = plates}),
+                ElementsAre(R"("tower_taken" "top" 1 "06:40 团队取得上路镀层")",
+                            R"("objective_taken" null 1 "06:40 secured dragon")",
+                            R"("objective_taken" null 0 "21:40 secured Baron Nashor")"));
 }
 
 TEST(DomainEvents, OfAMatchAreReadAnewWhenSomethingHappens) {
     DomainEventReader reader;
     const Json before = match(R"([{"EventName":"BaronKill","EventTime":1300,"KillerName":"Wolf"}])");
-    const auto first = reader.read(before, player_of(before));
-    EXPECT_EQ(reader.read(Json(before), player_of(before)), first);
+    const auto first = reader.read(live_match(before));
+    EXPECT_EQ(reader.read(live_match(before)), first);
     const Json after = match(R"([{"EventName":"BaronKill","EventTime":1300,"KillerName":"Wolf"},
                                  {"EventName":"DragonKill","EventTime":1310,"KillerName":"Wolf"}])");
-    EXPECT_THAT(*reader.read(after, player_of(after)), SizeIs(2));
-    EXPECT_EQ(reader.read(after, after["allPlayers"][0])->front()["points"], Json(1)) << "another player";
+    EXPECT_THAT(*reader.read(live_match(after)), SizeIs(2));
+    const Json others = changed(after, R"({"activePlayer": {"riotId": "Foe#EUW"}})");
+    EXPECT_EQ(reader.read(live_match(others))->front()["points"], Json(1)) << "another player";
 }
 
 TEST(DomainEvents, PlatesNeedAProof) {

@@ -1,7 +1,7 @@
 #include "coach/facts/fight_odds.hpp"
 #include <gmock/gmock.h>
 #include "coach/facts/objective_buffs.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -10,12 +10,12 @@ using testing::Contains;
 using testing::ElementsAre;
 
 struct FightOddsTest : testing::Test {
-    Json snapshot = parsed(R"({"events": {"Events": []}, "allPlayers": []})");
+    Json snapshot = parsed(R"({"activePlayer": {"riotId": "P0#1"}, "events": {"Events": []}, "allPlayers": []})");
 
     FightOddsTest() {
         for (int i = 0; i < 10; ++i)
             snapshot.member("allPlayers")
-                .push(Json::object({{"riotId", fmt::format("P{}", i)},
+                .push(Json::object({{"riotId", fmt::format("P{}#1", i)},
                                     {"team", i < 5 ? "ORDER" : "CHAOS"},
                                     {"championName", "Ahri"},
                                     {"isDead", false},
@@ -24,13 +24,15 @@ struct FightOddsTest : testing::Test {
     }
     Json& player(std::size_t index) { return snapshot.member("allPlayers").item(index); }
     void happens(std::string_view name, double time, int killer, Json more = Json::object()) {
+        Json& events = snapshot.member("events").member("Events");
+        more.set("EventID", events.size());
         more.set("EventName", name);
         more.set("EventTime", time);
         more.set("KillerName", fmt::format("P{}", killer));
-        snapshot.member("events").member("Events").push(std::move(more));
+        events.push(std::move(more));
     }
     FightOdds odds(std::vector<std::size_t> allies, std::vector<std::size_t> enemies, double time = 700) {
-        return assess_fight_odds({snapshot, std::as_const(snapshot)["allPlayers"][0], time}, {allies, enemies});
+        return assess_fight_odds({live_match(snapshot), time}, {allies, enemies});
     }
 };
 

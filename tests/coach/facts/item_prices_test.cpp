@@ -61,22 +61,16 @@ TEST(ItemPrices, TheProgramsOwnServeTheirPatch) {
 }
 
 TEST(ItemPrices, APlayersItemsAreWorthNothingKnownWhenOneIsNot) {
-    const std::pair<const char*, std::optional<std::int64_t>> cases[] = {
-        {R"([{"itemID":1001,"count":1},{"itemID":2003,"count":3},{"itemID":0}])", 450},
-        {R"([{"itemID":"+1001"}])", 300},
-        {"[]", 0},
-        {R"([{"itemID":1001,"count":0}])", {}},
-        {R"([{"itemID":1001,"count":101}])", {}},
-        {R"([{"itemID":null,"id":1001}])", {}},
-        {R"([{"itemID":-1001}])", {}},
-        {R"([{"itemID":999999},{"itemID":1001}])", {}},
-        {R"([{"id":0},{"id":0},{"id":0},{"id":0},{"id":0},{"id":0},{"id":0},{"id":0}])", {}},
-        {"{}", {}},
+    using Items = std::vector<LiveItem>;
+    const std::pair<std::optional<Items>, std::optional<std::int64_t>> cases[] = {
+        {Items{{.id = 1001}, {.id = 2003, .count = 3}}, 450},
+        {Items(), 0},
+        {Items{{.id = 1001, .count = 101}}, {}},
+        {Items{{.id = 999999}, {.id = 1001}}, {}},
+        {{}, {}},
     };
-    for (const auto& [items, value] : cases) {
-        const Json player = Json::object({{"items", parsed(items)}});
-        EXPECT_EQ(player_items_value(*embedded_item_price_catalog(), player), value) << items;
-    }
+    for (const auto& [items, value] : cases)
+        EXPECT_EQ(player_items_value(*embedded_item_price_catalog(), {.items = items}), value);
 }
 
 }

@@ -1,7 +1,7 @@
 #include "coach/facts/match_state_value.hpp"
 #include <gmock/gmock.h>
 #include "coach/facts/value_model.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -42,7 +42,7 @@ struct MatchStateValueTest : testing::Test {
     }
     Json at(double time) {
         snapshot.member("gameData").set("gameTime", time);
-        return evaluate_match_state_value(snapshot, state);
+        return evaluate_match_state_value(live_match(snapshot), state);
     }
     std::string reason_at(double time) { return std::string(at(time)["reason"].as_text().value_or("")); }
 
@@ -92,7 +92,7 @@ TEST_F(MatchStateValueTest, WhatTheGameDoesNotTellIsNamed) {
     snapshot.erase("allPlayers");
     EXPECT_EQ(reason_at(901), "roster_missing");
     snapshot.erase("gameData");
-    EXPECT_EQ(evaluate_match_state_value(snapshot, state)["reason"], Json("game_time_missing"));
+    EXPECT_EQ(evaluate_match_state_value(live_match(snapshot), state)["reason"], Json("game_time_missing"));
 }
 
 TEST_F(MatchStateValueTest, AStructureFallsForTheOtherTeam) {
@@ -142,7 +142,7 @@ TEST(ValueModelTest, AnUnsoundDocumentIsNoModel) {
 struct MatchValueDisplayTest : MatchStateValueTest {
     void look(double time, double p, bool usable = true) {
         snapshot.member("gameData").set("gameTime", time);
-        match_value_display_payload(display, snapshot, Json::object({{"usable", usable}, {"p", p}}), 1000);
+        match_value_display_payload(display, live_match(snapshot), Json::object({{"usable", usable}, {"p", p}}), 1000);
     }
     std::string summary() const { return display.summary ? display.summary->text : ""; }
     MatchValueDisplayState display;

@@ -1,6 +1,6 @@
 #include "coach/facts/objective_timers.hpp"
 #include <gmock/gmock.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -30,8 +30,7 @@ struct ObjectiveTimers : testing::TestWithParam<TimerCase> {};
 
 TEST_P(ObjectiveTimers, FollowTheEvents) {
     const auto& [name, events, game_time, timers, next, is_uncertain] = GetParam();
-    const Json snapshot = match_with(events);
-    const ObjectiveTimerSet set = objective_timers(snapshot, snapshot["allPlayers"][0], game_time);
+    const ObjectiveTimerSet set = objective_timers(live_match(match_with(events)), game_time);
     std::vector<std::string> told;
     for (const ObjectiveTimer& timer : set.timers)
         told.push_back(
@@ -74,14 +73,15 @@ INSTANTIATE_TEST_SUITE_P(
 TEST(ObjectiveTimersOf, DragonsOfBothTeams) {
     const std::string begin = four_dragons;
     const Json mine = match_with((begin + R"(Me", "DragonType": "Hextech"}])").c_str());
-    ObjectiveTimerSet set = objective_timers(mine, mine["allPlayers"][0], 1300);
+    ObjectiveTimerSet set = objective_timers(live_match(mine), 1300);
     EXPECT_EQ(set.timers[0].objective, "elder");
     EXPECT_EQ(set.timers[0].spawns_at, 1600);
     EXPECT_EQ(set.own_dragons, 4);
     EXPECT_EQ(set.find("dragon", 1300), set.timers.data()) << "who asks for the dragon means this one";
 
-    const Json doubtful = match_with((begin + R"(Twin", "DragonType": "Hextech"}])").c_str());
-    set = objective_timers(doubtful, doubtful["allPlayers"][2], 1300);
+    const Json doubtful = changed(match_with((begin + R"(Twin", "DragonType": "Hextech"}])").c_str()),
+                                  R"({"activePlayer": {"riotId": "They#1"}})");
+    set = objective_timers(live_match(doubtful), 1300);
     EXPECT_TRUE(set.is_dragon_uncertain);
     EXPECT_EQ(set.own_dragons, 0);
     EXPECT_EQ(set.enemy_dragons, 3);
@@ -93,7 +93,7 @@ TEST(ObjectiveTimersOf, WhatComesSoon) {
     Json snapshot = match_with("[]");
     const auto at = [&](double time, std::span<const std::string_view> kinds) {
         snapshot.member("gameData").set("gameTime", time);
-        return objective_timer_entries(snapshot, kinds);
+        return objective_timer_entries(live_match(snapshot), kinds);
     };
     EXPECT_THAT(at(209, all), ElementsAre());
     EXPECT_THAT(at(210, all), ElementsAre("dragon"));

@@ -15,13 +15,11 @@ const Json opening = parsed(R"({"schemaVersion":"opening_advisor_v1","grantsActi
     "ownSkillOrder":{"role":"MID","estimated":true,"source":"existing_ranked_statistical_level_order","patch":"16.24",
         "champion":"Ahri","levelOrder":["Q","E","W","Q","E","R","Q"]}})");
 
-Json upgrade(std::uint64_t level, std::array<int, 4> ranks, const char* champion = "Ahri", const Json& plan = opening,
-             const char* changes = "{}") {
-    Json abilities = Json::object();
-    for (std::size_t i = 0; i < 4; ++i)
-        abilities.set(std::string_view("QWER").substr(i, 1), Json::object({{"abilityLevel", ranks[i]}}));
-    return own_skill_upgrade(changed(context, changes), Json::object({{"abilities", std::move(abilities)}}),
-                             Json::object({{"championName", champion}, {"level", level}}), plan, version);
+Json upgrade(std::uint64_t level, std::array<std::uint64_t, 4> ranks, const char* champion = "ahri",
+             const Json& plan = opening, const char* changes = "{}") {
+    LiveMatch match{.players = {{.champion = champion, .level = level}}, .own_place = 0};
+    std::ranges::copy(ranks, match.own.ranks.begin());
+    return own_skill_upgrade(changed(context, changes), match, plan, version);
 }
 
 TEST(OwnSkillUpgrade, SaysOnWhatMostPlayersSpendTheNextPoint) {
@@ -33,23 +31,23 @@ TEST(OwnSkillUpgrade, SaysOnWhatMostPlayersSpendTheNextPoint) {
     EXPECT_EQ(upgrade(6, {1, 2, 2, 0})["planStatus"], Json("deviated"));
 
     for (const char* other : {R"({"nativeGameId":"7002"})", R"({"nativeRole":"TOP"})", R"({"ownSkillOrder":null})"})
-        EXPECT_EQ(upgrade(6, {2, 1, 2, 0}, "Ahri", changed(opening, other))["planStatus"], Json("unavailable"))
+        EXPECT_EQ(upgrade(6, {2, 1, 2, 0}, "ahri", changed(opening, other))["planStatus"], Json("unavailable"))
             << other;
-    EXPECT_EQ(upgrade(6, {2, 1, 2, 0}, "Lux")["planStatus"], Json("unavailable"));
+    EXPECT_EQ(upgrade(6, {2, 1, 2, 0}, "lux")["planStatus"], Json("unavailable"));
 }
 
 TEST(OwnSkillUpgrade, NeedsAPointToSpend) {
     EXPECT_TRUE(upgrade(5, {2, 1, 2, 0}).is_null());
     EXPECT_TRUE(upgrade(18, {7, 0, 0, 0}).is_null());
-    EXPECT_TRUE(upgrade(6, {2, 1, 2, 0}, "Aphelios").is_null());
+    EXPECT_TRUE(upgrade(6, {2, 1, 2, 0}, "aphelios").is_null());
     for (const char* unknown :
          {R"({"gameId":"runtime_game"})", R"({"gameId":"Unknown"})", R"({"role":"BOTTOM"})", R"({"fresh":false})"})
-        EXPECT_TRUE(upgrade(6, {2, 1, 2, 0}, "Ahri", opening, unknown).is_null()) << unknown;
+        EXPECT_TRUE(upgrade(6, {2, 1, 2, 0}, "ahri", opening, unknown).is_null()) << unknown;
 
-    EXPECT_EQ(upgrade(1, {0, 0, 0, 1}, "Elise")["unspentPoints"], Json(1)) << "hers costs no point";
-    EXPECT_EQ(upgrade(1, {0, 0, 0, 1}, "Elise")["freePoints"], Json(1));
-    EXPECT_TRUE(upgrade(1, {0, 0, 0, 0}, "Elise").is_null());
-    EXPECT_TRUE(upgrade(9, {0, 0, 0, 2}, "Jayce").is_null());
+    EXPECT_EQ(upgrade(1, {0, 0, 0, 1}, "elise")["unspentPoints"], Json(1)) << "hers costs no point";
+    EXPECT_EQ(upgrade(1, {0, 0, 0, 1}, "elise")["freePoints"], Json(1));
+    EXPECT_TRUE(upgrade(1, {0, 0, 0, 0}, "elise").is_null());
+    EXPECT_TRUE(upgrade(9, {0, 0, 0, 2}, "jayce").is_null());
 }
 
 TEST(StarterReference, GivesTheFirstReasonAgainstIt) {

@@ -4,7 +4,7 @@
 #include "coach/context/lane_assignment.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -37,9 +37,7 @@ struct Sightings : testing::Test {
         game_time += seconds;
         snapshot.member("gameData").set("gameTime", game_time);
     }
-    void update() {
-        update_enemy_sightings(memory, "7", snapshot, snapshot["allPlayers"][0], game_time, evidence, now_ms());
-    }
+    void update() { remember_moment(memory, "7", live_match(snapshot), evidence, now_ms()); }
     void set(int player, const char* changes) {
         Json& entry = snapshot.member("allPlayers").item(static_cast<std::size_t>(player));
         entry = changed(entry, changes);
@@ -50,7 +48,7 @@ struct Sightings : testing::Test {
         const Json lanes = parsed(R"({"myLaneAssignments": {"MID": "Ahri", "JUNGLE": "Vi"}})");
         return build_battlefield_facts(
             memory, {read_match_with_lanes(snapshot, lanes), lanes, MatchRole::mid, game_time, now_ms(), "7"},
-            snapshot["allPlayers"][0], evidence);
+            evidence);
     }
     Json enemy(int place) { return facts()["battlefield"]["enemies"][place]; }
 
@@ -212,15 +210,16 @@ TEST(LaneWaves, RunIntoTheFirstTurretThatStands) {
             .member("blue")
             .set("top", Json::object({{"source", "dots"}, {"meet", meet}}));
         const Json snapshot = Json::object({{"events", Json::object({{"Events", parsed(events)}})}});
-        return lane_wave_reading(seen, {"top", "ORDER"}, standing_turrets(snapshot)).at;
+        return lane_wave_reading(seen, {"top", "ORDER"}, standing_turrets(live_match(snapshot))).at;
     };
     using enum LaneWaveReading::At;
     EXPECT_EQ(at(0.61, "[]"), enemy_turret);
     EXPECT_EQ(at(0.39, "[]"), ally_turret);
     EXPECT_EQ(at(0.5, "[]"), none);
-    const char* fallen = R"([{"EventName": "TurretKilled", "TurretKilled": "Turret_T2_L_03_A"}])";
+    const char* fallen = R"([{"EventName": "TurretKilled", "EventTime": 9, "TurretKilled": "Turret_T2_L_03_A"}])";
     EXPECT_EQ(at(0.61, fallen), none);
-    EXPECT_EQ(at(0.61, R"([{"EventName": "TurretKilled", "TurretKilled": 3}])"), none) << "nobody knows which one";
+    EXPECT_EQ(at(0.61, R"([{"EventName": "TurretKilled", "EventTime": 9, "TurretKilled": 3}])"), none)
+        << "nobody knows which one";
 }
 
 }

@@ -1,13 +1,14 @@
 #include "coach/facts/status_occlusion.hpp"
 #include <gtest/gtest.h>
 #include "coach/facts/minimap_scene.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 struct StatusOcclusion : testing::Test {
     Json look(const Json& frame, std::uint64_t now_ms) {
-        return evaluate_status_occlusion(memory, match, frame, "7001", now_ms);
+        return evaluate_status_occlusion(memory, live_match(match), frame, "7001", now_ms);
     }
     void see_self() {
         memory = {};

@@ -1,8 +1,8 @@
 #include "coach/facts/status_presence.hpp"
 #include <gtest/gtest.h>
-#include "base/game/map_places.hpp"
 #include "coach/facts/minimap_scene.hpp"
 #include "coach/facts/presence_readers.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -21,7 +21,7 @@ std::string positions_in(const Json& presence) {
 
 struct StatusPresence : testing::Test {
     Json look(const Json& frame) {
-        return evaluate_status_presence(memory, match, frame, "7001", *frame["observedAtMs"].as_u64());
+        return evaluate_status_presence(memory, live_match(match), frame, "7001", *frame["observedAtMs"].as_u64());
     }
     // Lux walks over Garen.
     void meet() {
@@ -73,7 +73,6 @@ TEST_F(StatusPresence, GivesAnAllyUpWhoMayHaveGone) {
         {"somebody has come to him", Json::array({ally("Ahri", 103)}), "{}", "Ahri Garen~ Lux~"},
         {"perhaps seen elsewhere", Json::array({ally("Lux", 109), seen_badly(ally("Garen", 30))}), "{}", "Lux Garen"},
         {"dead", Json::array({ally("Lux", 109)}), R"({"isDead":true})", "Lux"},
-        {"on his way home", Json::array({ally("Lux", 109)}), R"({"isRecalling":true})", "Lux"},
         {"can travel", Json::array({ally("Lux", 109)}),
          R"({"summonerSpells":{"summonerSpellTwo":{"displayName":"传送"}}})", "Lux"},
         {"seen twice", Json::array({ally("Lux", 109), ally("Garen", 100), ally("Garen", 30)}), "{}", "Lux Garen Garen"},
@@ -135,29 +134,16 @@ TEST(ScreenHeroes, AreCountedOnceEach) {
     EXPECT_EQ(heroes["enemyDetected"], Json(1));
 }
 
-TEST_F(StatusPresence, TellsOthersWhoIsNearAnObjective) {
-    const MapPoint pit = objective_pit_position("dragon").value();
-    const auto beside_pit = [&](std::string_view champion, double by) {
-        Json icon = ally(champion, 100);
-        icon.set("game_coord", Json::object({{"x", pit.x + by}, {"y", pit.y}}));
-        return icon;
-    };
-    const Json near = beside_pit("Garen", -3250), far = beside_pit("Lux", 3251);
-    Json frame = minimap_frame("f1", 10'000, Json::array({near, far}));
-    const Json side = parsed(R"({"team":"ORDER"})");
-    EXPECT_EQ(team_minimap_positions(match, side, frame, "dragon", 10, 10'000), (TeamArrivals{3, 2, 1}));
-    EXPECT_EQ(team_minimap_positions(match, side, frame, "inhibitor", 10, 10'000), std::nullopt);
-    EXPECT_EQ(team_minimap_positions(match, side, frame, "dragon", 10, 20'000), std::nullopt) << "too old";
-
-    // What was made of the icons counts before them, if it was of this very frame.
+TEST_F(StatusPresence, StandsBeforeTheIconsOfItsOwnFrame) {
+    Json frame = minimap_frame("f1", 10'000, Json::array({ally("Garen", 100), ally("Lux", 150)}));
+    EXPECT_EQ(frame_positions(frame).size(), 2u);
     Json presence = look(frame);
-    presence.set("positions", Json::array({near}));
+    presence.set("positions", Json::array({ally("Garen", 100)}));
     frame.set("statusPresence", presence);
-    EXPECT_EQ(team_minimap_positions(match, side, frame, "dragon", 10, 10'000), (TeamArrivals{3, 1, 1}));
+    EXPECT_EQ(frame_positions(frame).size(), 1u);
     presence.set("observedAtMs", 9'999);
     frame.set("statusPresence", presence);
-    EXPECT_EQ(matching_status_presence(frame), nullptr);
-    EXPECT_EQ(team_minimap_positions(match, side, frame, "dragon", 10, 10'000), (TeamArrivals{3, 2, 1}));
+    EXPECT_EQ(frame_positions(frame).size(), 2u);
 }
 
 TEST_F(StatusPresence, BoundsHowFarAHiddenAllyIs) {

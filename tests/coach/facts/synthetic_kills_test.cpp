@@ -1,7 +1,7 @@
 #include "coach/facts/synthetic_kills.hpp"
 #include <gmock/gmock.h>
 #include "base/core/text.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -23,7 +23,8 @@ protected:
                                                                 {"deaths", *parse_i64(counts[1])},
                                                                 {"assists", *parse_i64(counts[2])}})}}));
         }
-        return Json::object({{"gameData", Json::object({{"gameTime", time}})},
+        return Json::object({{"activePlayer", Json::object({{"summonerName", "Me"}})},
+                             {"gameData", Json::object({{"gameTime", time}})},
                              {"allPlayers", std::move(players)},
                              {"events", Json::object({{"Events", parsed(events)}})}});
     }
@@ -31,9 +32,8 @@ protected:
     // "Killer+Assister>Victim"
     std::vector<std::string> kills(const Json& snapshot) {
         std::vector<std::string> told;
-        completed_ = add_synthetic_champion_kills(snapshot, snapshot["allPlayers"][0], memory_);
-        if (!completed_) return told;
-        for (const Json& event : (*completed_)["events"]["Events"].items())
+        update_synthetic_kills(memory_, live_match(snapshot));
+        for (const Json& event : memory_.events)
             told.push_back(fmt::format("{}{}{}>{}", *event["KillerName"].as_text(),
                                        event["Assisters"].empty() ? "" : "+",
                                        event["Assisters"][0].as_text().value_or(""), *event["VictimName"].as_text()));
@@ -41,13 +41,12 @@ protected:
     }
 
     SyntheticKills memory_;
-    std::optional<Json> completed_;
 };
 
 TEST_F(SyntheticKillsTest, FollowFromTheScoreboardAndStay) {
     EXPECT_THAT(kills(snapshot(600, {"1/2/0", "0/0/0", "4/1/0"})), IsEmpty()) << "nothing to compare with";
     EXPECT_THAT(kills(snapshot(600.25, {"1/3/0", "0/0/0", "5/1/0"})), ElementsAre("Foe>Me"));
-    EXPECT_EQ((*completed_)["events"]["Events"][0]["EventID"], Json(-(600'250 * 100 + 1)));
+    EXPECT_EQ(memory_.events[0]["EventID"], Json(-(600'250 * 100 + 1)));
     EXPECT_THAT(kills(snapshot(601, {"1/3/0", "0/0/0", "5/1/0"})), ElementsAre("Foe>Me")) << "a tick later";
     EXPECT_THAT(kills(snapshot(602, {"2/3/1", "1/0/0", "5/3/0"})), ElementsAre("Foe>Me", "Me>Foe", "Ally+Me>Foe"));
     EXPECT_THAT(kills(snapshot(603, {"2/3/1", "1/1/0", "6/3/0"})), ElementsAre("Foe>Me", "Me>Foe", "Ally+Me>Foe"))
@@ -57,7 +56,8 @@ TEST_F(SyntheticKillsTest, FollowFromTheScoreboardAndStay) {
 TEST_F(SyntheticKillsTest, AreNotNeededWhenTheGameTellsItsOwn) {
     kills(snapshot(600, {"0/0/0", "0/0/0", "0/0/0"}));
     EXPECT_THAT(kills(snapshot(601, {"0/1/0", "0/0/0", "1/0/0"})), ElementsAre("Foe>Me"));
-    EXPECT_THAT(kills(snapshot(602, {"0/1/0", "0/0/0", "1/0/0"}, R"([{"EventName":"ChampionKill"}])")), IsEmpty());
+    EXPECT_THAT(kills(snapshot(602, {"0/1/0", "0/0/0", "1/0/0"}, R"([{"EventName":"ChampionKill","EventTime":500}])")),
+                IsEmpty());
     EXPECT_TRUE(memory_.events.empty());
 }
 

@@ -1,7 +1,7 @@
 #include "coach/facts/teamfight_facts.hpp"
 #include <gmock/gmock.h>
 #include "coach/facts/item_prices.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -47,7 +47,7 @@ protected:
                                          "E":{"abilityLevel":2},"R":{"abilityLevel":0}}})")},
              {"allPlayers", players_},
              {"events", Json::object({{"Events", events_}})}});
-        build_teamfight_roster(state_, "7001", snapshot, context_, context_["lcuRuntime"]["gameVersion"], now_ms_);
+        update_teamfight_state(state_, "7001", live_match(snapshot), version_, now_ms_);
     }
     Json facts() const { return build_teamfight_facts(state_, "7001", "reference", now_ms_); }
     const char* baron_of_allies() {
@@ -59,8 +59,7 @@ protected:
     }
 
     Json players_ = Json::array(), events_ = Json::array();
-    Json context_ =
-        Json::object({{"lcuRuntime", Json::object({{"gameVersion", embedded_item_price_catalog()->version}})}});
+    const Json version_ = embedded_item_price_catalog()->version;
     TeamfightFactsState state_;
     std::uint64_t now_ms_ = 0;
     std::string buffs_;

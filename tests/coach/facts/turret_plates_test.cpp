@@ -1,7 +1,7 @@
 #include "coach/facts/turret_plates.hpp"
 #include <gmock/gmock.h>
 #include "coach/facts/tower_keys.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -29,10 +29,9 @@ struct TurretPlates : testing::Test {
     // What has fallen by then: plates that are left, and when
     std::vector<std::string> look() {
         snapshot.member("gameData").set("gameTime", game_time);
-        const auto complete = track_turret_plates(tracker, snapshot, evidence, "7:Jinx", now_ms);
+        track_turret_plates(tracker, live_match(snapshot), evidence, "7:Jinx", now_ms);
         std::vector<std::string> fallen;
-        if (!complete) return fallen;
-        for (const Json& event : (*complete)[plate_events_key].items()) {
+        for (const Json& event : tracker.pending_plate_events) {
             EXPECT_TRUE(plate_event_tower(event)) << event.to_text();
             fallen.push_back(fmt::format("{} {}", *event["remainingAfter"].as_i64(), *event["EventTime"].as_f64()));
         }
@@ -52,11 +51,12 @@ struct TurretPlates : testing::Test {
         return read(remaining);
     }
     std::vector<std::string> falls(std::string_view turret, std::string_view killer = "Jinx#1") {
-        snapshot.member("events").member("Events").push(Json::object({{"EventName", "TurretKilled"},
-                                                                      {"EventID", 9},
-                                                                      {"EventTime", 710.0},
-                                                                      {"TurretKilled", turret},
-                                                                      {"KillerName", killer}}));
+        Json& events = snapshot.member("events").member("Events");
+        events.push(Json::object({{"EventName", "TurretKilled"},
+                                  {"EventID", events.size()},
+                                  {"EventTime", 710.0},
+                                  {"TurretKilled", turret},
+                                  {"KillerName", killer}}));
         game_time = 711;
         return look();
     }

@@ -19,21 +19,18 @@ Json panel(const Json& snapshot, std::string_view role = "MID") {
 }
 
 constexpr const char* ahri = R"({"team": "CHAOS", "championName": "Ahri", "position": "MIDDLE", "level": 18,
-    "championStats": {"abilityHaste": 500}, "items": [{"itemID": 1056, "count": 2}, {"itemID": 0}]})";
+    "items": [{"itemID": 1056, "count": 2}, {"itemID": 0}]})";
 
 TEST(EnemySkillPanel, ShowsTheOneOpponent) {
     const Json shown = panel(match(ahri));
     EXPECT_EQ(shown["available"], Json(true));
     EXPECT_EQ(shown["championKey"], Json("ahri"));
     EXPECT_EQ(shown["items"], parsed(R"([{"id": 1056, "count": 2}])"));
-    EXPECT_EQ(shown["observedAbilityHaste"], Json(500.0));
     EXPECT_EQ(shown["skillEstimates"]["entries"].size(), 4u);
 
-    const Json odd = panel(match(changed(parsed(ahri), R"({"items": [{"itemID": 1, "count": 7}],
-        "championStats": {"abilityHaste": 500.5}})")
-                                     .to_text()));
+    const Json odd = panel(match(changed(parsed(ahri), R"({"items": [{"itemID": "?"}]})").to_text()));
     EXPECT_EQ(odd["available"], Json(true));
-    EXPECT_TRUE(odd["items"].is_null() && odd["observedAbilityHaste"].is_null());
+    EXPECT_TRUE(odd["items"].is_null());
 }
 
 TEST(EnemySkillPanel, SaysNothingOfWhoCannotBeTold) {

@@ -1,14 +1,14 @@
 #include "coach/jungle/gank_window.hpp"
 #include <gtest/gtest.h>
 #include "coach/jungle/jungle_live_state.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 // ORDER's jungler near the top lane, where an enemy has come too far
 struct Tick {
-    Json player = parsed(R"({"team": "ORDER"})"), nothing, health = 0.5;
+    Json player = parsed(R"({"riotId": "Me#1", "team": "ORDER"})"), nothing, health = 0.5;
     Json champions = parsed(R"({"ally": {"TOP": {"champion": "Malphite", "dead": false}},
                                 "enemy": {"TOP": {"champion": "Darius", "dead": false}}})");
     LaneWindowRecord window;
@@ -26,9 +26,10 @@ struct Tick {
         window.score = 50.456;
     }
     Json status(bool has_window = true) {
-        const TickView tick{{}, nothing, MatchRole::jungle, game_time, 1'000'000, "7"};
+        const Json match =
+            Json::object({{"activePlayer", Json::object({{"riotId", "Me#1"}})}, {"allPlayers", Json::array({player})}});
+        const TickView tick{live_match(match), nothing, MatchRole::jungle, game_time, 1'000'000, "7"};
         return evaluate_gank_window(memory, {.tick = tick,
-                                             .active_player = player,
                                              .own_health = health,
                                              .lane_pressure = nothing,
                                              .visual_evidence = nothing,

@@ -1,5 +1,6 @@
 #include "coach/jungle/jungle_followup.hpp"
 #include <gtest/gtest.h>
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -43,6 +44,26 @@ TEST(JungleFollowup, SaysNothingThatIsNotKnown) {
     record = evaluate_jungle_followup(unseen, 610, 0, "expired");
     EXPECT_EQ(record["participatedInKill"], Json(true));
     EXPECT_EQ(record["selfDied"], Json(false));
+}
+
+TEST(JungleFollowup, TellsWhatAKillMeansForThePlayer) {
+    const LiveMatch match = live_match(R"({"activePlayer": {"riotId": "Me#EU1"}, "allPlayers": [
+        {"riotId": "Annie#EU1", "riotIdGameName": "Annie", "championName": "Zed", "team": "CHAOS"},
+        {"riotId": "Me#EU1", "riotIdGameName": "Me", "championName": "Vi", "team": "ORDER"},
+        {"riotId": "Friend#EU1", "riotIdGameName": "Friend", "championName": "Jinx", "team": "ORDER"}],
+        "events": {"Events": [
+            {"EventID": 1, "EventName": "ChampionKill", "EventTime": 754.5, "KillerName": "Me", "VictimName": "Annie"},
+            {"EventID": 2, "EventName": "ChampionKill", "EventTime": 755, "KillerName": "Friend", "VictimName": "Annie",
+             "Assisters": ["Me"]},
+            {"EventID": 3, "EventName": "DragonKill", "EventTime": 780, "KillerName": "Me"},
+            {"EventID": 4, "EventName": "ChampionKill", "EventTime": 790.5, "KillerName": "Annie", "VictimName": "Me",
+             "Assisters": []}]}})");
+    const auto kills = recent_champion_kills(match, 800);
+    ASSERT_EQ(kills.size(), 2u) << "the first is too long ago";
+    EXPECT_EQ(kills[0].event_id, "event_id_2");
+    EXPECT_EQ(kills[0].victim_champion, "Zed");
+    EXPECT_TRUE(kills[0].focus_involved && !kills[0].victim_is_focus);
+    EXPECT_TRUE(kills[1].victim_is_focus && !kills[1].focus_involved);
 }
 
 TEST(JungleFollowup, TakenLateItEndsWhereItWasLastSeen) {

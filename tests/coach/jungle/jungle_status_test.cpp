@@ -1,7 +1,7 @@
 #include "coach/jungle/jungle_status.hpp"
 #include <gtest/gtest.h>
 #include "coach/jungle/jungle_evidence.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -41,30 +41,25 @@ TEST(JungleEvidence, WhatOthersTellIsCompletedButNotReplaced) {
 }
 
 TEST(JungleStatus, ThePlayersOwnState) {
-    struct Case {
-        const char *snapshot, *player, *state;
-    };
-    const Case cases[] = {
-        {R"({"activePlayer": {"level": 7, "currentGold": 312.5, "championStats": {"currentHealth": 500, "maxHealth": 1500,
-             "resourceValue": 250, "resourceMax": 1000}}})",
-         R"({"level": 6, "isDead": true, "items": [{"itemID": 1055}, {"itemID": 0}]})",
-         R"({"level": 7, "gold": 312.5, "dead": true, "healthPct": 0.333, "manaPct": 0.25, "itemCount": 1})"},
-        {"{}", R"({"level": 7.0, "isDead": "true", "resourceMax": 0})",
-         R"({"level": null, "gold": null, "dead": false, "healthPct": 0.0, "manaPct": null, "itemCount": 0})"},
-    };
-    for (const Case& c : cases) EXPECT_EQ(self_resource_frame(parsed(c.snapshot), parsed(c.player)), parsed(c.state));
+    const LiveMatch match = live_match(R"({"activePlayer": {"riotId": "Me#EUW", "level": 7, "currentGold": 312.5,
+            "championStats": {"currentHealth": 500, "maxHealth": 1500, "resourceValue": 250, "resourceMax": 1000}},
+        "allPlayers": [{"riotId": "Me#EUW", "level": 7, "isDead": true, "items": [{"itemID": 1055}, {"itemID": 0}]}]})");
+    EXPECT_EQ(
+        self_resource_frame(match),
+        parsed(R"({"level": 7, "gold": 312.5, "dead": true, "healthPct": 0.333, "manaPct": 0.25, "itemCount": 1})"));
+    EXPECT_EQ(
+        self_resource_frame({}),
+        parsed(R"({"level": null, "gold": null, "dead": false, "healthPct": 0.0, "manaPct": null, "itemCount": 0})"));
 }
 
 TEST(JungleStatus, ReadersGetOneDocumentOfASensibleSize) {
-    const Json snapshot = Json::object(), player = parsed(R"({"team": "ORDER"})"),
-               seen = parsed(R"({"cameraView": {"currentLane": "top"}})"),
+    const Json snapshot = Json::object(), seen = parsed(R"({"cameraView": {"currentLane": "top"}})"),
                tracking = parsed(R"({"available": true, "enemyChampion": "Vi"})"),
                told = parsed(R"({"runtimeEvidence": {"targetLane": "bot", "deep": {"visualEvidence": 1, "kept": 2}}})"),
                lanes = parsed(R"({"ally": {"TOP": {"champion": "Garen"}}})");
     const TickView tick{read_live_match(snapshot), snapshot, MatchRole::jungle, 600, 1'000'000, "7"};
     JungleCaches caches;
     const JungleEvaluation evaluation = evaluate_lane_pressure_status(caches, {.tick = tick,
-                                                                               .active_player = player,
                                                                                .visual_evidence = seen,
                                                                                .enemy_jungle_tracking = tracking,
                                                                                .objective_key = "",

@@ -12,8 +12,7 @@ struct Judge : LaningMatch {
 
     LaneOpportunity judge() {
         return evaluate_lane_opportunity(
-            state, {tick(), active_player, visual_evidence, jungle_tracking, "", evidence ? &*evidence : nullptr},
-            "7:me");
+            state, {tick(), visual_evidence, jungle_tracking, "", evidence ? &*evidence : nullptr}, "7:me");
     }
     // What a decision says in short, else why there is none
     std::string verdict() {
@@ -21,7 +20,7 @@ struct Judge : LaningMatch {
         if (!found.decision) return std::string(text_of(found.evidence["verdict"]));
         const LaneOpportunityDecision& decision = *found.decision;
         return fmt::format("{} {} {} {}", decision.verdict, decision.candidate_action, decision.priority,
-                           decision.target_champion.empty() ? "-" : decision.target_champion.substr(27));
+                           decision.target_champion.empty() ? "-" : decision.target_champion);
     }
     void track_jungler(std::string_view side, double confidence) {
         jungle_tracking = parsed(fmt::format(R"({{"schemaVersion": "enemy_jungle_tracking_state_v1", "available": true,
@@ -29,7 +28,7 @@ struct Judge : LaningMatch {
                                              now, time, side, confidence));
     }
 
-    Json active_player, visual_evidence, jungle_tracking;
+    Json visual_evidence, jungle_tracking;
     std::optional<TopStatusEvidence> evidence;
 };
 
@@ -41,20 +40,20 @@ TEST(LaneOpportunity, WhoIsAloneMayPush) {
         const char* expected;
     };
     const Case cases[] = {
-        {"his jungler may be anywhere", "TOP", [](Judge&) {}, "prepare opponent_dead_push 66 CHAOSTOP"},
+        {"his jungler may be anywhere", "TOP", [](Judge&) {}, "prepare opponent_dead_push 66 chaostop"},
         {"he is on the other side", "TOP", [](Judge& m) { m.track_jungler("lower", 0.9); },
-         "go opponent_dead_push 80 CHAOSTOP"},
+         "go opponent_dead_push 80 chaostop"},
         {"he may be near", "TOP", [](Judge& m) { m.track_jungler("upper", 0.5); },
-         "prepare opponent_dead_push 66 CHAOSTOP"},
+         "prepare opponent_dead_push 66 chaostop"},
         {"he is near", "TOP", [](Judge& m) { m.track_jungler("upper", 0.65); }, "vetoed"},
-        {"he is dead", "TOP", [](Judge& m) { m.kill(m.enemy("JUNGLE"), 30); }, "go opponent_dead_push 80 CHAOSTOP"},
+        {"he is dead", "TOP", [](Judge& m) { m.kill(m.enemy("JUNGLE"), 30); }, "go opponent_dead_push 80 chaostop"},
         {"the way doesn't pay", "TOP", [](Judge& m) { m.enemy("TOP").set("respawnTimer", 5.2); }, "insufficient_time"},
         {"he is nearly back", "TOP", [](Judge& m) { m.enemy("TOP").set("respawnTimer", 5.0); },
          "respawn_notice_handoff"},
         {"nobody says for how long", "TOP", [](Judge& m) { m.enemy("TOP").set("respawnTimer", 0.0); }, ""},
         {"the turret has fallen", "TOP", [](Judge& m) { m.fell("Turret_T1_L_03_A"); }, ""},
         {"another turret has fallen", "TOP", [](Judge& m) { m.fell("Turret_T1_R_03_A"); },
-         "prepare opponent_dead_push 66 CHAOSTOP"},
+         "prepare opponent_dead_push 66 chaostop"},
         {"laning is over", "TOP", [](Judge& m) { m.set_time(840); }, ""},
         {"the player is dead too", "TOP", [](Judge& m) { m.kill(m.player("ORDER", "TOP"), 10); }, ""},
         {"a level that can't be", "TOP", [](Judge& m) { m.enemy("TOP").set("level", 19); }, ""},
@@ -117,7 +116,7 @@ TEST(LaneOpportunity, AChanceIsAStatusOfItsOwn) {
     EXPECT_EQ(status["priorityKey"], R"(status:TOP:top_push_lane_prepare_top:["enemy_jungle_side_unconfirmed"])");
     const Json& decision = bubble["evidence"]["topDecision"];
     EXPECT_EQ(decision["limitingCause"], "enemy_jungle_side_unconfirmed");
-    EXPECT_EQ(decision["targetChampion"], "game_character_displayname_CHAOSTOP");
+    EXPECT_EQ(decision["targetChampion"], "chaostop");
     EXPECT_EQ(decision["laneOpportunity"]["kind"], "opponent_dead");
     EXPECT_TRUE(decide_lane_role_status(MatchRole::top, {}, 500).is_null());
 }
@@ -134,13 +133,13 @@ TEST(LaneOpportunity, AFrozenClockTellsNothing) {
 
 TEST(LaneOpportunity, AReturnGoesBeforeEverythingElse) {
     Judge match("TOP");
-    match.state.own_lane.events = {{"game_character_displayname_CHAOSTOP", 2, 640, 627, match.now}};
+    match.state.own_lane.events = {{"chaostop", 2, 640, 627, match.now}};
     match.now += 2999;
     const LaneOpportunity found = match.judge();
     ASSERT_TRUE(found.decision);
     EXPECT_EQ(found.decision->candidate_action, "enemy_lane_return");
     EXPECT_EQ(found.evidence["arrivalAtGameTime"], 640.0);
-    EXPECT_EQ(found.evidence["publicationObservation"]["key"], "lane-return:top:game_character_displayname_CHAOSTOP:2");
+    EXPECT_EQ(found.evidence["publicationObservation"]["key"], "lane-return:top:chaostop:2");
     match.now += 1;
     EXPECT_FALSE(match.judge().decision);
 }

@@ -46,7 +46,7 @@ struct LaningMatch {
     }
     void fell(std::string_view turret) {
         snapshot.member("events").member("Events").push(
-            Json::object({{"EventName", "TurretKilled"}, {"TurretKilled", turret}}));
+            Json::object({{"EventName", "TurretKilled"}, {"EventTime", time}, {"TurretKilled", turret}}));
     }
     // A second later; the dead come closer to their return.
     void go_on() {

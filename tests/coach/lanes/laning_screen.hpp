@@ -25,10 +25,10 @@ struct Screen : LaningMatch {
     }
     std::optional<TopStatusEvidence> build() {
         const TickView seen = tick();
-        return build_top_status_evidence({seen, active_player, visual, tracking, objective});
+        return build_top_status_evidence({seen, visual, tracking, objective});
     }
 
-    Json visual, active_player, tracking;
+    Json visual, tracking;
     std::string_view objective;
 };
 

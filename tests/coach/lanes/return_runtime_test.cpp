@@ -39,9 +39,9 @@ TEST(LaneReturns, AnOpponentIsAnnouncedOnceThirteenSecondsAhead) {
         double announced, arrives;
         const char* key;
     };
-    for (const Case& c : {Case{"MID", "MID", 524, 537, "lane-return:mid:game_character_displayname_CHAOSMID:1"},
-                          Case{"TOP", "TOP", 529, 542, "lane-return:top:game_character_displayname_CHAOSTOP:1"},
-                          Case{"SUPPORT", "ADC", 529, 542, "lane-return:bot:game_character_displayname_CHAOSADC:1"}}) {
+    for (const Case& c : {Case{"MID", "MID", 524, 537, "lane-return:mid:chaosmid:1"},
+                          Case{"TOP", "TOP", 529, 542, "lane-return:top:chaostop:1"},
+                          Case{"SUPPORT", "ADC", 529, 542, "lane-return:bot:chaosadc:1"}}) {
         LaningMatch match(c.role);
         match.kill(match.enemy(c.enemy), 20);
         const auto announced = play_until(match, 560);
@@ -96,8 +96,8 @@ TEST(LaneReturns, AJunglerSeesAllLanesButOnlyWhoIsSure) {
     EXPECT_THAT(tick(match), IsEmpty());
     EXPECT_THAT(shown(match), ElementsAre("MID 47", "SUPPORT 52", "TOP 52"));
     EXPECT_EQ(timers(match)["timers"][0], parsed(fmt::format(
-                                              R"({{"id": "lane-return:mid:game_character_displayname_CHAOSMID:1",
-                                                  "champion": "game_character_displayname_CHAOSMID",
+                                              R"({{"id": "lane-return:mid:chaosmid:1",
+                                                  "champion": "chaosmid",
                                                   "championNames": {{"zh-CN": null, "en-US": null}}, "role": "MID",
                                                   "expiresAtMs": {}, "observedAtMs": {}, "estimated": true,
                                                   "provesEnemyPosition": false}})",

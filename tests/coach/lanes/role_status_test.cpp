@@ -31,8 +31,8 @@ struct OtherLane : Screen {
     }
     std::string judge(const TopStatusEvidence* evidence) {
         const TickView seen = tick();
-        status = evaluate_bot_levels_status(state, {seen, active_player, visual, tracking, objective, evidence},
-                                            opportunity, evaluate_lane_trade(match_role_named(role), {}));
+        status = evaluate_bot_levels_status(state, {seen, visual, tracking, objective, evidence}, opportunity,
+                                            evaluate_lane_trade(match_role_named(role), {}));
         return std::string(text_of(std::as_const(status)["statusBubble"]["stateKey"]));
     }
     const Json& decision() const { return status["statusBubble"]["evidence"]["roleDecision"]; }
@@ -97,8 +97,7 @@ TEST(BotLevels, ASampleHoldsAsLongAsTheGameSaysTheSame) {
         {"laning is over", [](LaningMatch& m) { m.set_time(840); }},
         {"he is dead", [](LaningMatch& m) { m.kill(m.player("ORDER", "SUPPORT"), 9); }},
         {"two say they are the enemy support", [](LaningMatch& m) { m.enemy("TOP").set("position", "UTILITY"); }},
-        {"a level that can't be", [](LaningMatch& m) { m.enemy("ADC").set("level", 19); }},
-        {"two levels of his own", [](LaningMatch& m) { m.snapshot.member("activePlayer").set("level", 7); }}};
+        {"a level that can't be", [](LaningMatch& m) { m.enemy("ADC").set("level", 19); }}};
     for (const Case& c : cases) {
         LaningMatch other("SUPPORT");
         BotLevelsMemory fresh;

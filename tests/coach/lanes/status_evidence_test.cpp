@@ -1,6 +1,5 @@
 #include "coach/lanes/status_evidence.hpp"
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
 #include "coach/lanes/laning_screen.hpp"
 #include "support/disturbed.hpp"
 
@@ -45,7 +44,8 @@ TEST(StatusEvidence, AFrameMustShowThePlayerForSure) {
 TEST(StatusEvidence, TheOnlyEnemyNearbyIsTheOpponent) {
     Screen screen;
     screen.place("CHAOS", "TOP", {3000, 9300});
-    screen.enemy("TOP").set("championStats", parsed(R"({"currentHealth": 50, "maxHealth": 100})"));
+    screen.visual.set("hero_health_estimates", parsed(R"([{"champion": "CHAOSTOP", "team": "enemy", "confidence": 0.9,
+                                                          "hp_ratio": 0.5}])"));
     auto seen = screen.build();
     ASSERT_TRUE(seen && seen->opponent);
     EXPECT_EQ(seen->opponent->hp_ratio, 0.5);
@@ -84,22 +84,26 @@ TEST(StatusEvidence, HealthBarsCountOnlyWhenTheyAreSure) {
 
 TEST(StatusEvidence, AlliesAreReadyOrNot) {
     Screen screen;
-    screen.place("ORDER", "JUNGLE", {4000, 9000});
+    Json& icon = screen.place("ORDER", "JUNGLE", {4000, 9000});
     Json& jungler = screen.player("ORDER", "JUNGLE");
-    const auto is_ready = [&](std::string_view stats) {
-        jungler.set("championStats", parsed(stats));
-        return screen.build()->any_ready_near_ally;
-    };
-    EXPECT_TRUE(is_ready(R"({"currentHealth": 55, "maxHealth": 100, "resourceType": "Energy"})"));
-    EXPECT_TRUE(is_ready(R"({"currentHealth": 55, "maxHealth": 100, "resourceType": "GnarFury"})"));
-    EXPECT_FALSE(is_ready(R"({"currentHealth": 54, "maxHealth": 100, "resourceType": "ENERGY"})"));
-    EXPECT_FALSE(is_ready(R"({"currentHealth": 90, "maxHealth": 100, "resourceType": "MANA"})"));
-
-    // His mana is only on his portrait, which is told by its place in the row.
+    // His portrait is told by its place in the row.
     screen.visual.set("championState", parsed(R"({"schemaVersion": "ostrel_teammate_hud_champion_state_v1",
         "source": "ostrel_teammate_hud", "ally": {"JUNGLE": {"source": "ostrel_teammate_hud", "role": "JUNGLE",
-        "slotIndex": 0, "confidence": 0.65, "resourcePct": 0.3, "ultimateReady": true}}})"));
-    EXPECT_TRUE(is_ready(R"({"currentHealth": 90, "maxHealth": 100, "resourceType": "MANA"})"));
+        "slotIndex": 0, "confidence": 0.65, "ultimateReady": true}}})"));
+    const auto is_ready = [&](const char* champion, double health, std::optional<double> mana) {
+        icon.set("championName", champion);
+        jungler.set("championName", champion);
+        jungler.set("rawChampionName", fmt::format("game_character_displayname_{}", champion));
+        Json& portrait = screen.visual.member("championState").member("ally").member("JUNGLE");
+        portrait.set("healthPct", health);
+        portrait.set("resourcePct", mana);
+        return screen.build()->any_ready_near_ally;
+    };
+    EXPECT_TRUE(is_ready("LeeSin", 0.55, {})) << "energy comes back";
+    EXPECT_FALSE(is_ready("LeeSin", 0.54, {}));
+    EXPECT_FALSE(is_ready("Vi", 0.9, {}));
+    EXPECT_FALSE(is_ready("Vi", 0.9, 0.29));
+    EXPECT_TRUE(is_ready("Vi", 0.9, 0.3));
     const auto seen = screen.build();
     const auto found = std::ranges::find(seen->teammates, MatchRole::jungle, &TeammateState::lane);
     EXPECT_EQ(found->ultimate_ready, Answer::yes);

@@ -36,7 +36,7 @@ struct TopLane : Screen {
     }
     std::string judge(const TopStatusEvidence* evidence) {
         const TickView seen = tick();
-        status = evaluate_top_status(state, {seen, active_player, visual, tracking, objective, evidence}, opportunity,
+        status = evaluate_top_status(state, {seen, visual, tracking, objective, evidence}, opportunity,
                                      evaluate_lane_trade(MatchRole::top, {}));
         return std::string(text_of(std::as_const(status)["statusBubble"]["stateKey"]));
     }
@@ -92,7 +92,7 @@ TEST(TopStatus, TheRecordTellsWhatItRestsOn) {
     lane.next_frame(1000);
     lane.judge();
     const Json& record = lane.decision();
-    EXPECT_EQ(record["targetChampion"], "game_character_displayname_CHAOSTOP");
+    EXPECT_EQ(record["targetChampion"], "chaostop");
     EXPECT_EQ(record["spacePolicy"], "shared_lane_veto_v1");
     EXPECT_EQ(record["tradeEconomy"]["advantageThresholdGold"], 800);
     EXPECT_EQ(record["expiresAtMs"], lane.now + 3000);
@@ -101,7 +101,7 @@ TEST(TopStatus, TheRecordTellsWhatItRestsOn) {
     const Json& status = lane.status;
     EXPECT_EQ(status["priorityKey"],
               "status:top:top_status_short_trade_go_top:"
-              "Some(\"game_character_displayname_CHAOSTOP\"):[]:[]");
+              "Some(\"chaostop\"):[]:[]");
     EXPECT_EQ(status["statusBubble"]["label"], "对线有换血机会");
     EXPECT_EQ(status["coachNote"]["message"], "对线有换血机会 / 短换血 · 稳线补刀");
 }

@@ -1,6 +1,7 @@
 #include "coach/notices/companion_voice.hpp"
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -110,16 +111,16 @@ TEST_F(Companion, InAMayhemMatchSaysLessOfDeaths) {
 }
 
 TEST_F(Companion, KnowsWhoKilledThePlayer) {
-    EXPECT_FALSE(companion_recent_killer(snapshot(100)).has_died);
+    EXPECT_FALSE(companion_recent_killer(live_match(snapshot(100))).has_died);
     kills(90, "Zed", "Me");
-    const Json now = snapshot(100);
+    const LiveMatch now = live_match(snapshot(100));
     const RecentKiller killer = companion_recent_killer(now);
     ASSERT_TRUE(killer.killer);
-    EXPECT_EQ((*killer.killer)["riotId"], Json("Zed#1"));
+    EXPECT_EQ(killer.killer->riot_id, "Zed#1");
     kills(95, "Minion_T200", "Me");
-    EXPECT_TRUE(companion_recent_killer(snapshot(100)).has_died);
-    EXPECT_FALSE(companion_recent_killer(snapshot(100)).killer);
-    EXPECT_FALSE(companion_recent_killer(snapshot(155.1)).has_died);
+    EXPECT_TRUE(companion_recent_killer(live_match(snapshot(100))).has_died);
+    EXPECT_FALSE(companion_recent_killer(live_match(snapshot(100))).killer);
+    EXPECT_FALSE(companion_recent_killer(live_match(snapshot(155.1))).has_died);
 }
 
 }

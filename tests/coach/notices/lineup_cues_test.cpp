@@ -1,7 +1,6 @@
 #include "coach/notices/lineup_cues.hpp"
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -100,18 +99,22 @@ TEST_F(LineupCues, GiveWayToWhatWasJustSaid) {
 
 TEST_F(LineupCues, SayWhoIsAhead) {
     auto fell = [&](const char* name) {
-        events.push(Json::object({{"EventID", events.size()}, {"EventName", "TurretKilled"}, {"TurretKilled", name}}));
+        events.push(Json::object(
+            {{"EventID", events.size()}, {"EventName", "TurretKilled"}, {"EventTime", 800}, {"TurretKilled", name}}));
     };
-    EXPECT_EQ(lineup_game_summary(snapshot(900), "ORDER", true), "");
+    EXPECT_EQ(lineup_game_summary(live_match(snapshot(900)), true), "");
     fell("Turret_T2_C_05_A");
-    EXPECT_EQ(lineup_game_summary(snapshot(900), "ORDER", true), " We are ahead by 1 tower.");
+    EXPECT_EQ(lineup_game_summary(live_match(snapshot(900)), true), " We are ahead by 1 tower.");
     for (int i = 0; i < 2; ++i)
-        events.push(Json::object({{"EventID", events.size()}, {"EventName", "DragonKill"}, {"KillerName", "Me"}}));
-    EXPECT_EQ(lineup_game_summary(snapshot(900), "ORDER", true), " We are ahead by 2 dragons and 1 tower.");
-    EXPECT_EQ(lineup_game_summary(snapshot(900), "CHAOS", false), "现在对面多两条龙、一座塔。");
+        events.push(Json::object(
+            {{"EventID", events.size()}, {"EventName", "DragonKill"}, {"EventTime", 850}, {"KillerName", "Me"}}));
+    EXPECT_EQ(lineup_game_summary(live_match(snapshot(900)), true), " We are ahead by 2 dragons and 1 tower.");
+    EXPECT_EQ(
+        lineup_game_summary(live_match(changed(snapshot(900), R"({"activePlayer": {"riotId": "She#1"}})")), false),
+        "现在对面多两条龙、一座塔。");
     fell("Turret_T1_C_05_A");
     fell("Turret_T1_L_03_A");
-    EXPECT_EQ(lineup_game_summary(snapshot(900), "ORDER", true), "") << "each side leads in one";
+    EXPECT_EQ(lineup_game_summary(live_match(snapshot(900)), true), "") << "each side leads in one";
 }
 
 }

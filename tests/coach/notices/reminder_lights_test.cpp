@@ -1,6 +1,6 @@
 #include "coach/notices/reminder_lights.hpp"
 #include <gtest/gtest.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -45,7 +45,7 @@ TEST(ReminderLights, TheGraverOfTwoIsShown) {
 }
 
 TEST(ReminderLights, ALanerSeesWhetherAWaveIsLost) {
-    const Json snapshot = parsed(R"({"gameData": {"mapNumber": 11, "gameMode": "CLASSIC"},
+    const LiveMatch match = live_match(R"({"gameData": {"mapNumber": 11, "gameMode": "CLASSIC"},
                                      "events": {"Events": [{"EventName": "MinionsSpawning", "EventTime": 30}]}})");
     struct Case {
         const char* name;
@@ -61,7 +61,7 @@ TEST(ReminderLights, ALanerSeesWhetherAWaveIsLost) {
     for (const Case& c : cases) {
         ReminderLightState state;
         const LightMoment moment{.game_id = "7", .role = c.role, .enabled = true, .now_ms = 1000};
-        update_lane_recall_light(state, moment, {.snapshot = snapshot, .game_time = c.game_time, .is_english = true});
+        update_lane_recall_light(state, moment, {.match = match, .game_time = c.game_time, .is_english = true});
         EXPECT_EQ(summary(evaluate_reminder_light(state, moment, {})), c.expected) << c.name;
     }
 }

@@ -11,9 +11,11 @@ struct ShortReminder : testing::Test {
     Json objective_task;
 
     bool at(double time, std::string_view role = "MID") {
-        const Json snapshot = Json::object(
-            {{"activePlayer", Json::object({{"needShop", should_shop}, {"isDead", is_dead}, {"team", "ORDER"}})},
-             {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"gameTime", time}})}});
+        const Json player = Json::object({{"riotId", "Me#1"}, {"isDead", is_dead}, {"team", "ORDER"}});
+        const Json snapshot =
+            Json::object({{"activePlayer", Json::object({{"riotId", "Me#1"}, {"needShop", should_shop}})},
+                          {"allPlayers", Json::array({player})},
+                          {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"gameTime", time}})}});
         const Json context;
         const MatchRole own = is_match_role_label(role) ? match_role_named(role) : MatchRole::unknown;
         return run_short_reminders(state, {read_live_match(snapshot), context, own, time, now(time), "7"}, "p1",

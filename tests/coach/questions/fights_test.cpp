@@ -26,7 +26,7 @@ struct Fights : testing::Test, QuestionMatch {
     }
     void kills(const char* events) {
         happened(events);
-        update_fight_clock(context.sightings, document, "ORDER", context.game_time);
+        update_fight_clock(context.sightings, context.match());
     }
     Json ask(const char* plan_text, std::string_view locale = "en-US") {
         const Json plan = parsed(plan_text), facts = build_live_match_facts(context, now_ms, now_ms);

@@ -1,6 +1,5 @@
 #include "coach/questions/match_facts.hpp"
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
 #include "support/live_match.hpp"
 
 namespace tarnivel::coach {

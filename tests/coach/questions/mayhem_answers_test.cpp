@@ -1,6 +1,6 @@
 #include "coach/questions/mayhem_answers.hpp"
 #include <gtest/gtest.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -64,14 +64,14 @@ TEST_F(MayhemAnswers, KnowTheKiller) {
                        {"riotId": "They#1", "riotIdGameName": "They", "team": "CHAOS", "championName": "Zed",
                         "rawChampionName": "game_character_displayname_Zed"}],
         "events": {"Events": []}})");
-    EXPECT_EQ(mayhem_killer_text(snapshot, "en-US"), "I haven't seen you die recently.");
+    EXPECT_EQ(mayhem_killer_text(live_match(snapshot), "en-US"), "I haven't seen you die recently.");
     const auto dies_by = [&](const char* killer) {
         snapshot.set("events", Json::object({{"Events", Json::array({Json::object({{"EventID", 1},
                                                                                    {"EventName", "ChampionKill"},
                                                                                    {"EventTime", 190.0},
                                                                                    {"KillerName", killer},
                                                                                    {"VictimName", "Me"}})})}}));
-        return mayhem_killer_text(snapshot, "en-US");
+        return mayhem_killer_text(live_match(snapshot), "en-US");
     };
     EXPECT_EQ(dies_by("They"), "Zed killed you.");
     EXPECT_EQ(dies_by("Turret_T2_C"), "I saw you die, but couldn't identify the killer.");

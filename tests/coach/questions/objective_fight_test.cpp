@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
 #include "coach/questions/objectives/objective_answer.hpp"
 #include "coach/questions/objectives/objective_gates.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"

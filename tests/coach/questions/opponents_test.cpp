@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/duels/duel_context.hpp"

@@ -1,13 +1,13 @@
 #include "coach/quests/live_game_state.hpp"
 #include <gmock/gmock.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
 Json match(std::string_view events = "[]", std::string_view own = R"("level": 9)") {
     return parsed(fmt::format(
-        R"({{"allPlayers": [
+        R"({{"activePlayer": {{"riotId": "Tester#EUW"}}, "allPlayers": [
             {{"summonerName": "Tester#EUW", "riotId": "Tester#EUW", "team": "ORDER", "position": "MIDDLE", {}}},
             {{"summonerName": "Ann#EUW", "riotId": "Ann#EUW", "team": "CHAOS", "position": "JUNGLE", "level": 9}},
             {{"summonerName": "Bea", "team": "ORDER", "position": "JUNGLE", "level": 9}},
@@ -16,7 +16,7 @@ Json match(std::string_view events = "[]", std::string_view own = R"("level": 9)
         own, events));
 }
 Json state_of(const Json& snapshot, double game_time = 700) {
-    return build_post_laning_live_game_state(snapshot, snapshot["allPlayers"][0], game_time);
+    return build_post_laning_live_game_state(live_match(snapshot), game_time);
 }
 
 TEST(LiveGameState, TowersCountForTheSideThatDidNotOwnThem) {
@@ -38,6 +38,7 @@ TEST(LiveGameState, TowersCountForTheSideThatDidNotOwnThem) {
     for (const Case& c : cases) {
         Json event = parsed(c.event);
         event.set("EventName", "TurretKilled");
+        event.set("EventTime", 650.0);
         const Json state = state_of(match(Json::array({event}).to_text()));
         EXPECT_EQ(state["towerDiff"], Json(c.tower_diff)) << c.name;
         const Json& enemy = state["towerState"]["enemy"];
@@ -95,7 +96,7 @@ TEST(LiveGameState, HasAFingerprintOfTheCoarseSituation) {
               Json("even_objective_setup|tower_even|dragon_even|objective_dragon|eta_now"));
     EXPECT_EQ(state_of(match(), 100)["fingerprint"],
               Json("even_objective_setup|tower_even|dragon_even|objective_dragon|eta_far"));
-    EXPECT_TRUE(build_post_laning_live_game_state(match(), Json::object(), 700).is_null()) << "no team";
+    EXPECT_TRUE(state_of(changed(match(), R"({"activePlayer": null})")).is_null()) << "no team";
     EXPECT_TRUE(state_of(Json::object()).is_null());
 }
 

@@ -1,6 +1,5 @@
 #include "coach/quests/quest_runtime_state.hpp"
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/quests/task_moment.hpp"
 
@@ -9,8 +8,7 @@ namespace {
 
 Json state_at(const TaskMoment& moment, const Json& plan) {
     static const Json none;
-    return build_quest_runtime_state({.snapshot = moment.snapshot,
-                                      .player = moment.snapshot["allPlayers"][0],
+    return build_quest_runtime_state({.match = moment.read(),
                                       .domain_events = moment.domain_events,
                                       .game_time = moment.time,
                                       .now_ms = 1000,
@@ -75,8 +73,9 @@ TEST(QuestRuntimeState, OnlyTasksOfThePhaseThatThePlanKnowsAreThere) {
 // A jungler who is ahead in a team that is behind
 TEST(QuestRuntimeState, AJunglerApartFromHisTeamIsObserved) {
     TaskMoment moment;
-    moment.snapshot = parsed(R"({"gameData": {"gameId": " undefined "}, "game_id": 7, "allPlayers": [
-        {"team": "ORDER", "position": "JUNGLE", "scores": {"kills": 4}},
+    moment.snapshot = parsed(
+        R"({"gameData": {"gameId": " undefined "}, "game_id": 7, "activePlayer": {"riotId": "Me#EUW"}, "allPlayers": [
+        {"riotId": "Me#EUW", "team": "ORDER", "position": "JUNGLE", "scores": {"kills": 4}},
         {"team": "CHAOS", "position": "JUNGLE", "scores": {"kills": 2}},
         {"team": "CHAOS", "position": "TOP", "scores": {"kills": 6}}]})");
     const char* tasks = R"({"mid_gank": {"taskId": "mid_gank"}})";

@@ -34,8 +34,11 @@ Json& player(TaskMoment& moment, std::size_t index) { return moment.snapshot.mem
 // Ahri, Nami and Vi against Syndra, Lulu and Warwick
 TaskMoment match(const char* position, double time) {
     TaskMoment moment{.time = time, .snapshot = TaskMoment::lane(position, 62, 56)};
-    for (const char* jungler : {R"({"championName": "Vi", "team": "ORDER", "position": "JUNGLE", "level": 6})",
-                                R"({"championName": "Warwick", "team": "CHAOS", "position": "JUNGLE", "level": 6})"})
+    if (std::string_view(position) == "JUNGLE") return moment;
+    for (
+        const char* jungler :
+        {R"({"summonerName": "Vi", "championName": "Vi", "team": "ORDER", "position": "JUNGLE", "level": 6})",
+         R"({"summonerName": "Warwick", "championName": "Warwick", "team": "CHAOS", "position": "JUNGLE", "level": 6})"})
         moment.snapshot.member("allPlayers").push(parsed(jungler));
     return moment;
 }

@@ -3,7 +3,7 @@
 #include "coach/jungle/lane_plan.hpp"
 #include "coach/quests/training_challenge/chance_reasons.hpp"
 #include "coach/quests/training_challenge/judge.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -30,7 +30,7 @@ struct TrainedMatch {
     void at(double time, std::optional<std::uint64_t> now_ms = {}) {
         Json snapshot = players;
         snapshot.set("events", Json::object({{"Events", events}}));
-        const auto domain_events = normalize_domain_events(snapshot, snapshot["allPlayers"][0]);
+        const auto domain_events = normalize_domain_events(live_match(snapshot));
         now = now_ms.value_or(static_cast<std::uint64_t>(time * 1000));
         judge->judge({.events = domain_events,
                       .game_time = time,
@@ -60,7 +60,7 @@ struct TrainedMatch {
     bool tells_every_death = true;
     std::optional<StatusLightEntry> light;
     Json events = Json::array();
-    const Json players = parsed(R"({"allPlayers": [
+    const Json players = parsed(R"({"activePlayer": {"summonerName": "Me"}, "allPlayers": [
         {"summonerName": "Me", "championName": "Ahri", "team": "ORDER", "position": "MIDDLE"},
         {"summonerName": "Friend", "championName": "Jinx", "team": "ORDER", "position": "BOTTOM"},
         {"summonerName": "Top", "championName": "Darius", "team": "CHAOS", "position": "TOP"},

@@ -30,7 +30,9 @@ struct Pricing : RunningCoach {
                              {"pricesSha256", checksum},
                              {"prices", std::move(prices)}});
     }
-    void refresh() { item_price_runtime().refresh_item_price_catalog(services, snapshot, client_context); }
+    void refresh() {
+        item_price_runtime().refresh_item_price_catalog(services, read_live_match(snapshot), client_context);
+    }
     // How many requests were made after so many seconds more, with a tick in each
     int after(int seconds) {
         for (int i = 0; i < seconds; ++i) {
@@ -41,8 +43,8 @@ struct Pricing : RunningCoach {
         return http.times_seen(address());
     }
     std::optional<std::int64_t> worth() const {
-        return player_items_gold_value(parsed(R"({"items":[{"itemID":1001,"count":1},{"itemID":2003,"count":3}]})"),
-                                       patch + ".1");
+        const std::vector<LiveItem> items{{.id = 1001}, {.id = 2003, .count = 3}};
+        return player_items_gold_value({.items = items}, patch + ".1");
     }
 
     // A League client of this version, which knows an item's price as it stands in the shop

@@ -92,7 +92,7 @@ TEST(ChampSelect, KnowsMayhem) {
     for (const Case& c : cases) {
         BridgeInner inner;
         c.prepare(inner);
-        EXPECT_EQ(is_mayhem_session(inner), c.expected) << c.name;
+        EXPECT_EQ(is_current_session_mayhem(inner), c.expected) << c.name;
     }
 }
 

@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_paths.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/facts/champion_tracker/event_positions.hpp"
 #include "coach/facts/champion_tracker/screen_projection.hpp"
 
@@ -21,37 +20,28 @@ bool holds(const std::vector<TrackedChampionEstimate>& estimates, const Champion
     });
 }
 
-// None unless every item tells what it is.
-std::optional<ChampionSlot::ItemCounts> item_counts_of(const Json& player) {
-    const Json& items = player["items"];
-    if (!items.is_array()) return {};
+std::optional<ChampionSlot::ItemCounts> item_counts_of(const LivePlayer& player) {
+    if (!player.items) return {};
     ChampionSlot::ItemCounts counts;
-    for (const Json& item : items.items()) {
-        const auto id = item["itemID"].as_u64();
-        if (!id) return {};
-        counts[*id] += item["count"].as_f64().value_or(1);
-    }
+    for (const LiveItem& item : *player.items) counts[item.id] += item.count;
     return counts;
 }
 
 // Items that are sold in the shop alone: those that change by themselves, or come with a quest, say nothing.
-bool is_from_shop(const Json& item) {
+bool is_from_shop(const LiveItem& item) {
     constexpr std::uint64_t first = 1000, last = 6999;
     constexpr std::uint64_t changing[] = {2420, 2421, 2422, 2423, 2424, 3040, 3042, 3865,
                                           3866, 3867, 3869, 3870, 3871, 3876, 3877};
-    const auto id = item["itemID"].as_u64().value_or(0);
-    return id >= first && id <= last && std::ranges::find(changing, id) == std::end(changing) &&
-           item["price"].as_f64().value_or(0) > 0;
+    return item.id >= first && item.id <= last && std::ranges::find(changing, item.id) == std::end(changing) &&
+           item.price > 0;
 }
 
 bool has_purchased(const TrackedPlayer& player, const std::optional<ChampionSlot::ItemCounts>& before,
                    const std::optional<ChampionSlot::ItemCounts>& now) {
     if (!before || !now || player.key == "ornn") return false;  // who shops wherever he is
-    return std::ranges::any_of((*player.record)["items"].items(), [&](const Json& item) {
-        if (!is_from_shop(item)) return false;
-        const std::uint64_t id = *item["itemID"].as_u64();
-        const auto had = before->find(id);
-        return now->at(id) > (had == before->end() ? 0 : had->second);
+    return std::ranges::any_of(*player.told->items, [&](const LiveItem& item) {
+        const auto had = before->find(item.id);
+        return is_from_shop(item) && now->at(item.id) > (had == before->end() ? 0 : had->second);
     });
 }
 
@@ -89,7 +79,7 @@ private:
     void follow(const TrackedPlayer& player, ChampionSlot& slot) {
         const bool respawned =
             std::exchange(slot.life, player.life) == ChampionLife::dead && player.life == ChampionLife::alive;
-        auto items = item_counts_of(*player.record);
+        auto items = item_counts_of(*player.told);
         const bool purchased = has_purchased(player, slot.item_counts, items);
         slot.item_counts = std::move(items);
         if (player.life == ChampionLife::dead) {
@@ -197,8 +187,8 @@ private:
 }
 
 TrackerResult track_champions(ChampionTrackerState& state, const TrackerMoment& moment, const Json& calibration) {
-    const auto game_time = moment.snapshot["gameData"]["gameTime"].as_f64();
-    if (!game_time || *game_time < 0) return {};
+    const auto game_time = moment.match.game_time;
+    if (!game_time) return {};
     if (moment.game_id.empty()) {
         state = {};
         return {};

@@ -12,7 +12,7 @@ namespace tarnivel::coach {
 
 // What is remembered of one champion
 struct ChampionSlot {
-    using ItemCounts = std::map<std::uint64_t, double>;
+    using ItemCounts = std::map<std::uint64_t, std::uint64_t>;
 
     std::string champion_key, team;
     std::optional<ItemCounts> item_counts;

@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
 
@@ -19,33 +18,21 @@ bool is_recent(std::uint64_t then_ms, std::uint64_t now_ms) {
     return then_ms <= now_ms && now_ms - then_ms <= fresh_for_ms;
 }
 
-const Json* find_active_player(const Json& snapshot) {
-    const auto names = player_identity_names(snapshot["activePlayer"]);
-    const Json* found = nullptr;
-    for (const Json& player : snapshot_all_players(snapshot)) {
-        if (!shares_player_name(player, names)) continue;
-        if (found) return nullptr;
-        found = &player;
-    }
-    return found;
+ChampionLife life_of(const LivePlayer& player) {
+    return !player.dead ? ChampionLife::unknown : *player.dead ? ChampionLife::dead : ChampionLife::alive;
 }
 
 std::vector<TrackedPlayer> players_of(const TrackedMatch& match) {
     std::vector<TrackedPlayer> players;
-    for (const Json& record : snapshot_all_players(match.snapshot)) {
-        TrackedPlayer player{.record = &record,
-                             .key = tracked_champion_key(record),
-                             .team = text_of(record["team"]),
-                             .life = champion_dead_state(record)};
-        player.relation = player.team != match.self_team ? "enemy" : player.key == match.self_key ? "self" : "ally";
-        if (!player.key.empty() && is_side(player.team)) players.push_back(std::move(player));
-    }
-    const auto everybody = players;
-    std::erase_if(players, [&](const TrackedPlayer& player) {
-        return std::ranges::count_if(everybody, [&](const TrackedPlayer& other) {
-                   return other.key == player.key && other.team == player.team;
-               }) > 1;
-    });
+    for (const LivePlayer& player : match.told.players)
+        if (player.team != Team::unknown && match.told.player(player.team, player.champion) == &player)
+            players.push_back({.told = &player,
+                               .key = player.champion,
+                               .team = team_label(player.team),
+                               .relation = &player == match.told.me()   ? "self"
+                                           : match.told.is_ally(player) ? "ally"
+                                                                        : "enemy",
+                               .life = life_of(player)});
     return players;
 }
 
@@ -71,34 +58,19 @@ void read_evidence(TrackedMatch& match, const TrackerMoment& moment) {
 
 }
 
-ChampionLife champion_dead_state(const Json& player) {
-    const auto dead = player["isDead"].as_bool();
-    if (!dead || player["observed"]["isDead"].as_bool() == false) return ChampionLife::unknown;
-    return *dead ? ChampionLife::dead : ChampionLife::alive;
-}
-
-std::vector<std::string> player_identity_names(const Json& player) {
-    std::vector<std::string> names;
-    for (const char* key : {"summonerName", "riotId", "riotIdGameName"})
-        if (const std::string_view name = text_of(player[key]); !name.empty()) names.push_back(to_lower(name));
-    return names;
-}
-
 double TrackedMatch::seen_age() const { return std::max(game_time - seen_at, 0.0); }
 
 std::optional<TrackedMatch> read_tracked_match(const TrackerMoment& moment, double game_time) {
     constexpr double fastest = 2000;
-    if (snapshot_all_players(moment.snapshot).size() > most_players) return {};
-    const Json* self = find_active_player(moment.snapshot);
-    if (!self || !is_side(text_of((*self)["team"]))) return {};
-    TrackedMatch match{.snapshot = moment.snapshot,
+    const LiveMatch& told = moment.match;
+    if (told.players.size() > most_players || !told.me() || told.own_team == Team::unknown) return {};
+    TrackedMatch match{.told = told,
                        .game_time = game_time,
                        .now_ms = moment.now_ms,
-                       .self_key = tracked_champion_key(*self),
-                       .self_team = text_of((*self)["team"]),
+                       .self_key = told.me()->champion,
+                       .self_team = team_label(told.own_team),
                        .seen_at = game_time};
-    const auto speed = moment.snapshot["activePlayer"]["championStats"]["moveSpeed"].as_f64();
-    if (speed && *speed > 0 && *speed <= fastest) match.self_speed = speed;
+    if (told.own.move_speed > 0 && told.own.move_speed <= fastest) match.self_speed = told.own.move_speed;
     match.players = players_of(match);
     read_evidence(match, moment);
     return match;

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "base/game/map_geometry.hpp"
 
 // What the champion tracker reads of one moment: the players who can be told from each other, and what was seen of
@@ -13,13 +13,9 @@
 namespace tarnivel::coach {
 
 enum class ChampionLife : std::uint8_t { unknown, alive, dead };
-ChampionLife champion_dead_state(const Json& player);  // unknown while he was seen alive after the game told him dead
-
-// All names that the game gives a player, in lower case
-std::vector<std::string> player_identity_names(const Json& player);
 
 struct TrackedPlayer {
-    const Json* record;
+    const LivePlayer* told;  // by the game
     std::string key;
     std::string_view team;
     std::string_view relation;
@@ -34,7 +30,7 @@ struct MinimapIcon {
 };
 
 struct TrackedMatch {
-    const Json& snapshot;
+    const LiveMatch& told;  // by the game
     double game_time;
     std::uint64_t now_ms;
     std::string self_key;
@@ -52,13 +48,13 @@ struct TrackedMatch {
 };
 
 struct TrackerMoment {
-    const Json& snapshot;
+    const LiveMatch& match;
     const Json& evidence;  // what the health bars and the minimap show; may be null
     std::uint64_t now_ms = 0;
     std::string_view game_id;
     std::string_view session_key;
 };
-// None unless it is clear which of the players is the active one.
+// None unless it is clear who the local player is.
 std::optional<TrackedMatch> read_tracked_match(const TrackerMoment& moment, double game_time);
 
 // Where the minimap shows a champion: more than one place when his icon was recognised twice

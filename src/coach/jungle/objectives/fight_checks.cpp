@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/facts/lane_positions.hpp"
 #include "coach/facts/live_champion_state.hpp"
 #include "coach/facts/presence_readers.hpp"
@@ -21,8 +20,7 @@ constexpr double clear_gold_lead = 5000;
 bool lane_can_fight(const ObjectiveView& view, std::string_view lane) {
     const AllyLaneUnits allies = ally_lane_unit_state(view.champions, lane);
     return allies.health_ready() && allies.resource_ready() && allies.any_dead != true &&
-           !champion_lane_position(view.visual_evidence, view.champions, text_of(view.active_player["team"]), lane)
-                .at_home;
+           !champion_lane_position(view.visual_evidence, view.champions, team_label(view.match.own_team), lane).at_home;
 }
 
 enum class Half { lower, upper };
@@ -61,11 +59,8 @@ std::string_view role_of(const Json& icon, const ObjectiveView& view) {
         if (const auto role = normalize_role(text_of(icon[key]))) return *role;
     const std::string champion = icon_champion_key(icon);
     if (champion.empty()) return {};
-    for (const std::string_view role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}) {
-        const Json* player = find_team_player_by_role(view.snapshot, view.active_player, OfTeam::same, role);
-        if (player && player_matches_champion_key(*player, champion)) return role;
-    }
-    return {};
+    const LivePlayer* player = view.match.player(view.match.own_team, champion);
+    return player && player->role != MatchRole::unknown ? match_role_label(player->role) : "";
 }
 
 struct TeamHalves {
@@ -152,9 +147,8 @@ private:
     const ObjectiveView& view_;
     const FightState& state_;
     ObjectiveReasons& reasons_;
-    std::optional<double> gold_lead_ = view_.snapshot["allPlayers"].is_array()
-                                           ? std::optional(team_power_diff(view_.snapshot, view_.active_player))
-                                           : std::nullopt;
+    std::optional<double> gold_lead_ =
+        view_.match.own_team == Team::unknown ? std::nullopt : std::optional(team_power_diff(view_.match));
     BaronApproach approach_{.is_risk = state_.lanes_blocked,
                             .is_ready = state_.entry_supported && !state_.lanes_blocked};
 };
@@ -167,8 +161,8 @@ bool evaluate_dragon_teamfight(const ObjectiveView& view, const FightState& stat
     if (state.enemy_jungler_dead && state.leads_by(2)) {
         reasons.stable.emplace_back("dragon_teamfight_numbers_lead_two");
         reasons.stable.emplace_back("dragon_teamfight_enemy_jungler_dead");
-        is_ready = active_player_health(view.snapshot, view.active_player) >= enough_health &&
-                   lane_can_fight(view, "mid") && lane_can_fight(view, "bot");
+        is_ready = view.match.own.health_share().value_or(0) >= enough_health && lane_can_fight(view, "mid") &&
+                   lane_can_fight(view, "bot");
         if (is_ready) reasons.stable.emplace_back("dragon_teamfight_state_ready");
     }
     const bool is_aced = state.enemies_alive == 0;
@@ -181,9 +175,8 @@ BaronApproach evaluate_baron_approach(const ObjectiveView& view, const FightStat
 }
 
 std::optional<bool> is_enemy_role_dead(const ObjectiveView& view, std::string_view role) {
-    const Json* player = find_team_player_by_role(view.snapshot, view.active_player, OfTeam::other, role);
-    const auto told = player ? (*player)["isDead"].as_bool() : std::nullopt;
-    return told ? told : view.champions["enemy"][role]["dead"].as_bool();
+    const LivePlayer* player = view.match.enemy_in(match_role_named(role));
+    return player && player->dead ? player->dead : view.champions["enemy"][role]["dead"].as_bool();
 }
 
 }

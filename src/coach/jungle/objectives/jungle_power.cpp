@@ -1,9 +1,6 @@
 #include "coach/jungle/objectives/jungle_power.hpp"
 #include <algorithm>
-#include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/facts/team_power.hpp"
 
 namespace tarnivel::coach {
@@ -12,22 +9,15 @@ namespace {
 
 constexpr std::int64_t grown_level = 4;
 
-std::int64_t level_of(const Json& player) { return json_first_integer(player, {"level", "championLevel"}).value_or(0); }
-
-std::int64_t score_of(const Json& player, std::string_view key) {
-    const Json* told = player["scores"].find(key);
-    return (told ? *told : player[key]).as_i64().value_or(0);
-}
+std::int64_t number_of(std::optional<std::uint64_t> count) { return static_cast<std::int64_t>(count.value_or(0)); }
 
 struct Jungler {
-    const Json& record;
-    std::int64_t level = level_of(record), creeps = score_of(record, "creepScore"), kills = score_of(record, "kills"),
-                 deaths = score_of(record, "deaths");
+    const LivePlayer& player;
+    std::int64_t level = number_of(player.level), creeps = number_of(player.scores.creeps),
+                 kills = number_of(player.scores.kills), deaths = number_of(player.scores.deaths);
 
     Json growth() const {
-        return Json::object({{"champion", json_first_string(record, {"championName", "rawChampionName"})},
-                             {"level", level},
-                             {"creepScore", creeps}});
+        return Json::object({{"champion", player.champion_name}, {"level", level}, {"creepScore", creeps}});
     }
     Json profile() const {
         Json all = growth();
@@ -47,16 +37,13 @@ Json unavailable(std::string_view reason) {
 }
 
 // The game sometimes goes on telling how a player began.
-bool looks_stale(const Json& snapshot, const Jungler& ally, const Jungler& enemy) {
+bool looks_stale(const LiveMatch& match, const Jungler& ally, const Jungler& enemy) {
     constexpr double by_then_sec = 180;
     constexpr std::ptrdiff_t many = 3;
-    if (snapshot["gameData"]["gameTime"].as_f64().value_or(0) < by_then_sec || ally.creeps > 0 || ally.level > 1)
-        return false;
-    const std::string_view name = json_first_string(ally.record, {"summonerName"});
-    return enemy.level >= grown_level ||
-           std::ranges::count_if(snapshot_all_players(snapshot), [&](const Json& each) {
-               return json_first_string(each, {"summonerName"}) != name && level_of(each) >= grown_level;
-           }) >= many;
+    if (match.game_time.value_or(0) < by_then_sec || ally.creeps > 0 || ally.level > 1) return false;
+    return enemy.level >= grown_level || std::ranges::count_if(match.players, [](const LivePlayer& each) {
+                                             return number_of(each.level) >= grown_level;
+                                         }) >= many;
 }
 
 struct Leads {
@@ -73,24 +60,15 @@ std::string_view power_state(const Leads& lead) {
 
 }
 
-double active_player_health(const Json& snapshot, const Json& player) {
-    const Json &active = snapshot["activePlayer"], &live = active["championStats"], &own = player["championStats"];
-    const auto first = [&](std::string_view key) {
-        return json_first_number({live[key], own[key], active[key], player[key]}).value_or(0);
-    };
-    const double most = first("maxHealth");
-    return most > 0 ? first("currentHealth") / most : 0;
-}
-
-Json build_jungle_power_context(const Json& snapshot, const Json& player) {
+Json build_jungle_power_context(const LiveMatch& match) {
     constexpr double enough_health = 0.55;
-    const Json* own = find_team_player_by_role(snapshot, player, OfTeam::same, "JUNGLE");
+    const LivePlayer* own = match.ally_in(MatchRole::jungle);
     if (!own) return unavailable("ally_jungle_live_player_missing");
-    const Json* other = find_team_player_by_role(snapshot, player, OfTeam::other, "JUNGLE");
+    const LivePlayer* other = match.enemy_in(MatchRole::jungle);
     if (!other) return unavailable("enemy_jungle_live_player_missing");
 
     const Jungler ally{*own}, enemy{*other};
-    if (looks_stale(snapshot, ally, enemy)) {
+    if (looks_stale(match, ally, enemy)) {
         Json stale = unavailable("ally_jungle_live_player_stats_stale_or_implausible");
         stale.set("state", "stale_live_client_self_stats");
         stale.set("staleStats", true);
@@ -99,7 +77,7 @@ Json build_jungle_power_context(const Json& snapshot, const Json& player) {
         return stale;
     }
 
-    const double health = active_player_health(snapshot, player);
+    const double health = match.own.health_share().value_or(0);
     const Leads lead{ally.level - enemy.level, ally.creeps - enemy.creeps, ally.kills - enemy.kills,
                      to_tenths(player_power_score(*own) - player_power_score(*other))};
     const bool is_healthy = health >= enough_health;

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
 #include "base/core/text.hpp"
+#include "base/game/live_match.hpp"
 
 // A great monster is called "dragon:300": what it is, and the second of the match in which it appears. The second may
 // be missing.
@@ -28,8 +28,7 @@ std::string_view relation_threat_level(std::string_view relation);
 
 // The moment in which a monster is weighed
 struct ObjectiveView {
-    const Json& snapshot;
-    const Json& active_player;
+    const LiveMatch& match;
     const Json& visual_evidence;  // with the icons on the minimap; null without any
     const Json& champions;        // "live_champion_state_v1" with what else is known of the match
     std::string_view key;

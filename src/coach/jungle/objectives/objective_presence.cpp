@@ -2,15 +2,14 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
-#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
-
 #include "base/game/player_champion.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/presence_readers.hpp"
 #include "coach/lanes/map_threats.hpp"
 #include "coach/lanes/player_condition.hpp"
 #include "coach/lanes/teammates.hpp"
+#include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
 
@@ -28,11 +27,9 @@ std::optional<double> share(JsonValues values) {
     return part && *part >= 0 && *part <= 1 ? part : std::nullopt;
 }
 
-MatchRole role_of(const Json& player) { return match_role_named(json_first_string(player, {"position", "role"})); }
-
-std::optional<bool> own_readiness(const ObjectiveView& view) {
-    const SelfReadiness self = active_player_mana(view.snapshot, view.active_player);
-    if (!self.hp_ratio || view.active_player["isDead"].as_bool() != false) return {};
+std::optional<bool> is_ready(const LiveMatch& match) {
+    const SelfReadiness self = own_readiness(match);
+    if (!self.hp_ratio || !match.me() || match.me()->dead != false) return {};
     return *self.hp_ratio >= enough_health && *self.hp_ratio <= 1 ? known(self.resource) : false;
 }
 
@@ -43,36 +40,21 @@ public:
 
     void fill(ObjectivePresence& presence) {
         read_roster(presence);
-        for (const RosterPlayer& player : roster_) {
-            const std::string_view team = text_of(player.record["team"]);
-            if (team_.empty() || team.empty()) continue;
-            if (team == team_)
-                add_ally(presence, player);
-            else
-                add_enemy(presence, player);
-        }
+        for (const LivePlayer& player : match_.allies()) add_ally(presence, player);
+        for (const LivePlayer& player : match_.enemies()) add_enemy(presence, player);
     }
 
 private:
-    bool is_self(const RosterPlayer& player) const {
-        return text_of(player.record["team"]) == team_ &&
-               std::ranges::any_of(self_names_, [&](const std::string& name) { return player.is_called(name); });
-    }
-
     void read_roster(ObjectivePresence& presence) const {
-        std::set<std::string> enemies;
+        std::set<std::string_view> enemies;
         std::size_t enemy_count = 0, dead = 0;
-        for (const RosterPlayer& player : roster_) {
-            const std::string_view team = text_of(player.record["team"]);
-            if (team_.empty() || team.empty() || team == team_) continue;
+        for (const LivePlayer& player : match_.enemies()) {
             ++enemy_count;
-            dead += player.record["isDead"].as_bool() == true;
-            enemies.insert(champion_key_from_json(player.record));
+            dead += player.dead == true;
+            enemies.insert(player.champion);
         }
-        const bool is_self_found =
-            !team_.empty() && std::ranges::count_if(roster_, [&](const auto& each) { return is_self(each); }) == 1;
         presence.roster_complete =
-            is_self_found && enemy_count == team_size && enemies.size() == team_size && !enemies.contains("");
+            match_.me() && enemy_count == team_size && enemies.size() == team_size && !enemies.contains("");
         presence.enemy_aced = presence.roster_complete && dead == team_size;
     }
 
@@ -81,7 +63,7 @@ private:
         double least = 0, most = 0;
         bool is_near() const { return most <= near_radius; }
     };
-    std::optional<Reach> reach_of(const RosterPlayer& player, std::string_view side) const {
+    std::optional<Reach> reach_of(const LivePlayer& player, std::string_view side) const {
         const Json* icon = only_icon_of(player, positions_);
         if (!icon || (*icon)["team"].as_text() != side) return {};
         const auto at = evidence::official_roster_binding(*icon, view_.visual_evidence);
@@ -90,39 +72,35 @@ private:
         return Reach{away - radius, away + radius};
     }
 
-    void add_enemy(ObjectivePresence& presence, const RosterPlayer& player) const {
-        if (player.record["isDead"].as_bool() == true) return;
+    void add_enemy(ObjectivePresence& presence, const LivePlayer& player) const {
+        if (player.dead == true) return;
         const auto reach = reach_of(player, "enemy");
         if (reach && !reach->is_near()) {
             presence.distant_enemies += reach->least >= distant_from;
             return;
         }
-        (reach ? presence.nearby_enemies : presence.unlocated_enemies).push_back(champion_key_from_json(player.record));
+        (reach ? presence.nearby_enemies : presence.unlocated_enemies).push_back(player.champion);
     }
 
-    void add_ally(ObjectivePresence& presence, const RosterPlayer& player) const {
+    void add_ally(ObjectivePresence& presence, const LivePlayer& player) const {
         const auto reach = reach_of(player, "ally");
         const auto near = reach ? std::optional(reach->is_near()) : std::nullopt;
-        const bool is_me = is_self(player);
+        const bool is_me = &player == match_.me();
         if (is_me) presence.self_near = near;
-        if (near == true && player.lives() && (is_me ? presence.self_ready : readiness(player.record)) == true)
-            presence.ready_allies.push_back(champion_key_from_json(player.record));
+        if (near == true && player.dead == false && (is_me ? presence.self_ready : readiness(player)) == true)
+            presence.ready_allies.push_back(player.champion);
     }
 
     // What the screen shows of a teammate; null when nothing does.
-    const Json& portrait_of(const Json& player, MatchRole role) const {
+    const Json& portrait_of(const LivePlayer& player) const {
         static const Json none;
-        const Json* told = view_.champions["ally"].find(match_role_label(role));
+        const Json* told = view_.champions["ally"].find(match_role_label(player.role));
         if (!told) return none;
         const Json* portrait = first_member(*told, {"visualHud", "visual_hud"});
         const Json& record = portrait ? *portrait : *told;
-        if (!player_champion_name(record).empty())
-            return player_matches_champion_key(player, icon_champion_key(record)) ? record : none;
-        const bool is_only = std::ranges::count_if(roster_, [&](const RosterPlayer& each) {
-                                 return text_of(each.record["team"]) == team_ && role_of(each.record) == role;
-                             }) == 1;
-        const TeamPortraits portraits{view_.visual_evidence, frame_, role_of(view_.active_player), view_.now_ms};
-        return is_only ? teammate_hud_champion_state(player, role, portraits) : none;
+        if (!player_champion_name(record).empty()) return player.is_champion(icon_champion_key(record)) ? record : none;
+        const TeamPortraits portraits{view_.visual_evidence, frame_, match_.me()->role, view_.now_ms};
+        return match_.ally_in(player.role) == &player ? teammate_hud_champion_state(player, portraits) : none;
     }
 
     bool is_trusted(const Json& portrait) const {
@@ -137,12 +115,12 @@ private:
                portrait["confidence"].as_f64().value_or(0) >= least_confidence;
     }
 
-    std::optional<bool> readiness(const Json& player) const {
-        const MatchRole role = role_of(player);
-        if (role == MatchRole::unknown || role_of(view_.active_player) == MatchRole::unknown) return {};
-        const Json& portrait = portrait_of(player, role);
+    std::optional<bool> readiness(const LivePlayer& player) const {
+        const bool is_known = match_.me() && match_.me()->role != MatchRole::unknown;
+        if (!is_known || player.role == MatchRole::unknown) return {};
+        const Json& portrait = portrait_of(player);
         const auto health = share({portrait["healthPct"], portrait["health_pct"], portrait["hp_ratio"]});
-        const auto resource_type = champion_resource_type(champion_key_from_json(player));
+        const auto resource_type = champion_resource_type(player.champion);
         if (!is_trusted(portrait) || !health || !resource_type) return {};
         if (*resource_type != "MANA") return *health >= enough_health;
         const auto mana = share({portrait["resourcePct"], portrait["resource_pct"], portrait["resource_ratio"]});
@@ -152,10 +130,8 @@ private:
     const ObjectiveView& view_;
     const evidence::EvidenceFrame& frame_;
     MapPoint pit_;
-    std::vector<RosterPlayer> roster_ = roster_players(view_.snapshot);
+    const LiveMatch& match_ = view_.match;
     const Json& positions_ = frame_positions(view_.visual_evidence);
-    std::string_view team_ = json_first_string(view_.active_player, {"team"});
-    std::vector<std::string> self_names_ = champion_identity_from_json(view_.active_player);
 };
 
 void name_gaps(ObjectivePresence& presence) {
@@ -174,7 +150,7 @@ void name_gaps(ObjectivePresence& presence) {
 
 ObjectivePresence evaluate_objective_presence(const ObjectiveView& view) {
     ObjectivePresence presence;
-    presence.self_ready = own_readiness(view);
+    presence.self_ready = is_ready(view.match);
     const auto frame = evidence::fresh_evidence_frame(view.visual_evidence, view.now_ms);
     const auto pit = objective_pit(view.key);
     if (!frame || !pit) {

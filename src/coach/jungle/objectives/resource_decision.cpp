@@ -30,7 +30,7 @@ public:
         : view_(view), lanes_(lanes) {
         result_.enemy_jungle = std::move(enemy_jungle);
         result_.team_power = current_team_power_window(view.champions["teamPowerContext"], view.game_time);
-        result_.jungle_power = build_jungle_power_context(view.snapshot, view.active_player);
+        result_.jungle_power = build_jungle_power_context(view.match);
         result_.presence = evaluate_objective_presence(view);
         reasons_.missing = result_.presence.missing;
         result_.not_spawned = objective_key_spawn_time(view.key).value_or(view.game_time) > view.game_time;
@@ -70,8 +70,8 @@ private:
     void read_teams() {
         has_team_power_ = allows_contest(result_.team_power);
         has_jungle_power_ = allows_contest(result_.jungle_power);
-        if (!view_.snapshot["allPlayers"].is_array()) return;
-        const LivingPlayers living = count_team_players_by_death(view_.snapshot, view_.active_player);
+        if (view_.match.own_team == Team::unknown) return;
+        const LivingPlayers living = count_living_players(view_.match);
         result_.allies_alive = living.own;
         result_.enemies_alive = living.enemy;
         is_ahead_ = living.own > living.enemy;
@@ -82,7 +82,7 @@ private:
     // Nobody is sent away from the dragon that gives one of the teams its soul: leaving it costs more than most fights.
     bool decides_soul() const {
         constexpr int one_less = 3;
-        const auto taken = objective_timers(view_.snapshot, view_.active_player, view_.game_time);
+        const auto taken = objective_timers(view_.match, view_.game_time);
         return std::max(taken.own_dragons, taken.enemy_dragons) == one_less;
     }
 

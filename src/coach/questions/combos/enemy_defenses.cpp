@@ -1,7 +1,7 @@
 #include "coach/questions/combos/enemy_defenses.hpp"
 #include <algorithm>
-#include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/core/text.hpp"
 #include "coach/combo/attacker.hpp"
 
 namespace tarnivel::coach {

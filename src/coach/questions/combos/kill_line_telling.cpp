@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
-#include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 #include "coach/questions/combos/plain_words.hpp"

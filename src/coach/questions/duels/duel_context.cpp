@@ -119,23 +119,16 @@ private:
                    : std::nullopt;
     }
 
-    Json skill_estimates() const {
-        const Json& snapshot = context_.match().told();
-        Json active = snapshot["activePlayer"];
-        active.set("abilities", own_abilities(snapshot));
-        return estimate_skill_cooldowns(*own_.record, active, snapshot, true);
-    }
-
     void add_cooldown_trade(Json& duel) const {
         constexpr double worth_baiting = 5;
         const std::string_view theirs = text_of(lane_duel_entry(target_.champion, role_)["waitFor"]),
                                ours = text_of(lane_duel_entry(own_.champion, role_)["tradeWith"]);
-        const auto seconds = spell_in(skill_champion_key(*target_.record), theirs)["baseCooldown"][0].as_f64();
+        const auto seconds = spell_in(skills_of_champion(target_.champion), theirs)["baseCooldown"][0].as_f64();
         const auto patch = played_patch(context_.match(), context_.lcu_cycle.context["lcuRuntime"]);
         if (!one_of(theirs, {"Q", "W", "E"}) || !one_of(ours, {"Q", "W", "E", "R"}) ||
             seconds.value_or(0) < worth_baiting || !patch || !embedded_price_catalog_matches(*patch))
             return;
-        const Json estimate = skill_estimates();
+        const Json estimate = estimate_skill_cooldowns(own_, context_.match(), true);
         const auto entries = estimate["entries"].items();
         const auto entry = std::ranges::find(entries, ours, [](const Json& each) { return text_of(each["slot"]); });
         const auto own = entry == entries.end() ? std::nullopt : own_seconds(*entry);

@@ -275,7 +275,7 @@ private:
     }
 
     std::optional<MapPoint> turret_to_take(std::string_view team, std::string_view lane, MapPoint self) const {
-        const auto standing = standing_turrets(question_.context.match().told());
+        const auto standing = standing_turrets(question_.context.match());
         std::optional<MapPoint> nearest;
         if (!standing) return nearest;
         for (std::string_view tier : {"base", "inner", "outer"})

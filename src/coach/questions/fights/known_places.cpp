@@ -29,8 +29,8 @@ std::optional<double> FightQuestion::move_speed() const {
 const LivePlayer* FightQuestion::self() const { return facts["you"].is_object() ? context.match().me() : nullptr; }
 
 Whereabouts FightQuestion::whereabouts() const {
-    return whereabouts_of({context.match().told(), context.own_record(), context.map_position_evidence,
-                           context.sightings, context.game_time, now_ms});
+    return whereabouts_of(
+        {context.match(), context.map_position_evidence, context.sightings, context.game_time, now_ms});
 }
 
 bool is_of_side(const Json& player, std::string_view side) { return player["side"].as_text() == side; }
@@ -42,10 +42,7 @@ KnownPlaces::KnownPlaces(const FightQuestion& question)
     : question_(question), fight_(current_fight(question.context.sightings.fights, question.game_time())) {
     for (const Json& player : question.facts["players"].items())
         if (player["id"].is_text()) players_[std::string(text_of(player["id"]))] = place_of(player);
-    const LivePlayer* self = question.self();
-    self_ =
-        estimate_self_position(question.whereabouts(), self ? self->record : nullptr, question.context.lcu_cycle.role)
-            .at;
+    if (question.self()) self_ = estimate_self_position(question.whereabouts(), question.context.lcu_cycle.role).at;
     destination_ = destination_point(question.destination());
     if (question.destination() == "fight" && fight_) destination_ = fight_->centre;
     if (const auto player = players_.find(question.destination()); player != players_.end())
@@ -100,18 +97,18 @@ std::optional<double> KnownPlaces::travel_seconds() const {
     return std::round(distance(*self_, *destination_) * detour / *speed);
 }
 
-std::vector<Attendee> KnownPlaces::attendees(std::string_view side) const {
-    std::vector<Attendee> attendees;
+std::vector<const LivePlayer*> KnownPlaces::attendees(std::string_view side) const {
+    std::vector<const LivePlayer*> attendees;
     for (const Json* player : near_destination(side))
         if (const LivePlayer* found = question_.context.match().at(player_index((*player)["id"])))
-            attendees.push_back({found->place, found->record});
+            attendees.push_back(found);
     return attendees;
 }
 
 std::optional<KnownPlaces::Buffs> KnownPlaces::buffs_near_destination() const {
     const double time = question_.game_time();
     const LiveMatch& match = question_.context.match();
-    const auto state = collect_official_buff_state(match.told(), team_label(match.own_team), time);
+    const auto state = collect_official_buff_state(match, match.own_team, time);
     if (!state) return {};
     return Buffs{count_buff_holders(*state, FightSide::ally, attendees("ally"), time),
                  count_buff_holders(*state, FightSide::enemy, attendees("enemy"), time)};

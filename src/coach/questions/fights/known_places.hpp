@@ -58,7 +58,7 @@ private:
         std::optional<MapPoint> now, last;
     };
     Place place_of(const Json& player) const;
-    std::vector<Attendee> attendees(std::string_view side) const;
+    std::vector<const LivePlayer*> attendees(std::string_view side) const;
 
     const FightQuestion& question_;
     std::map<std::string, Place, std::less<>> players_;  // by their ids in the facts

@@ -101,7 +101,7 @@ public:
           context_(question.context),
           match_(context_.match()),
           team_(team_label(match_.own_team)),
-          timers_(objective_timers(match_.told(), context_.own_record(), context_.game_time)) {}
+          timers_(objective_timers(match_, context_.game_time)) {}
 
     Result<ObjectiveTrip> read() {
         for (const auto step : {&TripReader::find_objective, &TripReader::find_player, &TripReader::find_way,
@@ -197,7 +197,7 @@ private:
     }
 
     void describe_situation() {
-        const auto turrets = standing_turrets(match_.told());
+        const auto turrets = standing_turrets(match_);
         trip_.situation = {.group = group_of(*timer_, timers_),
                            .against_most = lead_class(trip_.allies, trip_.most_enemies),
                            .against_sure = sure_lead_class(trip_.allies, trip_.sure_enemies),

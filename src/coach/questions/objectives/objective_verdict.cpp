@@ -28,9 +28,9 @@ public:
           match_(context.match()),
           version_(match_.version.empty() ? session["gameVersion"] : Json(match_.version)),
           scene_(context),
-          places_(whereabouts_of({match_.told(), context.own_record(), context.map_position_evidence, context.sightings,
-                                  context.game_time, now_ms})),
-          timers_(objective_timers(match_.told(), context.own_record(), context.game_time)),
+          places_(
+              whereabouts_of({match_, context.map_position_evidence, context.sightings, context.game_time, now_ms})),
+          timers_(objective_timers(match_, context.game_time)),
           asked_(timers_.find(objective, context.game_time)) {}
 
     LiveAnswer answer() const {
@@ -100,8 +100,7 @@ private:
 
     FightOdds odds_for(const ObjectiveQuestion& question, bool has_jungle_edge) const {
         const std::vector<std::size_t> allies = fighting_allies(question.arrival);
-        return assess_fight_odds({.snapshot = match_.told(),
-                                  .player = context_.own_record(),
+        return assess_fight_odds({.match = match_,
                                   .game_time = context_.game_time,
                                   .power_window = context_.lane_meta["teamPowerContext"],
                                   .has_jungle_edge = has_jungle_edge,

@@ -35,7 +35,7 @@ public:
           match_(context.match()),
           me_(match_.me()),
           scene_(context),
-          timers_(objective_timers(match_.told(), context.own_record(), context.game_time)) {}
+          timers_(objective_timers(match_, context.game_time)) {}
 
     LiveAnswer answer() const {
         PushQuestion question{.lane = lane_,
@@ -91,15 +91,15 @@ private:
         const LivePlayer* other = living_opponent();
         if (!other || !me_) return;
         const double levels = lead(me_->level, other->level), creeps = lead(me_->scores.creeps, other->scores.creeps),
-                     items = lead(tagged_items_value(*me_->record), tagged_items_value(*other->record));
+                     items = lead(tagged_items_value(*me_), tagged_items_value(*other));
         question.can_freeze = levels > 0 || creeps >= clear_creep_lead;
         question.opponent_is_stronger = levels < 0 || items <= -clear_item_lead || has_better_phase(*other);
     }
 
     bool has_better_phase(const LivePlayer& other) const {
         const auto phase = game_phase_index(context_.game_time);
-        const auto own = phase ? champion_phase_strength(*me_->record, *phase) : std::nullopt;
-        const auto theirs = phase ? champion_phase_strength(*other.record, *phase) : std::nullopt;
+        const auto own = phase ? champion_phase_strength(*me_, *phase) : std::nullopt;
+        const auto theirs = phase ? champion_phase_strength(other, *phase) : std::nullopt;
         return own && theirs && *theirs > 0 && *own <= 0;
     }
 
@@ -183,8 +183,7 @@ private:
 
     void look_for_danger(PushQuestion& question) const {
         constexpr double soon = 20;
-        const Json view =
-            battlefield_view(context_.sightings, match_.told(), context_.own_record(), context_.game_time);
+        const Json view = battlefield_view(context_.sightings, match_, context_.game_time);
         const auto x = view["me"][0].as_f64(), y = view["me"][1].as_f64();
         const std::string_view at_stake = stake();
         if (!x || !y || at_stake.empty()) return;
@@ -201,8 +200,7 @@ private:
         if (!own || enemies.near.empty() || allies.unknown > 0) return false;
         std::vector<std::size_t> with_me = allies.places(), against = enemies.places();
         with_me.push_back(*own);
-        return assess_fight_odds({.snapshot = match_.told(),
-                                  .player = context_.own_record(),
+        return assess_fight_odds({.match = match_,
                                   .game_time = context_.game_time,
                                   .power_window = context_.lane_meta["teamPowerContext"]},
                                  {with_me, against})

@@ -13,7 +13,7 @@ namespace {
 // How long until a great monster appears that he would miss; none where there is time to shop
 std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& context) {
     constexpr double time_to_shop = 60;
-    const ObjectiveTimerSet timers = objective_timers(context.match().told(), context.own_record(), context.game_time);
+    const ObjectiveTimerSet timers = objective_timers(context.match(), context.game_time);
     const ObjectiveTimer* next = timers.find("next", context.game_time);
     const double eta = next && !next->is_gone ? next->spawns_at - context.game_time : 0;
     return eta > 0 && eta <= time_to_shop ? std::optional(*next) : std::nullopt;

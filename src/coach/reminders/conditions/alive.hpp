@@ -1,6 +1,5 @@
 #pragma once
 #include <optional>
-#include <string_view>
 #include "coach/reminders/conditions/condition_context.hpp"
 
 // Conditions on who is alive and who returns soon.
@@ -8,10 +7,7 @@ namespace tarnivel::coach {
 
 struct LifeHistory;
 
-// Nothing while the game's word isn't to be trusted
-std::optional<bool> is_dead(const Json& player);
-
-std::optional<AliveCounts> alive_counts(const Json& snapshot, std::string_view own_team);
+std::optional<AliveCounts> alive_counts(const LiveMatch& match);
 
 // Of the kinds "alive_advantage", "alive_diff", "alive_lead_ending", "life_state" and "respawn_within". The player of
 // the answer is, of those it holds for, the one who returns first.

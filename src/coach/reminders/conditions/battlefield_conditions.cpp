@@ -5,8 +5,6 @@
 #include "base/core/text.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/facts/local_reach.hpp"
 #include "coach/reminders/conditions/opponent_vitals.hpp"
@@ -66,11 +64,8 @@ private:
 
     static Json role_of_victim(const Json& anchor, const ConditionContext& context) {
         const auto victim = anchor["victim"].as_text();
-        const auto players = snapshot_all_players(context.pass.snapshot);
-        const auto found = std::ranges::find(players, victim.value_or(""), player_champion_key);
-        return victim && found != players.end()
-                   ? Json(resolve_player_lane(*found, context.pass.evidence, context.player.team))
-                   : Json();
+        const LivePlayer* found = victim ? context.pass.match.player(*victim) : nullptr;
+        return found ? Json(lane_label_of(*found)) : Json();
     }
 };
 
@@ -104,7 +99,7 @@ FightVerdict wanted_verdict(const Json& condition) {
 }
 
 FightOdds odds_of(const ConditionContext& context, const FightGroups& groups) {
-    return assess_fight_odds({context.pass.snapshot, context.player.entry, context.player.game_time}, groups);
+    return assess_fight_odds({context.pass.match, context.player.game_time}, groups);
 }
 
 // Whoever may still come can only make a good fight bad on one side, and a bad one good on the other.
@@ -126,18 +121,12 @@ ConditionAnswer local_fight_odds(const Json& condition, const ConditionContext& 
     return answer;
 }
 
-std::size_t place_of(const Json& player, const ConditionContext& context) {
-    return static_cast<std::size_t>(&player - snapshot_all_players(context.pass.snapshot).data());
-}
-
 ConditionAnswer duel_odds(const Json& condition, const ConditionContext& context) {
+    const LivePlayer& me = context.player.me;
     const bool is_jungler = text_of(condition["target"]) == "enemy_jungler";
-    const Json* opponent = find_enemy_at(is_jungler ? "JUNGLE" : match_role_label(context.pass.role), context);
-    if (!opponent || context.player.entry["isDead"].as_bool() == true || (*opponent)["isDead"].as_bool() == true ||
-        (*opponent)["observed"]["items"].as_bool() == false)
-        return {};
-    const std::size_t own = place_of(context.player.entry, context), other = place_of(*opponent, context);
-    const FightOdds odds = odds_of(context, {{&own, 1}, {&other, 1}});
+    const LivePlayer* opponent = context.pass.match.enemy_in(is_jungler ? MatchRole::jungle : context.pass.role);
+    if (!opponent || me.dead == true || opponent->dead == true || !opponent->items) return {};
+    const FightOdds odds = odds_of(context, {{&me.place, 1}, {&opponent->place, 1}});
     if (odds.rests_on_guess()) return {};
     return {truth_of(odds.verdict() == wanted_verdict(condition)),
             Json::object({{"duel_target", condition["target"]}, {"duel_result", condition["result"]}}), opponent};
@@ -197,11 +186,11 @@ std::string_view position_of(const Json& condition, const ConditionContext& cont
 
 ConditionAnswer enemy_role_unseen(const Json& condition, const ConditionContext& context) {
     const std::string_view position = position_of(condition, context);
-    const Json* player = position == "JUNGLE" ? nullptr : find_enemy_at(position, context);
-    if (!player || !(*player)["isDead"].as_bool() || (*player)["observed"]["isDead"].as_bool() == false) return {};
-    if ((*player)["isDead"].as_bool() == true) return {Truth::no};
+    const LivePlayer* player = position == "JUNGLE" ? nullptr : find_enemy_at(position, context);
+    if (!player || !player->dead) return {};
+    if (*player->dead) return {Truth::no};
     const Json& battlefield = battlefield_for_conditions(context);
-    const Json& enemy = enemy_on_battlefield(battlefield, player, context);
+    const Json& enemy = enemy_on_battlefield(battlefield, player);
     if (battlefield["observationCurrent"].as_bool() != true || enemy.is_null()) return {};
     const double unseen = unseen_seconds(enemy, number_of(battlefield, "gameTime"));
     return {truth_of(unseen >= with_default(condition, "enemy_role_unseen", "seconds")),
@@ -210,10 +199,10 @@ ConditionAnswer enemy_role_unseen(const Json& condition, const ConditionContext&
 
 ConditionAnswer enemy_vitals(const Json& condition, const ConditionContext& context) {
     const std::string_view position = position_of(condition, context);
-    const Json* player = find_enemy_at(position, context);
-    if (!player || (*player)["isDead"].as_bool() == true) return {};
+    const LivePlayer* player = find_enemy_at(position, context);
+    if (!player || player->dead == true) return {};
     Json vitals = Json::object();
-    fill_vitals_metrics(vitals, context.pass, context.player.entry);
+    fill_vitals_metrics(vitals, context.pass);
     auto percent = std::as_const(vitals)[fmt::format("enemy_{}_hp", ascii_lower(position))].as_f64();
     if (!percent && text_of(condition["position"]) == "self")
         percent = opponent_vitals_evidence(context).health_percent;
@@ -244,12 +233,11 @@ const Json& battlefield_for_conditions(const ConditionContext& context) {
     return is_usable ? battlefield : ReminderPass::none;
 }
 
-const Json& enemy_on_battlefield(const Json& battlefield, const Json* player, const ConditionContext& context) {
+const Json& enemy_on_battlefield(const Json& battlefield, const LivePlayer* player) {
     if (!player) return ReminderPass::none;
     const auto enemies = battlefield["enemies"].items();
-    const std::size_t place = place_of(*player, context);
     const auto found =
-        std::ranges::find_if(enemies, [&](const Json& enemy) { return enemy["index"].as_u64() == place; });
+        std::ranges::find_if(enemies, [&](const Json& enemy) { return enemy["index"].as_u64() == player->place; });
     return found != enemies.end() ? *found : ReminderPass::none;
 }
 

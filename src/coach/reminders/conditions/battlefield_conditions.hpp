@@ -10,7 +10,7 @@ ConditionAnswer evaluate_battlefield_condition(const Json& condition, const Cond
 // The coach's picture of the match, while it is this second's; null otherwise. Its `enemies` and `allies` each have an
 // `index` among all players.
 const Json& battlefield_for_conditions(const ConditionContext& context);
-const Json& enemy_on_battlefield(const Json& battlefield, const Json* player, const ConditionContext& context);
+const Json& enemy_on_battlefield(const Json& battlefield, const LivePlayer* player);
 
 // How long nobody has seen an enemy who could have been seen
 double unseen_seconds(const Json& enemy, double game_time);

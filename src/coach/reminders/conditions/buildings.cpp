@@ -1,7 +1,6 @@
 #include "coach/reminders/conditions/buildings.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
@@ -10,8 +9,16 @@ namespace {
 
 constexpr double inhibitor_returns = 300;  // seconds after it fell
 
-bool is_building_event(const Json& event) {
-    return one_of(event["EventName"], {"TurretKilled", "InhibKilled", "InhibRespawned"});
+using Kind = LiveEvent::Kind;
+
+bool is_fall(const LiveEvent& event) {
+    return event.kind == Kind::turret_killed || event.kind == Kind::inhibitor_killed;
+}
+
+// What the game calls it: two turrets stand at a nexus.
+std::string_view name_of(const LiveEvent& event) {
+    const Json& record = *event.record;
+    return text_of(record[text_of(record["EventName"])]);
 }
 
 class BuildingHistory {
@@ -21,40 +28,31 @@ public:
         buildings_.is_known = true;
     }
 
-    Buildings after(std::span<const Json> events) {
-        std::vector<const Json*> past;
-        for (const Json& event : events) {
-            if (!is_building_event(event)) continue;
-            const auto time = event["EventTime"].as_f64();
-            buildings_.is_known &= time.has_value();
-            if (time && *time <= now_) past.push_back(&event);
-        }
-        std::ranges::stable_sort(past, {}, [](const Json* event) { return *(*event)["EventTime"].as_f64(); });
-        for (const Json* event : past) apply(*event);
+    Buildings after(std::span<const LiveEvent> events) {
+        for (const LiveEvent& event : events)
+            if ((is_fall(event) || event.kind == Kind::inhibitor_respawned) && event.time <= now_) apply(event);
         return std::move(buildings_);
     }
 
 private:
-    void apply(const Json& event) {
-        const auto building = building_of(event);
+    void apply(const LiveEvent& event) {
+        const auto& building = event.building;
         buildings_.is_known &= building.has_value();
         if (!building) return;
-        const BuildingState state = state_after(event, *building);
+        const BuildingState state = state_after(event);
         for (Buildings::Building& each : buildings_.all)
             if (each.point.team == building->team && each.point.lane == building->lane &&
                 each.point.tier == building->tier)
                 each.state = state;
     }
 
-    BuildingState state_after(const Json& event, const Structure& building) {
-        const std::string_view name = text_of(event["EventName"]);
-        if (name == "InhibRespawned") return BuildingState::standing;
-        if (name == "InhibKilled")
-            return now_ - *event["EventTime"].as_f64() < inhibitor_returns ? BuildingState::destroyed
-                                                                           : BuildingState::unknown;
-        if (building.tier != "nexus") return BuildingState::destroyed;
-        auto& fallen = buildings_.fallen_nexus_turrets[building.team];
-        fallen.insert(text_of(event[name]));
+    BuildingState state_after(const LiveEvent& event) {
+        if (event.kind == Kind::inhibitor_respawned) return BuildingState::standing;
+        if (event.kind == Kind::inhibitor_killed)
+            return now_ - event.time < inhibitor_returns ? BuildingState::destroyed : BuildingState::unknown;
+        if (event.building->tier != "nexus") return BuildingState::destroyed;
+        auto& fallen = buildings_.fallen_nexus_turrets[event.building->team];
+        fallen.insert(name_of(event));
         return fallen.size() < 2 ? BuildingState::unknown : BuildingState::destroyed;
     }
 
@@ -64,10 +62,8 @@ private:
 
 }
 
-Buildings buildings_of(const Json& snapshot) {
-    const auto now = snapshot_game_time(snapshot);
-    if (!now || !snapshot["events"]["Events"].is_array()) return {};
-    return BuildingHistory(*now).after(snapshot_events(snapshot));
+Buildings buildings_of(const LiveMatch& match) {
+    return match.game_time && match.tells_events ? BuildingHistory(*match.game_time).after(match.events) : Buildings();
 }
 
 Truth near_team_structure(const Buildings& buildings, std::string_view team, MapPoint point) {
@@ -103,54 +99,41 @@ Truth base_structure_down(const Buildings& buildings, std::string_view team) {
     return is_down ? Truth::yes : buildings.is_known ? Truth::no : Truth::unknown;
 }
 
-std::optional<Structure> building_of(const Json& event) {
-    const std::string_view name = text_of(event["EventName"]);
-    return parse_structure_name(text_of(event[name]), name != "TurretKilled");
-}
-
 Truth evaluate_recent_structure_kill(const Json& condition, const ConditionContext& context) {
     constexpr std::uint64_t usual_seconds = 45;
+    const LiveMatch& match = context.pass.match;
     const double now = context.player.game_time;
     const Json* asked = condition.find("seconds");
     const auto seconds = asked ? asked->as_u64() : usual_seconds;
-    if (!seconds || !context.pass.snapshot["events"]["Events"].is_array()) return Truth::unknown;
-    const bool lost_it = text_of(condition["team"]) == "enemy";
-    return truth_of(std::ranges::any_of(snapshot_events(context.pass.snapshot), [&](const Json& event) {
-        const auto time = event["EventTime"].as_f64();
-        if (!is_building_event(event) || text_of(event["EventName"]) == "InhibRespawned" || !time || *time < 0 ||
-            *time > now || now - *time > static_cast<double>(*seconds))
-            return false;
-        const auto building = building_of(event);
-        return building && (building->team == context.player.team) == lost_it;
+    if (!seconds || !match.tells_events) return Truth::unknown;
+    const Team loser = text_of(condition["team"]) == "enemy" ? match.own_team : other_team(match.own_team);
+    return truth_of(std::ranges::any_of(match.events, [&](const LiveEvent& event) {
+        return is_fall(event) && event.owner == loser && event.time <= now &&
+               now - event.time <= static_cast<double>(*seconds);
     }));
 }
 
 ConditionAnswer evaluate_structure_state(const Json& condition, const ConditionContext& context) {
-    const Json& events = context.pass.snapshot["events"]["Events"];
-    if (!events.is_array()) return {};
+    const LiveMatch& match = context.pass.match;
+    if (!match.tells_events) return {};
     const bool is_inhibitor = text_of(condition["metric"]) == "inhib_open", is_own = text_of(condition["team"]) == "my";
     const std::string_view lane = text_of(condition["lane"]), tier = text_of(condition["tier"]);
 
     std::set<std::pair<std::string_view, double>> seen;
     Structure last;
-    double last_time = 0;
     int count = 0;
-    for (const Json& event : events.items()) {
-        const char* name = is_inhibitor ? "InhibKilled" : "TurretKilled";
-        if (text_of(event["EventName"]) != name) continue;
-        const auto building = building_of(event);
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != (is_inhibitor ? Kind::inhibitor_killed : Kind::turret_killed)) continue;
+        const auto& building = event.building;
         if (!building) return {};
-        if ((building->team == context.player.team) != is_own || (lane != "any" && lane != building->lane) ||
+        if ((event.owner == match.own_team) != is_own || (lane != "any" && lane != building->lane) ||
             (!is_inhibitor && tier != "any" && tier != building->tier))
             continue;
-        const auto time = event["EventTime"].as_f64();
-        if (!time || *time < 0 || *time > context.player.game_time) return {};
-        if (!seen.insert({text_of(event[name]), *time}).second) continue;
-        if (is_inhibitor && context.player.game_time - *time >= inhibitor_returns) continue;
+        if (event.time > context.player.game_time) return {};
+        if (!seen.insert({name_of(event), event.time}).second) continue;
+        if (is_inhibitor && context.player.game_time - event.time >= inhibitor_returns) continue;
         ++count;
-        if (*time < last_time) continue;
         last = *building;
-        last_time = *time;
     }
 
     ConditionAnswer answer{.facts = Json::object({{"turrets_lost", count}})};

@@ -20,15 +20,13 @@ struct Buildings {
     std::vector<Building> all;
     bool is_known = false;  // false when something fell of which nobody can say what it was
     // The game doesn't say which of the two turrets at a nexus is gone, only how many are.
-    std::map<std::string_view, std::set<std::string_view>> fallen_nexus_turrets;  // by team; names of the snapshot
+    std::map<std::string_view, std::set<std::string_view>> fallen_nexus_turrets;  // by team; the game's names
 };
-Buildings buildings_of(const Json& snapshot);
+Buildings buildings_of(const LiveMatch& match);
 
 Truth near_team_structure(const Buildings& buildings, std::string_view team, MapPoint point);
 bool in_team_base_area(std::string_view team, MapPoint point);
 Truth base_structure_down(const Buildings& buildings, std::string_view team);  // one of the turrets before the base
-
-std::optional<Structure> building_of(const Json& event);  // that fell, or was built up again
 
 // Whether the side that the condition names has taken a building just now
 Truth evaluate_recent_structure_kill(const Json& condition, const ConditionContext& context);

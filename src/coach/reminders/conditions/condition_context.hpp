@@ -12,8 +12,8 @@ struct AliveCounts {
 
 // What a pass knows of the player and his match, found out once for all rules
 struct PassPlayer {
-    const Json& entry;  // his own among all players
-    std::string_view team;
+    const LivePlayer& me;
+    std::string_view team;  // "ORDER" or "CHAOS"
     double game_time = 0;
     std::optional<double> latest_event;  // its number
     std::optional<AliveCounts> alive;    // only of two full teams in which nobody's state is in doubt
@@ -31,7 +31,7 @@ struct ConditionContext {
 struct ConditionAnswer {
     Truth truth = Truth::unknown;
     Json facts = Json::object();
-    const Json* player = nullptr;  // whom it speaks of, in the snapshot
+    const LivePlayer* player = nullptr;  // whom it speaks of
 };
 
 }

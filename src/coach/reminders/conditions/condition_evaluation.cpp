@@ -2,10 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "coach/context/lane_assignment.hpp"
-#include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/event_captures.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
@@ -217,15 +213,13 @@ ConditionOutcome ConditionEvaluation::event(const Json& condition) {
     if (latest) memory_.value_memory.insert_or_assign(key_, *latest);
     ConditionOutcome outcome{.truth = Truth::no};
     if (!since || !latest || *since >= *latest) return outcome;
-    std::vector<const Json*> actors;
-    const auto players = snapshot_all_players(pass_.snapshot);
-    for (const Json& player : players)
+    std::vector<const LivePlayer*> actors;
+    for (const LivePlayer& player : pass_.match.players)
         if (is_subject(player, condition)) actors.push_back(&player);
-    const Json* found = find_matching_event({*since, memory_.news_since}, snapshot_events(pass_.snapshot), condition,
-                                            {players, player_.team, actors});
+    const LiveEvent* found = find_matching_event({*since, memory_.news_since}, pass_.match, condition, actors);
     if (!found) return outcome;
     outcome.truth = Truth::yes;
-    outcome.facts = event_capture_params(*found, acting_team(*found, players), player_.team, players);
+    outcome.facts = event_capture_params(*found, pass_.match);
     if (const auto objective = event_objective_key(*found)) outcome.facts.set("objective", *objective);
     outcome.event_key = event_key(*found);
     return outcome;
@@ -257,8 +251,7 @@ Truth ConditionEvaluation::opening_once() const {
 
 // Once true, it takes a clear step back to become false: figures near the limit go up and down.
 Truth ConditionEvaluation::team_diff(const Json& condition) {
-    const auto difference =
-        team_diff_value(condition, pass_.snapshot, player_.entry, match_role_label(pass_.role), pass_.evidence);
+    const auto difference = team_diff_value(condition, pass_.match, pass_.role, pass_.evidence);
     if (!difference) return Truth::unknown;
     const std::string_view metric = text_of(condition["metric"]), compare = text_of(condition["compare"]);
     const double unit = metric == "cs" ? 3 : metric == "level" ? 1 : 100;
@@ -279,7 +272,7 @@ ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std
     ConditionOutcome outcome{.is_level = joins_all_};
     const std::string_view objective = text_of(condition["objective"]);
     const auto spawn =
-        objective == "scuttle" ? scuttle_first_spawn(pass_.snapshot, pass_.evidence) : next_spawn(objective, context_);
+        objective == "scuttle" ? scuttle_first_spawn(pass_.match, pass_.evidence) : next_spawn(objective, context_);
     if (!spawn) return outcome;
     const auto previous = memory_.value_memory.find(key_);
     const bool is_first = previous == memory_.value_memory.end();
@@ -304,16 +297,13 @@ ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std
 }
 
 // "self" on the other side is the lane's opponent.
-bool ConditionEvaluation::is_subject(const Json& player, const Json& condition) const {
-    const bool is_ally = text_of(player["team"]) == player_.team;
+bool ConditionEvaluation::is_subject(const LivePlayer& player, const Json& condition) const {
+    const bool is_ally = pass_.match.is_ally(player);
     if (is_ally != (text_of(condition["team"]) == "my")) return false;
-    std::string_view position = text_of(condition["position"]);
+    const std::string_view position = text_of(condition["position"]);
     if (position == "any") return true;
-    if (position == "self") {
-        if (is_ally) return &player == &player_.entry;
-        position = match_role_label(pass_.role);
-    }
-    return assigned_lane_label(player, is_ally, pass_.evidence) == position;
+    if (position == "self") return is_ally ? &player == &player_.me : player.role == pass_.role;
+    return lane_label_of(player) == position;
 }
 
 // One player for whom it holds is enough.
@@ -321,7 +311,7 @@ ConditionOutcome ConditionEvaluation::of_players(const Json& condition, std::str
     // A lone figure is watched for its step over the limit; beside others it is a state.
     ConditionOutcome outcome{.is_level = kind == "stat" ? !is_single_ : kind == "item" && is_single_};
     bool has_subject = false, has_unknown = false;
-    for (const Json& player : snapshot_all_players(pass_.snapshot)) {
+    for (const LivePlayer& player : pass_.match.players) {
         if (!is_subject(player, condition)) continue;
         has_subject = true;
         const PlayerAnswer answer = of_player(condition, kind, player);
@@ -334,18 +324,9 @@ ConditionOutcome ConditionEvaluation::of_players(const Json& condition, std::str
     return outcome;
 }
 
-namespace {
-
-std::string player_name(const Json& player) {
-    const std::string_view name = first_nonempty_text(player, {"riotId", "riotIdGameName"});
-    return name.empty() ? player_champion_key(player) : std::string(name);
-}
-
-}
-
 ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& condition, std::string_view kind,
-                                                                 const Json& player) {
-    const std::string player_key = fmt::format("{}:{}", key_, player_name(player));
+                                                                 const LivePlayer& player) {
+    const std::string player_key = fmt::format("{}:{}", key_, player.place);
     if (kind == "stat") return {stat(condition, player, player_key)};
     if (kind == "respawn") return {respawn(player, player_key)};
     if (kind != "item") return {death(condition, player, player_key)};
@@ -353,27 +334,30 @@ ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& con
     return {purchase.found, purchase.item};
 }
 
-std::optional<double> ConditionEvaluation::figure_of(const Json& player, std::string_view metric,
+std::optional<double> ConditionEvaluation::figure_of(const LivePlayer& player, std::string_view metric,
                                                      std::string_view team) const {
-    const Json& scores = player["scores"];
-    if (metric == "level") return team == "enemy" ? std::nullopt : player["level"].as_f64();
-    if (metric == "gold") return pass_.snapshot["activePlayer"]["currentGold"].as_f64();
-    if (metric == "isDead") {
-        const auto dead = is_dead(player);
-        return dead ? std::optional(*dead ? 1.0 : 0.0) : std::nullopt;
-    }
-    if (metric == "lane_return") return lane_return_seconds(player, pass_.evidence, player_.team);
-    if (metric != "kda") return scores[metric].as_f64();
-    const auto kills = scores["kills"].as_f64(), deaths = scores["deaths"].as_f64(),
-               assists = scores["assists"].as_f64();
-    return kills && deaths && assists ? std::optional((*kills + *assists) / std::max(*deaths, 1.0)) : std::nullopt;
+    const auto number = [](const auto& count) {
+        return count ? std::optional(static_cast<double>(*count)) : std::nullopt;
+    };
+    const auto& [kills, deaths, assists, creeps, wards] = player.scores;
+    if (metric == "level") return team == "enemy" ? std::nullopt : number(player.level);
+    if (metric == "gold") return pass_.match.own.gold;
+    if (metric == "isDead") return number(player.dead);
+    if (metric == "lane_return") return lane_return_seconds(player);
+    if (metric == "kills") return number(kills);
+    if (metric == "deaths") return number(deaths);
+    if (metric == "assists") return number(assists);
+    if (metric == "creepScore") return number(creeps);
+    if (metric == "wardScore") return wards;
+    if (metric != "kda" || !kills || !deaths || !assists) return {};
+    return static_cast<double>(*kills + *assists) / static_cast<double>(std::max<std::uint64_t>(*deaths, 1));
 }
 
-Truth ConditionEvaluation::stat(const Json& condition, const Json& player, const std::string& player_key) {
+Truth ConditionEvaluation::stat(const Json& condition, const LivePlayer& player, const std::string& player_key) {
     const std::string_view metric = text_of(condition["metric"]);
     const auto value = figure_of(player, metric, text_of(condition["team"]));
     // Who lives isn't on his way back: his next death counts again.
-    if (!value && metric == "lane_return" && is_single_ && player["isDead"].as_bool() == false)
+    if (!value && metric == "lane_return" && is_single_ && player.dead == false)
         return truth_of(note_flag_rise(memory_, player_key, false));
     if (!value) return Truth::unknown;
     const bool passed = metric == "isDead"
@@ -382,24 +366,21 @@ Truth ConditionEvaluation::stat(const Json& condition, const Json& player, const
     return truth_of(is_single_ ? note_flag_rise(memory_, player_key, passed) : passed);
 }
 
-Truth ConditionEvaluation::death(const Json& condition, const Json& player, const std::string& player_key) {
-    const auto dead = is_dead(player);
-    if (!dead) return Truth::unknown;
-    const bool died = note_flag_rise(memory_, player_key, *dead);
-    const auto roam = &player == &player_.entry ? std::nullopt : roam_beside_death(rule_, condition);
-    return roam ? death_with_roam(memory_, {text_of(rule_["id"]), player_key, *dead, died}, *roam, context_)
+Truth ConditionEvaluation::death(const Json& condition, const LivePlayer& player, const std::string& player_key) {
+    if (!player.dead) return Truth::unknown;
+    const bool died = note_flag_rise(memory_, player_key, *player.dead);
+    const auto roam = &player == &player_.me ? std::nullopt : roam_beside_death(rule_, condition);
+    return roam ? death_with_roam(memory_, {text_of(rule_["id"]), player_key, *player.dead, died}, *roam, context_)
                 : truth_of(died);
 }
 
-Truth ConditionEvaluation::respawn(const Json& player, const std::string& player_key) {
-    const auto dead = is_dead(player);
-    if (!dead) return Truth::unknown;
-    if (*dead) {
+Truth ConditionEvaluation::respawn(const LivePlayer& player, const std::string& player_key) {
+    if (!player.dead) return Truth::unknown;
+    if (*player.dead) {
         note_flag_rise(memory_, player_key, false);
         return Truth::no;
     }
-    const auto timer = player["respawnTimer"].as_f64();
-    if (!timer || *timer > 0 || player["observed"]["respawnTimer"].as_bool() == false) return Truth::unknown;
+    if (player.respawns_in != 0.0) return Truth::unknown;
     return truth_of(note_flag_rise(memory_, player_key, true));
 }
 

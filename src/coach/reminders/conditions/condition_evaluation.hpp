@@ -24,8 +24,8 @@ struct ConditionOutcome {
 
     // What it speaks of. The pointers lead into the pass.
     Json facts = Json::object();
-    const Json* player = nullptr;
-    const Json* item = nullptr;
+    const LivePlayer* player = nullptr;
+    const LiveItem* item = nullptr;
     const Json* jungle_call = nullptr;
     std::optional<std::string> event_key;
 };
@@ -53,14 +53,14 @@ private:
     ConditionOutcome of_players(const Json& condition, std::string_view kind);
     struct PlayerAnswer {
         Truth truth = Truth::unknown;
-        const Json* item = nullptr;
+        const LiveItem* item = nullptr;
     };
-    PlayerAnswer of_player(const Json& condition, std::string_view kind, const Json& player);
-    Truth stat(const Json& condition, const Json& player, const std::string& player_key);
-    Truth death(const Json& condition, const Json& player, const std::string& player_key);
-    Truth respawn(const Json& player, const std::string& player_key);
-    std::optional<double> figure_of(const Json& player, std::string_view metric, std::string_view team) const;
-    bool is_subject(const Json& player, const Json& condition) const;
+    PlayerAnswer of_player(const Json& condition, std::string_view kind, const LivePlayer& player);
+    Truth stat(const Json& condition, const LivePlayer& player, const std::string& player_key);
+    Truth death(const Json& condition, const LivePlayer& player, const std::string& player_key);
+    Truth respawn(const LivePlayer& player, const std::string& player_key);
+    std::optional<double> figure_of(const LivePlayer& player, std::string_view metric, std::string_view team) const;
+    bool is_subject(const LivePlayer& player, const Json& condition) const;
 
     Truth lasting(Truth now, const Json& sample_ms);
     Truth clearly_over(Truth now, std::optional<double> value, double threshold);

@@ -1,32 +1,35 @@
 #include "coach/reminders/conditions/event_captures.hpp"
-#include <string>
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/conditions/event_conditions.hpp"
 
 namespace tarnivel::coach {
 
-Json event_capture_params(const Json& event, std::string_view acting_team, std::string_view own_team,
-                          std::span<const Json> roster) {
+Json event_capture_params(const LiveEvent& event, const LiveMatch& match) {
     Json params = Json::object();
-    for (const auto& [field, part] : {std::pair{"KillerName", "killer"}, {"VictimName", "victim"}}) {
-        const Json* player = find_player_by_name(event[field].as_text().value_or(""), roster);
+    for (const auto& [place, part] : {std::pair{event.killer, "killer"}, {event.victim, "victim"}}) {
+        const LivePlayer* player = match.at(place);
         if (!player) continue;
-        if ((*player)["championName"].is_text()) params.set(part, (*player)["championName"]);
-        params.set(std::string(part) + "Key", player_champion_key(*player));
+        if (!player->champion_name.empty()) params.set(part, player->champion_name);
+        params.set(std::string(part) + "Key", player->champion);
     }
-    if (is_side(acting_team)) params.set("side", acting_team == own_team ? "my" : "enemy");
-    if (event["DragonType"].is_text()) params.set("dragon", event["DragonType"]);
+    if (const Team team = acting_team(event, match); team != Team::unknown)
+        params.set("side", team == match.own_team ? "my" : "enemy");
+    if (const Json& dragon = (*event.record)["DragonType"]; dragon.is_text()) params.set("dragon", dragon);
     return params;
 }
 
-std::optional<std::string_view> event_objective_key(const Json& event) {
-    const std::string_view name = event["EventName"].as_text().value_or("");
-    if (name == "BaronKill") return "baron";
-    if (name == "HordeKill") return "voidgrubs";
-    if (name == "HeraldKill") return "herald";
-    if (name == "DragonKill") return event["DragonType"].as_text() == "Elder" ? "elder" : "dragon";
-    return {};
+std::optional<std::string_view> event_objective_key(const LiveEvent& event) {
+    switch (event.kind) {
+        case LiveEvent::Kind::baron_killed:
+            return "baron";
+        case LiveEvent::Kind::grub_killed:
+            return "voidgrubs";
+        case LiveEvent::Kind::herald_killed:
+            return "herald";
+        case LiveEvent::Kind::dragon_killed:
+            return event.is_elder == true ? "elder" : "dragon";
+        default:
+            return {};
+    }
 }
 
 }

@@ -1,89 +1,81 @@
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_lookup.hpp"
-#include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/conditions/rule_players.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-bool structure_passes(const Json& condition, const Json& event, std::string_view own_team) {
+bool structure_passes(const Json& condition, const LiveEvent& event, const LiveMatch& match) {
     if (!condition.contains("structureTeam") && !condition.contains("structureLane") &&
         !condition.contains("turretTier"))
         return true;
-    const auto structure = building_of(event);
     auto fits = [&](const char* key, std::string_view value) {
         return !condition.contains(key) || text_of(condition[key]) == value;
     };
-    return structure && fits("structureTeam", structure->team == own_team ? "my" : "enemy") &&
-           fits("structureLane", structure->lane) && fits("turretTier", structure->tier);
+    return event.building && fits("structureTeam", event.owner == match.own_team ? "my" : "enemy") &&
+           fits("structureLane", event.building->lane) && fits("turretTier", event.building->tier);
 }
 
-bool evaluate_event_condition(const Json& condition, const Json& event, const EventActors& actors) {
+// What a condition names, it names as the game does.
+bool is_meant(const Json& condition, const LiveEvent& event, const LiveMatch& match) {
+    const Json& record = *event.record;
+    if (record["EventName"] != condition["event"]) return false;
     if (const auto dragon = condition["dragonType"].as_text();
-        dragon && !text_eq_ignore_case(*dragon, text_of(event["DragonType"])))
+        dragon && !text_eq_ignore_case(*dragon, text_of(record["DragonType"])))
         return false;
     if (condition.contains("byTeam")) {
-        const std::string_view team = acting_team(event, actors.players);
-        if (!is_side(team) || (text_of(condition["byTeam"]) == "my") != (team == actors.own_team)) return false;
+        const Team team = acting_team(event, match);
+        if (team == Team::unknown || (text_of(condition["byTeam"]) == "my") != (team == match.own_team)) return false;
     }
-    return structure_passes(condition, event, actors.own_team);
-}
-
-bool was_actor(const Json& event, std::span<const Json* const> actors) {
-    const std::string_view killer = text_of(event["KillerName"]);
-    return !killer.empty() && std::ranges::any_of(actors, [&](const Json* player) {
-        return text_of((*player)["summonerName"]) == killer || text_of((*player)["riotId"]) == killer ||
-               text_of((*player)["riotIdGameName"]) == killer;
-    });
+    return structure_passes(condition, event, match);
 }
 
 }
 
-std::optional<double> latest_event_id(std::span<const Json> events) {
+std::optional<double> latest_event_id(const LiveMatch& match) {
     std::optional<double> latest;
-    for (const Json& event : events)
-        if (const auto id = event["EventID"].as_f64(); id && (!latest || *id > *latest)) latest = id;
+    for (const LiveEvent& event : match.events)
+        if (event.id) latest = std::max(latest.value_or(0), static_cast<double>(*event.id));
     return latest;
 }
 
-const Json* find_matching_event(EventCursor cursor, std::span<const Json> events, const Json& condition,
-                                const EventActors& actors) {
-    for (const Json& event : events) {
-        const auto id = event["EventID"].as_f64();
-        if (id && *id > cursor.id && event["EventTime"].as_f64().value_or(cursor.since) >= cursor.since &&
-            event["EventName"] == condition["event"] && evaluate_event_condition(condition, event, actors) &&
-            (condition["actorFilter"].as_bool() == false || was_actor(event, actors.actors)))
+const LiveEvent* find_matching_event(EventCursor cursor, const LiveMatch& match, const Json& condition,
+                                     std::span<const LivePlayer* const> actors) {
+    for (const LiveEvent& event : match.events) {
+        const bool is_news = event.id && static_cast<double>(*event.id) > cursor.id && event.time >= cursor.since;
+        if (is_news && is_meant(condition, event, match) &&
+            (condition["actorFilter"].as_bool() == false ||
+             std::ranges::find(actors, match.at(event.killer)) != actors.end()))
             return &event;
     }
     return nullptr;
 }
 
-std::string event_key(const Json& event) {
-    const auto structure = building_of(event);
-    const Json& actor = event[text_of(event["EventName"]) == "Ace" ? "AcingTeam" : "KillerName"];
-    return fmt::format("event:{}:{}:{}:{}", event["EventName"].to_text(), text_of(actor),
+std::string event_key(const LiveEvent& event) {
+    const Json& record = *event.record;
+    const Json& actor = record[event.kind == LiveEvent::Kind::ace ? "AcingTeam" : "KillerName"];
+    const auto& structure = event.building;
+    return fmt::format("event:{}:{}:{}:{}", record["EventName"].to_text(), text_of(actor),
                        structure ? fmt::format("{} {} {}", structure->team, structure->lane, structure->tier) : "",
-                       event["EventID"].to_text());
+                       record["EventID"].to_text());
 }
 
-std::string_view acting_team(const Json& event, std::span<const Json> players) {
-    if (text_of(event["EventName"]) == "Ace") return text_of(event["AcingTeam"]);
-    const Json* killer = find_player_by_name(text_of(event["KillerName"]), players);
-    return killer ? text_of((*killer)["team"]) : std::string_view();
+Team acting_team(const LiveEvent& event, const LiveMatch& match) {
+    if (event.kind == LiveEvent::Kind::ace) return team_named(text_of((*event.record)["AcingTeam"]));
+    const LivePlayer* killer = match.at(event.killer);
+    return killer ? killer->team : Team::unknown;
 }
 
-std::optional<DragonsTaken> dragons_taken(const Json& snapshot, std::string_view own_team) {
-    if (!snapshot["allPlayers"].is_array() || !snapshot["events"]["Events"].is_array()) return {};
+std::optional<DragonsTaken> dragons_taken(const LiveMatch& match) {
+    if (match.players.empty() || !match.tells_events) return {};
     DragonsTaken taken;
-    for (const Json& event : snapshot_events(snapshot)) {
-        if (text_of(event["EventName"]) != "DragonKill" || text_of(event["DragonType"]) == "Elder") continue;
-        const std::string_view team = acting_team(event, snapshot_all_players(snapshot));
-        if (!is_side(team)) return {};
-        ++(team == own_team ? taken.mine : taken.theirs);
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::dragon_killed || event.is_elder == true) continue;
+        const LivePlayer* killer = match.at(event.killer);
+        if (!killer || killer->team == Team::unknown) return {};
+        ++(match.is_ally(*killer) ? taken.mine : taken.theirs);
     }
     return taken;
 }

@@ -1,6 +1,6 @@
 #pragma once
 #include <string>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/truth.hpp"
 
@@ -10,10 +10,10 @@ namespace tarnivel::coach {
 // compared with the last time; the first time is never a purchase.
 struct ItemPurchase {
     Truth found = Truth::unknown;
-    const Json* item = nullptr;  // the player's new one, for the rule's text
+    const LiveItem* item = nullptr;  // the player's new one, for the rule's text
 };
 // The key is the rule's, the condition's and the player's together: each rule sees every purchase for itself.
-ItemPurchase evaluate_item_condition(ConditionMemory& memory, const std::string& key, const Json& player,
+ItemPurchase evaluate_item_condition(ConditionMemory& memory, const std::string& key, const LivePlayer& player,
                                      const Json& condition);
 
 }

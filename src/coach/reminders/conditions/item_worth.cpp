@@ -4,11 +4,11 @@
 
 namespace tarnivel::coach {
 
-std::optional<double> player_item_gold(const Json& player, const Json& evidence) {
-    const bool is_complete = std::ranges::all_of(player["items"].items(), [](const Json& item) {
-        return item["consumable"].as_bool() && (item["consumable"].as_bool() == true || item["count"].as_u64());
-    });
-    if (!is_complete || player["observed"]["items"].as_bool() == false) return {};
+std::optional<double> player_item_gold(const LivePlayer& player, const Json& evidence) {
+    const bool is_complete = player.items && std::ranges::all_of(*player.items, [](const LiveItem& item) {
+                                 return item.is_consumable.has_value();
+                             });
+    if (!is_complete) return {};
     const auto gold = player_equipment_gold_value(player, evidence["lcuRuntime"]["gameVersion"]);
     return gold ? std::optional<double>(*gold) : std::nullopt;
 }

@@ -3,7 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/game_patch.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
@@ -44,11 +43,10 @@ ConditionAnswer self_travel(const Json& condition, const ConditionContext& conte
 
 ConditionAnswer self_vitals(const Json& condition, const ConditionContext& context) {
     const bool is_health = text_of(condition["metric"]) == "health";
-    const Json& stats = context.pass.snapshot["activePlayer"]["championStats"];
-    const auto now = stats[is_health ? "currentHealth" : "resourceValue"].as_f64(),
-               most = stats[is_health ? "maxHealth" : "resourceMax"].as_f64();
-    if (!now || !most || !(*most > 0) || !(*now >= 0 && *now <= *most)) return {};
-    const double percent = *now * 100 / *most;
+    const OwnState& own = context.pass.match.own;
+    const auto share = is_health ? own.health_share() : own.resource_share();
+    if (!share) return {};
+    const double percent = *share * 100;
     return {truth_of(percent < number_of(condition, "value")),
             Json::object({{is_health ? "hp_pct" : "mp_pct", percent}})};
 }
@@ -132,12 +130,11 @@ ConditionAnswer ally_lane_state(const Json& condition, const ConditionContext& c
 }
 
 // Where the minimap shows an ally, when it says for sure that it is he.
-std::optional<MapPoint> located_ally(const Json& player, const Json& receipt) {
+std::optional<MapPoint> located_ally(const LivePlayer& player, const Json& receipt) {
     const Json* positions = evidence::minimap_positions_array(receipt);
-    const std::vector<std::string> identity = champion_identity_from_json(player);
     const Json* found = nullptr;
     for (const Json& entry : positions ? positions->items() : std::span<const Json>()) {
-        if (std::ranges::find(identity, icon_champion_key(entry)) == identity.end()) continue;
+        if (!player.is_champion(icon_champion_key(entry))) continue;
         if (std::exchange(found, &entry)) return {};
     }
     return found && text_of((*found)["team"]) == "ally" ? evidence::usable_minimap_position(*found) : std::nullopt;
@@ -150,8 +147,8 @@ ConditionAnswer objective_reach(const Json& condition, const ConditionContext& c
     const auto needed = condition["count"].as_u64();
     if (!pit || !needed || !evidence::evidence_hp_ratio_fresh(receipt, context.pass.now_ms)) return {};
     std::uint64_t arriving = 0, unplaced = 0;
-    for (const Json& player : snapshot_all_players(context.pass.snapshot)) {
-        if (text_of(player["team"]) != context.player.team || player["isDead"].as_bool() == true) continue;
+    for (const LivePlayer& player : context.pass.match.allies()) {
+        if (player.dead == true) continue;
         const auto at = located_ally(player, receipt);
         unplaced += !at;
         arriving += at && distance(*at, *pit) / walking_speed <= number_of(condition, "seconds");
@@ -269,13 +266,13 @@ std::optional<std::string_view> enemy_jungler_area(const Json& condition, const 
     return *half == "upper" ? "lower" : "upper";
 }
 
-std::optional<ObjectiveSpawn> scuttle_first_spawn(const Json& snapshot, const Json& evidence) {
+std::optional<ObjectiveSpawn> scuttle_first_spawn(const LiveMatch& match, const Json& evidence) {
     const Json& first = scuttle_schedule();
     const auto at = first["spawnSec"].as_f64();
-    if (!at || snapshot["gameData"]["mapNumber"].as_i64() != summoners_rift) return {};
+    if (!at || match.map != GameMap::rift) return {};
     const std::string_view version = text_of(evidence["lcuRuntime"]["gameVersion"]);
     if (version.empty())
-        return minion_wave_anchor_shift(snapshot) ? std::optional(ObjectiveSpawn{*at, "scuttle"}) : std::nullopt;
+        return minion_wave_anchor_shift(match) ? std::optional(ObjectiveSpawn{*at, "scuttle"}) : std::nullopt;
     const auto patch = game_patch(version);
     if (!patch) return {};
     const auto [major, minor] = *patch;

@@ -16,6 +16,6 @@ ConditionAnswer evaluate_jungle_condition(const Json& condition, const Condition
 std::optional<std::string_view> enemy_jungler_area(const Json& condition, const ConditionContext& context);
 
 // The first scuttle crabs; they depend on the version of the game.
-std::optional<ObjectiveSpawn> scuttle_first_spawn(const Json& snapshot, const Json& evidence);
+std::optional<ObjectiveSpawn> scuttle_first_spawn(const LiveMatch& match, const Json& evidence);
 
 }

@@ -43,13 +43,12 @@ public:
         : crossings_(crossings),
           pass_(context.pass),
           evidence_(context.pass.receipt),
-          own_champion_(player_champion_key(context.player.entry)),
+          own_champion_(context.player.me.champion),
           self_{context.player.team, own_champion_},
-          lives_(context.player.entry["isDead"].as_bool() == false),
+          lives_(context.player.me.dead == false),
           observed_ms_(observed_ms),
           observed_time_(observed_time),
-          live_champions_(
-              build_live_champion_state(context.pass.snapshot, context.pass.evidence, context.player.entry)),
+          live_champions_(build_live_champion_state(context.pass.match)),
           icons_(minimap_icons(evidence_)) {}
 
     Json watch() {

@@ -4,42 +4,38 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "coach/context/lane_assignment.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-bool is_ally(const Json& condition) { return text_of(condition["team"]) == "my"; }
-
-Truth has_tag(const Json& player, const Json& condition) {
+Truth has_tag(const LivePlayer& player, const Json& condition) {
     const Truth has = player_has_lineup_tag(player, text_of(condition["tag"]));
     if (has != Truth::yes || !condition.contains("minLevel")) return has;
-    const auto level = player["level"].as_f64();
-    return level ? truth_of(*level >= number_of(condition, "minLevel")) : Truth::unknown;
+    return player.level ? truth_of(static_cast<double>(*player.level) >= number_of(condition, "minLevel"))
+                        : Truth::unknown;
 }
 
-Truth has_strength(const Json& player, const Json& condition, const Json& evidence) {
+Truth has_strength(const LivePlayer& player, const Json& condition) {
     constexpr std::array<std::string_view, 3> phases{"early", "mid", "late"};
-    const auto role = assigned_lane_label(player, is_ally(condition), evidence);
     const auto phase = std::ranges::find(phases, text_of(condition["phase"])) - phases.begin();
-    const auto strength = champion_phase_strength(player, role, static_cast<int>(phase));
+    const auto strength = champion_phase_strength(player, static_cast<int>(phase));
     return strength ? truth_of(*strength == (text_of(condition["strength"]) == "strong" ? 1 : -1)) : Truth::unknown;
 }
 
-Truth fits(const Json& player, const Json& condition, const Json& evidence) {
+Truth fits(const LivePlayer& player, const Json& condition) {
     if (condition.contains("tag")) return has_tag(player, condition);
-    if (condition.contains("phase")) return has_strength(player, condition, evidence);
+    if (condition.contains("phase")) return has_strength(player, condition);
     const auto range = champion_lineup_facts(player)["range"].as_text();
     return range ? truth_of(range == condition["range"].as_text()) : Truth::unknown;
 }
 
-std::optional<std::string_view> damage_profile(std::span<const Json* const> team) {
+std::optional<std::string_view> damage_profile(std::span<const LivePlayer* const> team) {
     std::array<double, 3> totals{};  // physical, magic, true
     if (team.size() != team_size) return {};
-    for (const Json* player : team)
+    for (const LivePlayer* player : team)
         for (std::size_t i = 0; i < totals.size(); ++i) {
             const auto damage = champion_lineup_facts(*player)["damage"][i].as_f64();
             if (!damage) return {};
@@ -52,7 +48,7 @@ std::optional<std::string_view> damage_profile(std::span<const Json* const> team
     return totals[1] / sum >= shares["magicShare"].as_f64() ? "magic" : "mixed";
 }
 
-ConditionAnswer by_damage(const Json& condition, std::span<const Json* const> team) {
+ConditionAnswer by_damage(const Json& condition, std::span<const LivePlayer* const> team) {
     const auto profile = damage_profile(team);
     if (!profile) return {};
     const std::string_view wanted = text_of(condition["damage"]);
@@ -62,7 +58,7 @@ ConditionAnswer by_damage(const Json& condition, std::span<const Json* const> te
 
 }
 
-Truth player_has_lineup_tag(const Json& player, std::string_view tag) {
+Truth player_has_lineup_tag(const LivePlayer& player, std::string_view tag) {
     const Json& facts = champion_lineup_facts(player);
     const auto tags = facts["tags"].items();
     if (std::ranges::find(tags, Json(tag)) != tags.end()) return Truth::yes;
@@ -71,18 +67,17 @@ Truth player_has_lineup_tag(const Json& player, std::string_view tag) {
     return facts["tags"].is_array() && is_complete ? Truth::no : Truth::unknown;
 }
 
-ConditionAnswer evaluate_lineup_roster(const Json& condition, std::span<const Json* const> team, const Json& evidence) {
+ConditionAnswer evaluate_lineup_roster(const Json& condition, std::span<const LivePlayer* const> team) {
     if (condition.contains("damage")) return by_damage(condition, team);
     const bool is_lane = is_lane_position(condition["position"]);
     std::size_t players = 0, unknown = 0;
     Json matched = Json::array();
-    for (const Json* player : team) {
-        if (is_lane && assigned_lane_label(*player, is_ally(condition), evidence) != condition["position"].as_text())
-            continue;
+    for (const LivePlayer* player : team) {
+        if (is_lane && lane_label_of(*player) != condition["position"].as_text()) continue;
         ++players;
-        const Truth truth = fits(*player, condition, evidence);
+        const Truth truth = fits(*player, condition);
         unknown += truth == Truth::unknown;
-        if (truth == Truth::yes) matched.push(player_champion_key(*player));
+        if (truth == Truth::yes) matched.push(player->champion);
     }
     if (is_lane && players > 1) return {};
 

@@ -1,7 +1,6 @@
 #include "coach/reminders/conditions/map_state.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
@@ -21,11 +20,11 @@ namespace {
 ConditionAnswer self_carry(const ConditionContext& context) {
     constexpr int carries = 2, teammates = 4;
     if (context.pass.role != MatchRole::adc && context.pass.role != MatchRole::mid) return {Truth::no};
-    const auto own = player_item_gold(context.player.entry, context.pass.evidence);
+    const auto own = player_item_gold(context.player.me, context.pass.evidence);
     if (!own) return {};
     int known = 0, unpriced = 0, rank = 1;
-    for (const Json& player : snapshot_all_players(context.pass.snapshot)) {
-        if (text_of(player["team"]) != context.player.team || &player == &context.player.entry) continue;
+    for (const LivePlayer& player : context.pass.match.allies()) {
+        if (&player == &context.player.me) continue;
         ++known;
         const auto worth = player_item_gold(player, context.pass.evidence);
         unpriced += !worth;
@@ -46,8 +45,7 @@ ConditionAnswer objective_state(const Json& condition, const ConditionContext& c
     // The one dragon's timer also stands for the elder's.
     const auto spawn = next_spawn(objective == "elder" ? "dragon" : objective, context);
     if (!spawn || spawn->objective != objective)
-        return {objective == "herald" || dragons_taken(context.pass.snapshot, context.player.team) ? Truth::no
-                                                                                                   : Truth::unknown};
+        return {objective == "herald" || dragons_taken(context.pass.match) ? Truth::no : Truth::unknown};
     const double spawn_in = spawn->at - now;
     const bool holds = state == "up" ? spawn_in <= 0 : spawn_in > 0 && spawn_in <= number_of(condition, "value");
     if (!holds) return {Truth::no};
@@ -61,8 +59,8 @@ ConditionAnswer stakes(const ConditionContext& context) {
     constexpr double soon = 60;
     constexpr int soul_point = 3;
     const auto baron = next_spawn("baron", context), dragon = next_spawn("dragon", context);
-    const auto dragons = dragons_taken(context.pass.snapshot, context.player.team);
-    const Truth open_base = base_structure_down(buildings_of(context.pass.snapshot), context.player.team);
+    const auto dragons = dragons_taken(context.pass.match);
+    const Truth open_base = base_structure_down(buildings_of(context.pass.match), context.player.team);
     auto is_soon = [&](const std::optional<ObjectiveSpawn>& spawn) {
         return spawn && spawn->at - context.player.game_time <= soon;
     };

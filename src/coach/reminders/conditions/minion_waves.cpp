@@ -4,7 +4,6 @@
 #include <ranges>
 #include "base/core/failures.hpp"
 #include "base/core/resources.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
@@ -17,7 +16,6 @@ struct Row {
 
 struct MinionWaveSchedule {
     double first_spawn = 0, longest_drift = 0;
-    std::int64_t map = 0;
     std::vector<Row> spawns, cannons;
 };
 
@@ -43,7 +41,6 @@ std::vector<Row> rows_of(const char* key, const char* step) {
 const MinionWaveSchedule& schedule() {
     static const MinionWaveSchedule parsed{.first_spawn = required_number(table(), "firstSpawnSec"),
                                            .longest_drift = required_number(table(), "maxAnchorDriftSec"),
-                                           .map = static_cast<std::int64_t>(required_number(table(), "mapNumber")),
                                            .spawns = rows_of("spawnEvery", "everySec"),
                                            .cannons = rows_of("cannonEvery", "everyWaves")};
     return parsed;
@@ -58,15 +55,12 @@ double step_at(const std::vector<Row>& rows, double time) {
 
 }
 
-std::optional<double> minion_wave_anchor_shift(const Json& snapshot) {
-    const auto map = snapshot["gameData"]["mapNumber"].as_i64();
-    if (map && *map != schedule().map) return {};
-    const auto events = snapshot_events(snapshot);
-    const auto first = std::ranges::find_if(
-        events, [](const Json& event) { return event["EventName"].as_text() == "MinionsSpawning"; });
-    const auto time = first == events.end() ? std::nullopt : (*first)["EventTime"].as_f64();
-    if (!time || std::abs(*time - schedule().first_spawn) > schedule().longest_drift) return {};
-    return *time - schedule().first_spawn;
+std::optional<double> minion_wave_anchor_shift(const LiveMatch& match) {
+    if (match.map.value_or(GameMap::rift) != GameMap::rift) return {};
+    const auto first = std::ranges::find(match.events, LiveEvent::Kind::minions_spawning, &LiveEvent::kind);
+    if (first == match.events.end()) return {};
+    const double shift = first->time - schedule().first_spawn;
+    return std::abs(shift) > schedule().longest_drift ? std::nullopt : std::optional(shift);
 }
 
 std::vector<MinionWave> minion_wave_schedule(double anchor_shift, double until) {
@@ -84,15 +78,15 @@ std::vector<MinionWave> minion_wave_schedule(double anchor_shift, double until) 
     return waves;
 }
 
-std::optional<MinionWave> latest_minion_wave(const Json& snapshot, double game_time) {
-    const auto shift = minion_wave_anchor_shift(snapshot);
+std::optional<MinionWave> latest_minion_wave(const LiveMatch& match, double game_time) {
+    const auto shift = minion_wave_anchor_shift(match);
     const auto waves = shift ? minion_wave_schedule(*shift, game_time) : std::vector<MinionWave>();
     return waves.empty() ? std::nullopt : std::optional(waves.back());
 }
 
 ConditionAnswer evaluate_cannon_wave(const Json& condition, const ConditionContext& context) {
     constexpr double lasts = 10;
-    const auto shift = minion_wave_anchor_shift(context.pass.snapshot);
+    const auto shift = minion_wave_anchor_shift(context.pass.match);
     if (!shift) return {};
     const double asked = context.player.game_time - number_of(condition, "value");
     for (const MinionWave& wave : std::views::reverse(minion_wave_schedule(*shift, asked))) {

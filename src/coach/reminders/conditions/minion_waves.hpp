@@ -14,9 +14,9 @@ struct MinionWave {
 };
 
 // How much later than usual the first wave came; nothing where the table doesn't hold.
-std::optional<double> minion_wave_anchor_shift(const Json& snapshot);
+std::optional<double> minion_wave_anchor_shift(const LiveMatch& match);
 std::vector<MinionWave> minion_wave_schedule(double anchor_shift, double until);
-std::optional<MinionWave> latest_minion_wave(const Json& snapshot, double game_time);
+std::optional<MinionWave> latest_minion_wave(const LiveMatch& match, double game_time);
 
 // Whether a wave with a cannon has left its base so many seconds ago, for ten seconds; unknown without an anchor
 ConditionAnswer evaluate_cannon_wave(const Json& condition, const ConditionContext& context);

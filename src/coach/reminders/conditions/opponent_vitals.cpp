@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/reminders/conditions/positions.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -25,10 +24,10 @@ bool is_trusted(const Json& receipt, std::uint64_t now_ms) {
            receipt["map_position_evidence"]["frame_age_ms"].as_u64().value_or(0) <= fresh_ms;
 }
 
-const Json* only_entry(std::span<const Json> entries, std::string_view team, const std::string& champion) {
+const Json* only_entry(std::span<const Json> entries, std::string_view team, const LivePlayer& player) {
     const Json* found = nullptr;
     for (const Json& entry : entries) {
-        if (text_of(entry["team"]) != team || icon_champion_key(entry) != champion) continue;
+        if (text_of(entry["team"]) != team || !player.is_champion(icon_champion_key(entry))) continue;
         if (std::exchange(found, &entry)) return nullptr;
     }
     return found;
@@ -50,14 +49,13 @@ std::optional<double> only_health(const Json& estimates) {
 
 OpponentVitals opponent_vitals_evidence(const ConditionContext& context) {
     const Json& receipt = context.pass.receipt;
-    const Json* opponent = find_enemy_at(match_role_label(context.pass.role), context);
+    const LivePlayer &me = context.player.me, *opponent = context.pass.match.enemy_in(context.pass.role);
     const Json* positions = evidence::minimap_positions_array(receipt);
-    if (!is_trusted(receipt, context.pass.now_ms) || context.player.entry["isDead"].as_bool() != false || !opponent ||
-        (*opponent)["isDead"].as_bool() != false || !positions)
+    if (!is_trusted(receipt, context.pass.now_ms) || me.dead != false || !opponent || opponent->dead != false ||
+        !positions)
         return {};
     const auto entries = positions->items();
-    const Json *own = only_entry(entries, "ally", player_champion_key(context.player.entry)),
-               *other = only_entry(entries, "enemy", player_champion_key(*opponent));
+    const Json *own = only_entry(entries, "ally", me), *other = only_entry(entries, "enemy", *opponent);
     const auto from = own ? evidence::usable_minimap_position(*own) : std::nullopt,
                to = other ? evidence::usable_minimap_position(*other) : std::nullopt;
     if (!from || !to) return {};

@@ -1,8 +1,5 @@
 #include "coach/reminders/conditions/positions.hpp"
 #include <cmath>
-#include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "coach/context/lane_assignment.hpp"
 
 namespace tarnivel::coach {
 
@@ -33,7 +30,7 @@ std::optional<MapPoint> map_point_of(const Json& record) {
 }
 
 std::optional<MapPoint> self_map_position(const ConditionContext& context) {
-    if (context.player.entry["isDead"].as_bool() != false) return {};
+    if (context.player.me.dead != false) return {};
     const auto now = own_point(context.reading("selfCurrentPosition"));
     return now ? now : own_point(context.reading("selfPosition"));
 }
@@ -70,16 +67,8 @@ std::optional<std::string_view> lane_half(std::string_view lane) {
     return lane == "bot" ? std::optional<std::string_view>("lower") : std::nullopt;
 }
 
-const Json* find_enemy_at(std::string_view position, const ConditionContext& context) {
-    const Json* found = nullptr;
-    for (const Json& player : snapshot_all_players(context.pass.snapshot)) {
-        const std::string_view team = text_of(player["team"]);
-        if (!is_side(team) || team == context.player.team ||
-            assigned_lane_label(player, false, context.pass.evidence) != position)
-            continue;
-        if (std::exchange(found, &player)) return nullptr;
-    }
-    return found;
+const LivePlayer* find_enemy_at(std::string_view position, const ConditionContext& context) {
+    return context.pass.match.enemy_in(match_role_named(position));
 }
 
 }

@@ -18,7 +18,7 @@ Truth ally_is_in_area(std::string_view position, std::string_view area, const Co
 std::optional<std::string_view> allied_jungler_half(const ConditionContext& context);
 std::optional<std::string_view> lane_half(std::string_view lane);
 
-// The only enemy on this position: "TOP" … "SUPPORT", as a player of the snapshot
-const Json* find_enemy_at(std::string_view position, const ConditionContext& context);
+// The only enemy on this position: "TOP" … "SUPPORT"
+const LivePlayer* find_enemy_at(std::string_view position, const ConditionContext& context);
 
 }

@@ -2,15 +2,14 @@
 #include <cstdint>
 #include <span>
 #include <string_view>
-#include "base/core/json.hpp"
-#include "base/game/roles.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/facts/champion_tracker/estimate.hpp"
 
 namespace tarnivel::coach {
 
 // The moment of a match that the rules are held against.
 struct ReminderPass {
-    const Json& snapshot;  // the game's own data
+    const LiveMatch& match;
     const Json& evidence;  // the tick's: whose lane is whose, among others
     const Json& objective_cycles;
     const Json& rules;

@@ -10,8 +10,8 @@ ConditionAnswer evaluate_roam_condition(const Json& condition, const ConditionCo
     const Json& windows = context.reading("roamWindows");
     const auto is_open = windows[position].as_bool();
     if (is_open != true) return {truth_of(is_open)};
-    const Json* player = find_enemy_at(position, context);
-    const Json& enemy = enemy_on_battlefield(battlefield_for_conditions(context), player, context);
+    const LivePlayer* player = find_enemy_at(position, context);
+    const Json& enemy = enemy_on_battlefield(battlefield_for_conditions(context), player);
     if (enemy.is_null()) return {};
     const std::string_view cue = windows["cues"][position].as_text().value_or("missing");
     return {Truth::yes,

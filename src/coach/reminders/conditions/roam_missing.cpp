@@ -6,8 +6,6 @@
 #include "base/game/combat_values.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/player_champion.hpp"
-#include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/lineup.hpp"
 #include "coach/reminders/conditions/positions.hpp"
@@ -20,12 +18,15 @@ namespace {
 using Decision = RoamTracker::Decision;
 constexpr Decision unknown{}, harmless{true, 0};
 
-std::optional<int> strength_of(const Json& player, std::string_view role, double game_time) {
+std::optional<int> strength_of(const LivePlayer& player, double game_time) {
     const auto phase = game_phase_index(game_time);
-    return phase ? champion_phase_strength(player, role, *phase) : std::nullopt;
+    return phase ? champion_phase_strength(player, *phase) : std::nullopt;
 }
 
-int sign_of_difference(std::optional<int> a, std::optional<int> b) { return a && b ? (*a > *b) - (*a < *b) : 0; }
+template <class Number>
+int sign_of_difference(std::optional<Number> a, std::optional<Number> b) {
+    return a && b ? (*a > *b) - (*a < *b) : 0;
+}
 
 class MissingTest {
 public:
@@ -82,16 +83,14 @@ private:
         const bool leaves = off_lane_ - was_off >= 350 && off_lane_ >= (position_ == "MID" ? 500 : 1000);
         left_lane_ |= leaves;
         comes_closer_ = !returns && moved >= (leaves ? 450 : 700) && moved <= furthest && closer > 0.6 * moved;
-        const auto team = missing_.roamer.player["team"].as_text();
-        if (!team) return;
-        const MapPoint home = team_fountain(*team);
+        const MapPoint home = team_fountain(team_label(missing_.roamer.player.team));
         retreats_ = moved >= 400 && distance(from, home) - distance(to, home) >= 0.55 * moved && closer <= -250;
     }
 
     void find_jungler() {
-        const Json* player = find_enemy_at("JUNGLE", context_);
-        const Json& person = enemy_on_battlefield(scene_.battlefield, player, context_);
-        if (!player || is_dead(*player) != false || !scene_.is_near(person)) return;
+        const LivePlayer* player = context_.pass.match.enemy_in(MatchRole::jungle);
+        const Json& person = enemy_on_battlefield(scene_.battlefield, player);
+        if (!player || player->dead != false || !scene_.is_near(person)) return;
         jungler_ = player;
         const auto at = recently_seen_at(person, 3);
         jungler_is_beside_ = at && distance(*at, self_) <= 1100;
@@ -130,7 +129,7 @@ private:
     std::optional<int> base_score(bool wave_pushes, bool is_outnumbered) const {
         constexpr double long_gone = 13, too_far = 6000;
         const bool is_late = is_outnumbered && !retreats_ && is_in_danger_zone_ && missing_.missing_for >= long_gone;
-        const bool strong_jungler = jungler_ && strength_of(*jungler_, "JUNGLE", context_.player.game_time) == 1;
+        const bool strong_jungler = jungler_ && strength_of(*jungler_, context_.player.game_time) == 1;
         int score = 0;
         if (missing_.left_companion || comes_closer_) {
             const bool counts_lane = left_lane_ && !(position_ == "SUPPORT" && away_ > too_far);
@@ -149,15 +148,14 @@ private:
 
     // How dangerous he is to this player
     int bonus() const {
-        const Json &roamer = missing_.roamer.player, &self = context_.player.entry;
+        const LivePlayer &roamer = missing_.roamer.player, &self = context_.player.me;
         const double now = context_.player.game_time;
-        const int level = sign_of_difference(observed_level(roamer), observed_level(self));
-        const int strength = sign_of_difference(strength_of(roamer, position_, now),
-                                                strength_of(self, match_role_label(context_.pass.role), now));
+        const int level = sign_of_difference(roamer.level, self.level);
+        const int strength = sign_of_difference(strength_of(roamer, now), strength_of(self, now));
         const bool has_kit = has_reach_ || std::ranges::any_of(std::array{"mobile", "catch", "engage"}, [&](auto tag) {
                                  return player_has_lineup_tag(roamer, tag) == Truth::yes;
                              });
-        const Json& classes = combat_values()["champions"][player_champion_key(roamer)]["tags"];
+        const Json& classes = combat_values()["champions"][roamer.champion]["tags"];
         const bool hunts = comes_closer_ && !retreats_ && allies_ == 0 && text_of(classes[0]) == "Assassin";
         return std::clamp(level + strength + has_kit + hunts, -1, 2);
     }
@@ -171,7 +169,7 @@ private:
     const int allies_, enemies_;  // near the player
     const bool has_reach_;
     bool left_lane_ = false, comes_closer_ = false, retreats_ = false;
-    const Json* jungler_ = nullptr;  // when he is near the player
+    const LivePlayer* jungler_ = nullptr;  // when he is near the player
     bool jungler_is_beside_ = false, is_in_danger_zone_ = false;
 };
 

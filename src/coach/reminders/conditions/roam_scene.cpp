@@ -41,8 +41,8 @@ bool RoamScene::is_near(const Json& person) const {
 
 Truth RoamScene::near_own_structure() const {
     if (!near_structure_)
-        near_structure_ = self ? near_team_structure(buildings_of(context.pass.snapshot), context.player.team, *self)
-                               : Truth::unknown;
+        near_structure_ =
+            self ? near_team_structure(buildings_of(context.pass.match), context.player.team, *self) : Truth::unknown;
     return *near_structure_;
 }
 
@@ -55,18 +55,11 @@ std::optional<MapPoint> recently_seen_at(const Json& person, double seconds) {
     return age && *age <= seconds && at && is_known_place(*at) ? at : std::nullopt;
 }
 
-bool roam_reach_threat(const Json& player, const Json& person) {
-    constexpr int has_ultimate = 6;
-    return observed_level(player).value_or(0) >= has_ultimate &&
+bool roam_reach_threat(const LivePlayer& player, const Json& person) {
+    constexpr std::uint64_t has_ultimate = 6;
+    return player.level.value_or(0) >= has_ultimate &&
            (champion_reach(text_of(person["key"])) == ChampionReach::arrives ||
             player_has_lineup_tag(player, "global") == Truth::yes);
-}
-
-std::optional<int> observed_level(const Json& player) {
-    constexpr std::int64_t highest = 18;
-    const auto level = player["level"].as_i64();
-    const bool is_known = level && *level >= 1 && *level <= highest && player["observed"]["level"].as_bool() != false;
-    return is_known ? std::optional(static_cast<int>(*level)) : std::nullopt;
 }
 
 double lane_distance(std::string_view position, MapPoint point) {

@@ -35,10 +35,7 @@ bool is_known_place(MapPoint point);
 std::optional<MapPoint> recently_seen_at(const Json& person, double seconds);
 
 // Whether he can join a fight from afar
-bool roam_reach_threat(const Json& player, const Json& person);
-
-// The game's own word on a player's level, while it is to be trusted
-std::optional<int> observed_level(const Json& player);
+bool roam_reach_threat(const LivePlayer& player, const Json& person);
 
 double lane_distance(std::string_view position, MapPoint point);  // how far it is to the lane's path
 

@@ -3,7 +3,7 @@
 #include <deque>
 #include <optional>
 #include <string>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 #include "base/game/map_geometry.hpp"
 #include "coach/reminders/conditions/truth.hpp"
 
@@ -55,7 +55,7 @@ struct RoamTracker {
 // The enemy who is followed, and the frame of the minimap
 struct Roamer {
     std::string_view position;
-    const Json& player;                     // among all players of the snapshot
+    const LivePlayer& player;
     const Json& person;                     // on the battlefield
     std::optional<RoamTracker::Spot> seen;  // the last time, when that counts
     double seen_at = 0;                     // the last time anyhow

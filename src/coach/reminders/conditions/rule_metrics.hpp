@@ -1,16 +1,14 @@
 #pragma once
-#include <string_view>
 #include "coach/reminders/conditions/reminder_pass.hpp"
 
 // Figures of the running match by their names, for what rules say and ask: "my_level", "enemy_mid_cs", "dragon_in", …
 // What isn't known has no member.
 namespace tarnivel::coach {
 
-// All of them. The player is his own entry among all players.
-Json rule_metrics(const ReminderPass& pass, const Json& player);
+Json rule_metrics(const ReminderPass& pass);  // all of them; the match knows the player
 
 // Only those of health and mana: the player's own, and what the health bars show of others
-void fill_vitals_metrics(Json& metrics, const ReminderPass& pass, const Json& player);
+void fill_vitals_metrics(Json& metrics, const ReminderPass& pass);
 bool text_uses_vitals_placeholders(const Json& rule);  // the health bars are read only when a rule needs them
 
 }

@@ -1,17 +1,14 @@
 #pragma once
 #include <optional>
-#include <span>
 #include <string_view>
-#include "base/game/player_names.hpp"
+#include "base/game/live_match.hpp"
 
-// How reminder rules speak of players: by name, by lane, and by when a dead one is back there.
+// How reminder rules speak of players: by lane, and by when a dead one is back there.
 namespace tarnivel::coach {
 
-// The lanes come from the context's assignments and the user's corrections of them.
-std::optional<std::string_view> resolve_player_lane(const Json& player, const Json& lane_context,
-                                                    std::string_view own_team);
+std::optional<std::string_view> lane_label_of(const LivePlayer& player);  // "TOP" … "SUPPORT"
 
 // Respawn and walk; none for the living.
-std::optional<double> lane_return_seconds(const Json& player, const Json& lane_context, std::string_view own_team);
+std::optional<double> lane_return_seconds(const LivePlayer& player);
 
 }

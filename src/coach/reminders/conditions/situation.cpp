@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/facts/local_presence.hpp"
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
@@ -42,18 +41,16 @@ std::string_view subject_team(const Json& condition, std::string_view own_team) 
 }
 
 Truth by_presence(const Json& condition, const ConditionContext& context) {
-    const Json& snapshot = context.pass.snapshot;
-    if (snapshot["gameData"]["mapNumber"].as_i64() != summoners_rift) return Truth::unknown;
-    const auto presence =
-        observed_alive_state(snapshot, context.pass.receipt, player_champion_key(context.player.entry),
-                             context.pass.now_ms, context.pass.tracks);
+    const LiveMatch& match = context.pass.match;
+    if (match.map != GameMap::rift) return Truth::unknown;
+    const auto presence = observed_alive_state(match, context.pass.receipt, context.pass.now_ms, context.pass.tracks);
     if (!presence) return Truth::unknown;
     const std::string_view kind = text_of(condition["kind"]);
     if (kind == "nearby_count") return nearby_count(condition, *presence);
     if (presence->self_radius > 0) return Truth::unknown;
     const std::string_view team = subject_team(condition, context.player.team);
     if (kind == "base_area") return truth_of(in_team_base_area(team, presence->at));
-    return near_team_structure(buildings_of(snapshot), team, presence->at);
+    return near_team_structure(buildings_of(context.pass.match), team, presence->at);
 }
 
 template <class Test>

@@ -1,14 +1,11 @@
 #include "coach/reminders/conditions/teaching_moments.hpp"
 #include <algorithm>
 #include <cmath>
-#include <set>
+#include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_geometry.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/structures.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
@@ -77,7 +74,7 @@ Json left_home(TeachingMemory& memory, const ConditionContext& context) {
     const double now = context.player.game_time;
     auto at = map_point_of(context.reading("selfCurrentPosition"));
     if (!at) at = map_point_of(context.reading("selfObservedPosition"));
-    if (context.player.entry["isDead"].as_bool() != false || !at) {
+    if (context.player.me.dead != false || !at) {
         memory.home.reset();
         memory.left_home_at.reset();
         return {};
@@ -93,34 +90,26 @@ Json left_home(TeachingMemory& memory, const ConditionContext& context) {
 }
 
 // Ornn makes his items himself, so they say nothing of a visit to the shop.
-bool is_followed(const Json& opponent) {
-    const Json& scores = opponent["scores"];
-    const bool has_played = opponent["level"].as_i64().value_or(0) > 1 ||
-                            std::ranges::any_of(std::array{"creepScore", "kills", "assists"}, [&](const char* score) {
-                                return scores[score].as_i64().value_or(0) != 0;
-                            });
-    return opponent["isDead"].as_bool() == false && opponent["observed"]["items"].as_bool() != false &&
-           player_champion_key(opponent) != "ornn" && has_played;
+bool is_followed(const LivePlayer& opponent) {
+    const auto& scores = opponent.scores;
+    const bool has_played = opponent.level.value_or(0) > 1 || scores.creeps.value_or(0) > 0 ||
+                            scores.kills.value_or(0) > 0 || scores.assists.value_or(0) > 0;
+    return opponent.dead == false && !opponent.is_champion("ornn") && has_played;
 }
 
 std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionContext& context) {
-    const Json* opponent = find_enemy_at(match_role_label(context.pass.role), context);
-    if (!opponent || !is_followed(*opponent) || !(*opponent)["items"].is_array()) return {};
-    const Json* name = first_member(*opponent, {"riotId", "summonerName"});
-    TeachingMemory::Inventory inventory{.owner = std::string(name ? trim(text_of(*name)) : ""),
-                                        .seen_at = context.player.game_time};
-    if (inventory.owner.empty()) return {};
-    for (const Json& item : (*opponent)["items"].items()) {
-        const auto id = item["itemID"].as_i64(), price = item["price"].as_i64();
-        const auto count = item["count"].as_u64();
-        const auto is_consumable = item["consumable"].as_bool();
-        if (!id || !is_consumable) return {};
-        if (*id == 0 || *is_consumable) continue;
-        if (!price || !count || *count < 1 || *count > 100) return {};
-        if (*price == 0) continue;
-        TeachingMemory::Item& known = inventory.items[*id];
-        if (known.count == 0) known = {*id, *price, 0, std::string(trim(text_of(item["displayName"])))};
-        known.count += *count;
+    const LivePlayer* opponent = context.pass.match.enemy_in(context.pass.role);
+    if (!opponent || !is_followed(*opponent) || !opponent->items || opponent->id.empty()) return {};
+    TeachingMemory::Inventory inventory{.owner = opponent->id, .seen_at = context.player.game_time};
+    for (const LiveItem& item : *opponent->items) {
+        if (!item.is_consumable) return {};
+        if (*item.is_consumable) continue;
+        if (!item.price) return {};
+        if (*item.price == 0) continue;
+        const auto id = static_cast<std::int64_t>(item.id);
+        TeachingMemory::Item& known = inventory.items[id];
+        if (known.count == 0) known = {id, static_cast<std::int64_t>(*item.price), 0, std::string(trim(item.name))};
+        known.count += item.count;
     }
     return inventory;
 }
@@ -167,87 +156,77 @@ Json opponent_has_new_item(TeachingMemory& memory, const ConditionContext& conte
 // Two or three enemies, their jungler among them, have killed an ally. Who can't be told may have been one more.
 class Gank {
 public:
-    Gank(const ConditionContext& context, const Json& jungler)
-        : context_(context), players_(snapshot_all_players(context.pass.snapshot)), jungler_(jungler) {}
+    Gank(const ConditionContext& context, const LivePlayer& jungler)
+        : context_(context), match_(context.pass.match), jungler_(jungler) {}
 
-    Truth is_gank(const Json& kill) const {
+    Truth is_gank(const LiveEvent& kill) const {
         constexpr std::size_t fight = 4;
-        const Json* victim = victim_of(kill);
+        const LivePlayer* victim = match_.at(kill.victim);
         if (!victim) return Truth::unknown;
-        if (text_of((*victim)["team"]) != context_.player.team || victim == &context_.player.entry) return Truth::no;
-        std::vector<const Json*> killers;
-        bool is_known = kill["Assisters"].is_array();
-        auto add = [&](std::string_view name) {
-            const Json* killer = find_player_by_name(name, players_);
-            if (!killer || (*killer)["team"] != jungler_["team"])
-                is_known = false;
-            else if (std::ranges::find(killers, killer) == killers.end())
-                killers.push_back(killer);
-        };
-        const std::string_view killer = text_of(kill["KillerName"]);
-        if (!parse_structure_name(killer, false) && !killer.starts_with("Minion_T")) add(killer);
-        for (const Json& name : kill["Assisters"].items()) add(text_of(name));
-        if (killers.size() >= fight || is_part_of_fight(kill)) return Truth::no;
-        if (!is_known) return Truth::unknown;
-        return truth_of(std::ranges::find(killers, &jungler_) != killers.end());
-    }
-
-    // Where many have a part in the kills of the same moment, nobody was surprised in his lane.
-    bool is_part_of_fight(const Json& kill) const {
-        constexpr double same_moment = 12;
-        constexpr std::size_t many = 6;
-        const double time = kill["EventTime"].as_f64().value_or(0);
-        std::set<std::string_view> fighters;
-        for (const Json& other : snapshot_events(context_.pass.snapshot)) {
-            if (text_of(other["EventName"]) != "ChampionKill" ||
-                std::abs(other["EventTime"].as_f64().value_or(-same_moment) - time) > same_moment)
-                continue;
-            for (const char* who : {"KillerName", "VictimName"}) fighters.insert(text_of(other[who]));
-            for (const Json& name : other["Assisters"].items()) fighters.insert(text_of(name));
+        if (!match_.is_ally(*victim) || victim == &context_.player.me) return Truth::no;
+        std::size_t killers = 0, strangers = 0;
+        for (const LivePlayer& player : match_.players) {
+            if (!kill.has_part(player.place)) continue;
+            ++(player.team == jungler_.team ? killers : strangers);
         }
-        return fighters.size() >= many;
+        if (killers >= fight || is_part_of_fight(kill)) return Truth::no;
+        const Json& helpers = (*kill.record)["Assisters"];
+        const bool is_known = helpers.is_array() && strangers == 0 && (kill.killer || kill.is_by_nobody()) &&
+                              kill.assisters.count() == helpers.size();
+        return is_known ? truth_of(kill.has_part(jungler_.place)) : Truth::unknown;
     }
-
-    const Json* victim_of(const Json& kill) const { return find_player_by_name(text_of(kill["VictimName"]), players_); }
 
 private:
+    // Where many have a part in the kills of the same moment, nobody was surprised in his lane.
+    bool is_part_of_fight(const LiveEvent& kill) const {
+        constexpr double same_moment = 12;
+        constexpr std::ptrdiff_t many = 6;
+        auto kills =
+            match_.events | std::views::filter([&](const LiveEvent& other) {
+                return other.kind == LiveEvent::Kind::champion_kill && std::abs(other.time - kill.time) <= same_moment;
+            });
+        return std::ranges::count_if(match_.players, [&](const LivePlayer& player) {
+                   return std::ranges::any_of(kills, [&](const LiveEvent& other) {
+                       return other.has_part(player.place) || other.victim == player.place;
+                   });
+               }) >= many;
+    }
+
     const ConditionContext& context_;
-    std::span<const Json> players_;
-    const Json& jungler_;
+    const LiveMatch& match_;
+    const LivePlayer& jungler_;
 };
 
 // Then the player has a part in it, and nothing to trade for.
-bool is_at_lane_of(const Json& ally, const ConditionContext& context) {
+bool is_at_lane_of(const LivePlayer& ally, const ConditionContext& context) {
     constexpr double beside = 3000;
     const auto at = map_point_of(context.reading("selfPosition"));
-    const auto position = resolve_player_lane(ally, context.pass.evidence, context.player.team);
-    const auto lane = position ? role_lane_word(*position) : std::nullopt;
+    const auto lane = role_lane_word(ally.role);
     return at && lane && lane_region_distance(*lane, *at).value_or(beside) < beside;
 }
 
 ConditionAnswer ally_ganked(const ConditionContext& context) {
     constexpr double told_for = 10;
-    const Json* jungler = find_enemy_at("JUNGLE", context);
-    if (!jungler || !context.pass.snapshot["events"]["Events"].is_array()) return {};
+    const LiveMatch& match = context.pass.match;
+    const LivePlayer* jungler = match.enemy_in(MatchRole::jungle);
+    if (!jungler || !match.tells_events) return {};
     const Gank gank(context, *jungler);
     bool has_unknown = false;
-    for (const Json& event : snapshot_events(context.pass.snapshot)) {
-        if (text_of(event["EventName"]) != "ChampionKill") continue;
-        const auto time = event["EventTime"].as_f64();
-        if (!time) return {};
-        if (!is_within(*time, context.player.game_time, told_for)) continue;
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::champion_kill || !is_within(event.time, context.player.game_time, told_for))
+            continue;
         const Truth truth = gank.is_gank(event);
         has_unknown |= truth == Truth::unknown;
         if (truth != Truth::yes) continue;
-        const Json* victim = gank.victim_of(event);
-        if (is_at_lane_of(*victim, context)) continue;
-        Json facts = Json::object({{"allyGanked", true}, {"victimKey", player_champion_key(*victim)}});
-        append_nonempty(facts, "victim", text_of((*victim)["championName"]));
-        if (const auto position = resolve_player_lane(*victim, context.pass.evidence, context.player.team)) {
+        const LivePlayer& victim = *match.at(event.victim);
+        if (is_at_lane_of(victim, context)) continue;
+        Json facts = Json::object({{"allyGanked", true}, {"victimKey", victim.champion}});
+        append_nonempty(facts, "victim", victim.champion_name);
+        if (const auto position = lane_label_of(victim)) {
             facts.set("position", *position);
-            if (const auto lane = role_lane_word(*position)) facts.set("lane", *lane);
+            if (const auto lane = role_lane_word(victim.role)) facts.set("lane", *lane);
         }
-        return {Truth::yes, std::move(facts), victim};
+        return {Truth::yes, std::move(facts), &victim};
     }
     return {has_unknown ? Truth::unknown : Truth::no};
 }

@@ -1,47 +1,33 @@
 #include "coach/reminders/conditions/team_difference.hpp"
 #include <algorithm>
-#include <cmath>
-#include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/item_worth.hpp"
-#include "coach/reminders/conditions/life_history.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-std::optional<double> player_metric(const Json& player, std::string_view metric, const Json& evidence) {
-    std::optional<double> value;
-    if (metric == "cs")
-        value = player["scores"]["creepScore"].as_f64();
-    else if (metric == "level")
-        value = player["level"].as_f64();
-    else
-        return player_item_gold(player, evidence);
-    return value && std::isfinite(*value) ? value : std::nullopt;
+std::optional<double> number(std::optional<std::uint64_t> count) {
+    return count ? std::optional(static_cast<double>(*count)) : std::nullopt;
+}
+
+std::optional<double> player_metric(const LivePlayer& player, std::string_view metric, const Json& evidence) {
+    if (metric == "cs") return number(player.scores.creeps);
+    if (metric == "level") return number(player.level);
+    return player_item_gold(player, evidence);
 }
 
 // Whole teams are compared only when all ten players are there.
-bool has_ten_players(const Json& snapshot) {
-    std::set<std::string> names;
-    std::size_t order = 0;
-    const auto players = snapshot_all_players(snapshot);
-    for (const Json& player : players) {
-        const std::string_view team = text_of(player["team"]);
-        std::string name = player_identity(player);
-        if (!is_side(team) || name.empty() || !names.insert(std::move(name)).second) return false;
-        order += team == "ORDER";
-    }
-    return players.size() == 2 * team_size && order == team_size;
+bool has_ten_players(const LiveMatch& match) {
+    return std::ranges::distance(match.of(Team::order)) == team_size &&
+           std::ranges::distance(match.of(Team::chaos)) == team_size;
 }
 
 class SideSum {
 public:
-    SideSum(const Json& snapshot, const Json& player, std::string_view role, const Json& evidence,
-            std::string_view metric)
-        : snapshot_(snapshot), player_(player), role_(role), evidence_(evidence), metric_(metric) {}
+    SideSum(const LiveMatch& match, MatchRole role, const Json& evidence, std::string_view metric)
+        : match_(match), role_(role), evidence_(evidence), metric_(metric) {}
 
     // The sum and its weight
     std::optional<std::pair<double, double>> of(const Json& entries, bool is_ally) const {
@@ -59,55 +45,46 @@ public:
     }
 
 private:
-    bool is_on(const Json& player, bool is_ally) const { return (player["team"] == player_["team"]) == is_ally; }
-
     std::optional<double> of_team(bool is_ally) const {
         double total = 0;
-        std::size_t players = 0;
-        for (const Json& player : snapshot_all_players(snapshot_)) {
-            if (!is_on(player, is_ally)) continue;
+        for (const LivePlayer& player : is_ally ? match_.allies() : match_.enemies()) {
             const auto metric = player_metric(player, metric_, evidence_);
             if (!metric) return {};
             total += *metric;
-            ++players;
         }
-        return players == team_size ? std::optional(total) : std::nullopt;
+        return total;
     }
     std::optional<double> of_player(std::string_view position, bool is_ally) const {
-        const Json* found = nullptr;
-        for (const Json& player : snapshot_all_players(snapshot_)) {
-            const bool is_meant = is_on(player, is_ally) &&
-                                  (is_ally && position == "any" ? &player == &player_
-                                                                : assigned_lane_label(player, is_ally, evidence_) ==
-                                                                      (position == "any" ? role_ : position));
-            if (is_meant && std::exchange(found, &player)) return {};
-        }
+        const MatchRole role = position == "any" ? role_ : match_role_named(position);
+        const LivePlayer* found = is_ally && position == "any" ? match_.me()
+                                  : is_ally                    ? match_.ally_in(role)
+                                                               : match_.enemy_in(role);
         return found ? player_metric(*found, metric_, evidence_) : std::nullopt;
     }
 
-    const Json &snapshot_, &player_;
-    std::string_view role_;
+    const LiveMatch& match_;
+    MatchRole role_;
     const Json& evidence_;
     std::string_view metric_;
 };
 
 }
 
-std::optional<TeamDifference> team_diff_value(const Json& condition, const Json& snapshot, const Json& player,
-                                              std::string_view role, const Json& evidence) {
-    if (!is_side(player["team"].as_text().value_or(""))) return {};
+std::optional<TeamDifference> team_diff_value(const Json& condition, const LiveMatch& match, MatchRole role,
+                                              const Json& evidence) {
+    if (match.own_team == Team::unknown) return {};
     const std::string_view position = condition["position"].as_text().value_or("self");
-    const Json usual = Json::array(
-        {Json::object({{"position", position == "any" || position == "self" ? role : position}, {"weight", 1}})});
+    const Json usual = Json::array({Json::object(
+        {{"position", position == "any" || position == "self" ? match_role_label(role) : position}, {"weight", 1}})});
     const Json &own = condition.contains("my") ? condition["my"] : usual,
                &other = condition.contains("enemy") ? condition["enemy"] : usual;
     auto names_team = [](const Json& entries) {
         return std::ranges::any_of(entries.items(),
                                    [](const Json& each) { return each["position"].as_text() == "team"; });
     };
-    if ((names_team(own) || names_team(other)) && !has_ten_players(snapshot)) return {};
+    if ((names_team(own) || names_team(other)) && !has_ten_players(match)) return {};
 
-    const SideSum sum(snapshot, player, role, evidence, condition["metric"].as_text().value_or(""));
+    const SideSum sum(match, role, evidence, condition["metric"].as_text().value_or(""));
     const auto mine = sum.of(own, true), theirs = sum.of(other, false);
     if (!mine || !theirs) return {};
     return TeamDifference{mine->first - theirs->first, std::max({mine->second, theirs->second, 1.0})};

@@ -1,7 +1,6 @@
 #pragma once
 #include <optional>
-#include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -10,7 +9,7 @@ struct TeamDifference {
     double value = 0;
     double scale = 1;  // how many players' worth it is
 };
-std::optional<TeamDifference> team_diff_value(const Json& condition, const Json& snapshot, const Json& player,
-                                              std::string_view role, const Json& evidence);
+std::optional<TeamDifference> team_diff_value(const Json& condition, const LiveMatch& match, MatchRole role,
+                                              const Json& evidence);
 
 }

@@ -1,6 +1,5 @@
 #include "coach/reminders/conditions/travel_estimate.hpp"
 #include "base/game/lane_paths.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/map_places.hpp"
 
 namespace tarnivel::coach {
@@ -53,15 +52,13 @@ std::optional<MapPoint> travel_target(std::string_view target) {
 
 std::optional<TravelEstimate> self_travel_estimate(std::string_view target, const ConditionContext& context) {
     constexpr double longest_respawn = 120;
-    const Json& player = context.player.entry;
+    const LivePlayer& me = context.player.me;
     const auto to = travel_target(target);
-    const auto dead = player["isDead"].as_bool();
-    if (!to || !dead || player["observed"]["isDead"].as_bool() == false) return {};
-    const Walk walk(*to, active_player_move_speed(context.pass.snapshot));
-    if (!*dead) return of_living(walk, context);
-    const auto respawn = player["respawnTimer"].as_f64();
-    if (!respawn || !(*respawn >= 0 && *respawn <= longest_respawn)) return {};
-    return TravelEstimate{*respawn + walk.from(team_fountain(context.player.team)), 0};
+    if (!to || !me.dead) return {};
+    const Walk walk(*to, context.pass.match.own.steady_speed());
+    if (!*me.dead) return of_living(walk, context);
+    if (!me.respawns_in || *me.respawns_in > longest_respawn) return {};
+    return TravelEstimate{*me.respawns_in + walk.from(team_fountain(context.player.team)), 0};
 }
 
 }

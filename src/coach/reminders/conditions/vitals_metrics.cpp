@@ -1,7 +1,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/reminders/conditions/metrics_roster.hpp"
+#include "coach/reminders/conditions/metric_lanes.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
 #include "coach/reminders/rules/placeholder_names.hpp"
 
@@ -14,21 +14,20 @@ std::optional<double> percent(const Json& ratio) {
     return value && *value >= 0 && *value <= 1 ? std::optional(*value * 100) : std::nullopt;
 }
 
-void set_share(Json& metrics, std::string_view name, const Json& now, const Json& most) {
-    const auto value = now.as_f64(), full = most.as_f64();
-    if (value && full && *value >= 0 && *full > 0) metrics.set(name, std::min(*value / *full * 100, 100.0));
+void set_percent(Json& metrics, std::string_view name, std::optional<double> share) {
+    if (share) metrics.set(name, *share * 100);
 }
 
 void fill_allies(Json& metrics, const Json& allies) {
     bool is_reported = false;
     Json ready = Json::array();
     for (const MetricLane& lane : metric_lanes) {
-        const Json& ally = allies[lane.label];
-        set_number(metrics, fmt::format("ally_{}_hp", lane.name), percent(ally["healthPct"]));
-        set_number(metrics, fmt::format("ally_{}_mana", lane.name), percent(ally["resourcePct"]));
+        const Json& ally = allies[match_role_label(lane.role)];
+        set_known(metrics, fmt::format("ally_{}_hp", lane.name), percent(ally["healthPct"]));
+        set_known(metrics, fmt::format("ally_{}_mana", lane.name), percent(ally["resourcePct"]));
         const auto has_ultimate = ally["ultimateReady"].as_bool();
         is_reported |= has_ultimate.has_value();
-        if (has_ultimate == true) ready.push(lane.label);
+        if (has_ultimate == true) ready.push(match_role_label(lane.role));
     }
     if (is_reported) metrics.set("ally_ult_ready_roles", std::move(ready));
 }
@@ -36,24 +35,17 @@ void fill_allies(Json& metrics, const Json& allies) {
 // An enemy's health bar, and whose it is
 struct HealthBar {
     double percent = 0;
-    const PlacedPlayer* enemy = nullptr;  // none when it can't be told
+    const LivePlayer* enemy = nullptr;  // none when it can't be told
 };
 
-std::vector<HealthBar> enemy_health_observations(const Json& estimates, const MetricsRoster& roster) {
+std::vector<HealthBar> enemy_health_observations(const Json& estimates, const LiveMatch& match) {
     constexpr double sure = 0.65;
-    std::vector<std::pair<std::string, const PlacedPlayer*>> enemies;
-    for (const PlacedPlayer& each : roster.players)
-        if (!each.is_ally && each.has_team) enemies.emplace_back(tracked_champion_key(*each.entry), &each);
-
     std::vector<HealthBar> bars;
     for (const Json& estimate : estimates.items()) {
         const auto health = percent(estimate["hp_ratio"]);
         if (!health || estimate["team"].as_text() != "enemy" || estimate["confidence"].as_f64().value_or(0) < sure)
             continue;
-        const std::string key = tracked_champion_key(estimate);
-        const auto is_owner = [&](const auto& enemy) { return !key.empty() && enemy.first == key; };
-        const auto owner = std::ranges::find_if(enemies, is_owner);
-        bars.push_back({*health, std::ranges::count_if(enemies, is_owner) == 1 ? owner->second : nullptr});
+        bars.push_back({*health, match.player(other_team(match.own_team), tracked_champion_key(estimate))});
     }
     return bars;
 }
@@ -62,31 +54,29 @@ void fill_enemies(Json& metrics, std::span<const HealthBar> bars) {
     const auto lowest = std::ranges::min_element(bars, {}, &HealthBar::percent);
     if (lowest == bars.end()) return;
     metrics.set("enemy_low_hp", lowest->percent);
-    if (lowest->enemy) {
-        const Json& enemy = *lowest->enemy->entry;
-        if (enemy["championName"].is_text()) metrics.set("enemy_low_name", enemy["championName"]);
-        metrics.set("enemy_low_key", player_champion_key(enemy));
+    if (const LivePlayer* enemy = lowest->enemy) {
+        if (!enemy->champion_name.empty()) metrics.set("enemy_low_name", enemy->champion_name);
+        metrics.set("enemy_low_key", enemy->champion);
     }
     for (const MetricLane& lane : metric_lanes) {
         const auto bar = std::ranges::find_if(
-            bars, [&](const HealthBar& each) { return each.enemy && each.enemy->lane == lane.label; });
+            bars, [&](const HealthBar& each) { return each.enemy && each.enemy->role == lane.role; });
         if (bar != bars.end()) metrics.set(fmt::format("enemy_{}_hp", lane.name), bar->percent);
     }
 }
 
 }
 
-void fill_vitals_metrics(Json& metrics, const ReminderPass& pass, const Json& player) {
+void fill_vitals_metrics(Json& metrics, const ReminderPass& pass) {
     constexpr std::uint64_t fresh_ms = 1500;
-    const Json& stats = pass.snapshot["activePlayer"]["championStats"];
-    set_share(metrics, "my_hp", stats["currentHealth"], stats["maxHealth"]);
-    set_share(metrics, "my_mana", stats["resourceValue"], stats["resourceMax"]);
+    set_percent(metrics, "my_hp", pass.match.own.health_share());
+    set_percent(metrics, "my_mana", pass.match.own.resource_share());
 
     const auto observed = pass.receipt["observedAtMs"].as_u64();
     if (!observed || pass.now_ms > *observed + fresh_ms) return;
     fill_allies(metrics, pass.receipt["championState"]["ally"]);
     const Json& estimates = pass.receipt["hero_health_estimates"];
-    if (!estimates.empty()) fill_enemies(metrics, enemy_health_observations(estimates, {pass, player}));
+    if (!estimates.empty()) fill_enemies(metrics, enemy_health_observations(estimates, pass.match));
 }
 
 bool text_uses_vitals_placeholders(const Json& rule) {

@@ -3,7 +3,7 @@
 
 namespace tarnivel::coach {
 
-// What there is to know of the player at the beginning of a pass. The entry is his own among all players.
-PassPlayer watch_player(const Json& snapshot, const Json& entry);
+// What there is to know of the player at the beginning of a pass. The match knows him.
+PassPlayer watch_player(const LiveMatch& match);
 
 }

@@ -1,6 +1,5 @@
 #include "coach/reminders/engine/capsule.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
@@ -10,16 +9,14 @@ namespace tarnivel::coach {
 
 namespace {
 
-std::optional<double> capsule_seconds(const Json& capsule, const Json* player) {
+std::optional<double> capsule_seconds(const Json& capsule, const LivePlayer* player) {
     if (text_of(capsule["follow"]) != "respawn") return capsule["seconds"].as_f64();
-    const auto timer = player ? (*player)["respawnTimer"].as_f64() : std::nullopt;
-    return timer && std::isfinite(*timer) && *timer > 0 ? timer : std::nullopt;
+    return player && player->respawns_in > 0.0 ? player->respawns_in : std::nullopt;
 }
 
-std::optional<std::string_view> champion_of(const Json* player) {
-    if (!player) return {};
-    const std::string_view key = text_of((*player)["rawChampionName"]);
-    return key.empty() ? (*player)["championName"].as_text() : key;
+std::optional<std::string_view> champion_of(const LivePlayer* player) {
+    if (!player || player->champion.empty()) return {};
+    return player->champion;
 }
 
 std::string_view label_of(const Json& rule) {
@@ -30,16 +27,14 @@ std::string_view label_of(const Json& rule) {
 
 }
 
-std::optional<Json> capsule_payload(const Json& rule, const Json* player, const CapsuleSurroundings& surroundings,
-                                    std::uint64_t now_ms) {
+std::optional<Json> capsule_payload(const Json& rule, const LivePlayer* player, std::uint64_t now_ms) {
     constexpr double longest_sec = 300;
     const Json& capsule = rule["capsule"];
     const auto seconds = capsule.is_object() ? capsule_seconds(capsule, player) : std::nullopt;
     const auto id = rule["id"].as_text();
     if (!seconds || !id) return {};
     const auto champion = champion_of(player);
-    const auto role = player ? resolve_player_lane(*player, surroundings.lane_context, surroundings.own_team)
-                             : std::optional<std::string_view>();
+    const auto role = player ? lane_label_of(*player) : std::nullopt;
     const std::string_view wanted = text_of(capsule["show"]);
     const bool is_known = (wanted == "lane" && role) || (wanted == "champion" && champion);
     const auto lasts_ms = static_cast<std::uint64_t>(std::clamp(*seconds, 0.0, longest_sec) * 1000);

@@ -1,10 +1,7 @@
 #include "coach/reminders/engine/evaluation.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/conditions/watched_player.hpp"
@@ -46,7 +43,7 @@ ReminderPass with_readings(ReminderPass pass, const Json& readings) {
 }
 
 TrackerResult track(ReminderEngineState& state, const ReminderPass& pass) {
-    return track_champions(state.champion_tracking, {.snapshot = pass.snapshot,
+    return track_champions(state.champion_tracking, {.match = pass.match,
                                                      .evidence = pass.receipt,
                                                      .now_ms = pass.now_ms,
                                                      .game_id = pass.game_id,
@@ -106,9 +103,7 @@ private:
     bool is_in_scope(const Json& rule) {
         const Json* scope = rule.find("matchScope");
         if (!scope) return true;
-        if (!book_)
-            book_ = build_reminder_book_context(pass_.game_id, pass_.snapshot, pass_.evidence,
-                                                match_role_label(pass_.role));
+        if (!book_) book_ = build_reminder_book_context(pass_.game_id, pass_.match, pass_.evidence, pass_.role);
         return match_reminder_book_condition(*book_, *scope).verdict == BookVerdict::matches;
     }
 
@@ -121,9 +116,8 @@ private:
         if (is_new) begin_anew(id, version);
 
         const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
-        const auto values = has_text ? rule_value_sources(state_, rule, pass_.snapshot, firing_.player.entry,
-                                                          match_role_label(pass_.role), pass_.evidence)
-                                     : std::nullopt;
+        const auto values =
+            has_text ? rule_value_sources(state_, rule, pass_.match, pass_.role, pass_.evidence) : std::nullopt;
         const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);
@@ -178,17 +172,17 @@ private:
                                  .matched_item = outcome.item,
                                  .jungle_call = outcome.jungle_call,
                                  .game_time = player.game_time,
-                                 .current_gold = pass_.snapshot["activePlayer"]["currentGold"].as_f64()};
+                                 .current_gold = pass_.match.own.gold};
         if (const auto objective = outcome.facts["objective"].as_text()) details.objective = *objective;
-        if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player, pass_.evidence, player.team);
-        auto text = render_custom_rule_text(rule, details, {values, pass_.evidence, player.team, pass_.is_english});
+        if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player);
+        auto text = render_custom_rule_text(rule, details, values, pass_.is_english);
         return text && text->empty() ? std::nullopt : std::move(text);
     }
 
     // Most passes need none, and all rules of one share them.
     const Json& metrics_of(const Json& rule) {
         if (!text_of(rule["text"]).contains('{')) return RuleMatchDetails::none;
-        if (!metrics_) metrics_ = rule_metrics(pass_, firing_.player.entry);
+        if (!metrics_) metrics_ = rule_metrics(pass_);
         return *metrics_;
     }
 
@@ -203,24 +197,21 @@ private:
 
 // In the usual mode for players whose role is known; in practice for everybody.
 bool is_watched_match(const ReminderPass& pass) {
-    const bool is_mode = one_of(pass.snapshot["gameData"]["gameMode"], {"CLASSIC", "PRACTICETOOL"});
-    return is_mode && !pass.game_id.empty() &&
-           (pass.role != MatchRole::unknown || is_practice_like_game(pass.snapshot));
+    const LiveMatch& match = pass.match;
+    const bool is_mode = match.mode == GameMode::classic || match.mode == GameMode::practice_tool;
+    return is_mode && !pass.game_id.empty() && (pass.role != MatchRole::unknown || match.is_practice_like());
 }
 
 }
 
 std::vector<Json> evaluate_reminder_rules(ReminderEngineState& state, const ReminderPass& pass) {
-    const auto game_time = snapshot_game_time(pass.snapshot);
-    if (!game_time || !std::isfinite(*game_time) || *game_time < 0 || !is_watched_match(pass)) return {};
-    follow_match(state, pass, *game_time);
+    const LiveMatch& match = pass.match;
+    if (!match.game_time || !is_watched_match(pass)) return {};
+    follow_match(state, pass, *match.game_time);
     prune_notice_memory(state, pass.now_ms);
-    const Json& active = pass.snapshot["activePlayer"];
-    const Json* entry =
-        active.is_null() ? nullptr : find_player_entry(active, snapshot_all_players(pass.snapshot), pass.evidence);
-    if (!entry || !is_side(text_of((*entry)["team"]))) return {};
+    if (!match.me() || match.own_team == Team::unknown) return {};
 
-    const PassPlayer player = watch_player(pass.snapshot, *entry);
+    const PassPlayer player = watch_player(match);
     follow_events(state, player, pass.now_ms);
     const bool are_rules_valid = take_reminder_rules(state, pass.rules);
     const TrackerResult tracked = track(state, pass);

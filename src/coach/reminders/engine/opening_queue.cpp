@@ -40,7 +40,7 @@ std::vector<Json> run_opening_queue(ReminderEngineState& state, const ReminderPa
         if (!is_late && text.empty()) continue;  // it may still come
         state.opening_delivered.emplace(step.name);
         const bool is_taught = step.name == "matchup" && pass.opening["matchupInTeachingQueue"].as_bool() == true;
-        if (is_late || !step.is_told || is_taught || player.entry["isDead"].as_bool() != false) continue;
+        if (is_late || !step.is_told || is_taught || player.me.dead != false) continue;
         const double lasts_sec = std::max(step.starts_at + shown_sec - player.game_time, 0.0);
         notices.push_back(notice_record(state, {.kind = "opening",
                                                 .key_part = step.name,

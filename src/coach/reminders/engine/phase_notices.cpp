@@ -40,10 +40,9 @@ bool has_cooled_down(const ReminderEngineState& state, const Json& rule, std::ui
 
 // There is no match to speak of, only the phase.
 std::optional<std::string> text_of_rule(ReminderEngineState& state, const Json& rule, bool is_english) {
-    const Json none;
     if (rule["speak"].as_bool() == false) return "";
-    const auto values = rule_value_sources(state, rule, none, none, state.last_role, none);
-    return values ? render_custom_rule_text(rule, {}, {*values, none, "ORDER", is_english}) : std::nullopt;
+    const auto values = rule_value_sources(state, rule, LiveMatch(), match_role_named(state.last_role), Json());
+    return values ? render_custom_rule_text(rule, {}, *values, is_english) : std::nullopt;
 }
 
 }

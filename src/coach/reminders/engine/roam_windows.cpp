@@ -1,8 +1,6 @@
 #include "coach/reminders/engine/roam_windows.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/player_champion.hpp"
-#include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/positions.hpp"
@@ -38,26 +36,25 @@ std::optional<RoamTracker::Spot> spot_on_frame(const Roamer& roamer, const Condi
     const auto at = map_point_of(roamer.person["sighted"]);
     const bool counts = at && is_known_place(*at) && std::abs(roamer.seen_at - roamer.frame_time) <= same_frame &&
                         roamer.seen_at <= context.player.game_time &&
-                        !in_team_base_area(text_of(roamer.player["team"]), *at);
+                        !in_team_base_area(team_label(roamer.player.team), *at);
     return counts ? std::optional(RoamTracker::Spot{roamer.seen_at, *at}) : std::nullopt;
 }
 
 Truth roam_window(RoamTracker& tracker, std::string_view position, const RoamScene& scene) {
     constexpr double lanes_begin = 90;
     const ConditionContext& context = scene.context;
-    const Json* enemy = find_enemy_at(position, context);
-    if (enemy && is_dead(context.player.entry) != false) return Truth::unknown;
-    if (!enemy || is_dead(*enemy) != false || context.player.game_time < lanes_begin) {
+    const LivePlayer* enemy = find_enemy_at(position, context);
+    if (enemy && context.player.me.dead != false) return Truth::unknown;
+    if (!enemy || enemy->dead != false || context.player.game_time < lanes_begin) {
         tracker = {};
         return Truth::no;
     }
     const auto frame_time = minimap_frame_time(context);
-    const Json& person = enemy_on_battlefield(scene.battlefield, enemy, context);
+    const Json& person = enemy_on_battlefield(scene.battlefield, enemy);
     if (!frame_time || person.is_null()) return Truth::unknown;
 
-    std::string champion = player_champion_key(*enemy);
-    if (tracker.champion != champion) tracker = {};
-    tracker.champion = std::move(champion);
+    if (tracker.champion != enemy->champion) tracker = {};
+    tracker.champion = enemy->champion;
     const auto age = person["sighted"]["ageS"].as_f64();
     Roamer roamer{.position = position,
                   .player = *enemy,

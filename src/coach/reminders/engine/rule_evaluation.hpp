@@ -24,10 +24,10 @@ struct RuleOutcome {
     bool redelivery = false;             // the last notice on this evidence wasn't heard
     std::optional<std::uint8_t> clause;  // of a rule with logic: the way in which it holds
 
-    // What it speaks of. The pointers lead into the pass's snapshot and readings.
+    // What it speaks of. The pointers lead into the pass's match and readings.
     Json facts = Json::object();
-    const Json* player = nullptr;
-    const Json* item = nullptr;
+    const LivePlayer* player = nullptr;
+    const LiveItem* item = nullptr;
     const Json* jungle_call = nullptr;
     std::optional<std::string> event_key;
     std::vector<Json> resource_evidence;

@@ -53,8 +53,7 @@ public:
           text_(text) {}
 
     void run() {
-        if (!outcome_.redelivery)
-            capsule_ = capsule_payload(rule_, outcome_.player, {pass_.pass.evidence, pass_.player.team}, now_);
+        if (!outcome_.redelivery) capsule_ = capsule_payload(rule_, outcome_.player, now_);
         // What is said once more was shown the first time.
         const bool shows = !outcome_.redelivery && (!rule_["light"].is_null() || !rule_["sound"].is_null() || capsule_);
         // Nothing to say or to show yet: it may still come.

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
@@ -28,7 +27,7 @@ bool is_announced_item(const Json& item_id) {
 // Of an enemy in any position, only the one in the player's own lane is announced.
 bool is_announced_buyer(const Json& position, const RuleOutcome& outcome, const ReminderPass& pass) {
     if (text_of(position) != "any") return is_own_or(position, match_role_label(pass.role));
-    return outcome.player && assigned_lane_label(*outcome.player, false, pass.evidence) == match_role_label(pass.role);
+    return outcome.player && outcome.player->role == pass.role && pass.role != MatchRole::unknown;
 }
 
 bool is_any_enemys_item(const Json& rule) {
@@ -56,10 +55,9 @@ std::string moment_key(const ReminderEngineState& state, const Json& rule, const
     const Json none;
     if (kind == "event") return outcome.event_key.value_or("");
     if (kind == "item") {
-        const Json& bought = outcome.item ? (*outcome.item)["itemID"] : none;
         return Json::array({kind, condition["team"], condition["position"],
-                            bought.is_null() ? condition["itemId"] : bought,
-                            outcome.player ? (*outcome.player)["championName"] : none, game_time})
+                            outcome.item ? Json(outcome.item->id) : condition["itemId"],
+                            outcome.player ? Json(outcome.player->champion) : Json(), game_time})
             .to_text();
     }
     if (kind == "interval") {

@@ -2,9 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/facts/teaching_signal.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -50,26 +48,21 @@ bool meets_class(const ReminderBookContext& context, std::string_view name, cons
 
 }
 
-ReminderBookContext build_reminder_book_context(std::string_view game_id, const Json& snapshot, const Json& evidence,
-                                                std::string_view role) {
-    const Json* self = game_id.empty() ? nullptr : active_player_roster_entry_by(snapshot, {});
-    if (!self || !is_side(text_of((*self)["team"]))) return {};
+ReminderBookContext build_reminder_book_context(std::string_view game_id, const LiveMatch& match, const Json& evidence,
+                                                MatchRole role) {
+    const LivePlayer* me = match.me();
+    if (game_id.empty() || !me || match.own_team == Team::unknown) return {};
 
     ReminderBookContext context{
-        .game_id = std::string(game_id), .own_champion = player_champion_key(*self), .role = std::string(role)};
-    std::vector<const Json*> opponents;
-    for (const Json& player : snapshot_all_players(snapshot)) {
-        if (!is_side(text_of(player["team"])) || player["team"] == (*self)["team"]) continue;
-        std::string champion = player_champion_key(player);
-        if (plays_lane(player, evidence, role)) opponents.push_back(&player);
-        if (!champion.empty()) context.enemies.insert(std::move(champion));
+        .game_id = std::string(game_id), .own_champion = me->champion, .role = std::string(match_role_label(role))};
+    std::vector<const LivePlayer*> opponents;
+    for (const LivePlayer& enemy : match.enemies()) {
+        if (plays_lane(*enemy.record, evidence, context.role)) opponents.push_back(&enemy);
+        if (!enemy.champion.empty()) context.enemies.insert(enemy.champion);
     }
-    const Json* opponent = opponents.size() == 1 ? opponents.front() : nullptr;
-    if (opponent)
-        if (std::string champion = player_champion_key(*opponent); !champion.empty())
-            context.lane_opponent = std::move(champion);
-    if (const auto game_time = snapshot_game_time(snapshot))
-        context.signal = build_mainline_teaching_signal(snapshot, *game_time, *self, opponent);
+    const LivePlayer* opponent = opponents.size() == 1 ? opponents.front() : nullptr;
+    if (opponent && !opponent->champion.empty()) context.lane_opponent = opponent->champion;
+    if (match.game_time) context.signal = build_mainline_teaching_signal(match, *match.game_time, opponent);
     return context;
 }
 

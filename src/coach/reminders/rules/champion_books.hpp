@@ -4,7 +4,7 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // Some reminders are for one champion only, or for one against another, or against a class of opponents. Lessons about
 // a champion say so in their `championBook`, other rules in their `matchScope`; both have the same members:
@@ -23,8 +23,8 @@ struct ReminderBookContext {
 };
 
 // The evidence is the tick's: it tells whose lane is whose.
-ReminderBookContext build_reminder_book_context(std::string_view game_id, const Json& snapshot, const Json& evidence,
-                                                std::string_view role);
+ReminderBookContext build_reminder_book_context(std::string_view game_id, const LiveMatch& match, const Json& evidence,
+                                                MatchRole role);
 
 bool is_valid_champion_book_condition(const Json& condition);
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 #include <string>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -11,8 +11,8 @@ struct RuleMatchDetails {
     static inline const Json none;
     const Json& params = none;   // null when no condition had anything to tell
     const Json& metrics = none;  // the same for all rules of a tick; what isn't known has no member
-    const Json* matched_player = nullptr;
-    const Json* matched_item = nullptr;
+    const LivePlayer* matched_player = nullptr;
+    const LiveItem* matched_item = nullptr;
     const Json* jungle_call = nullptr;
 
     std::optional<double> return_seconds;  // until a player is back in lane

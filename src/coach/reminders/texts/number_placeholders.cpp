@@ -17,13 +17,14 @@ Filling captured_number(const TextFacts& facts, std::string_view name) {
 }
 
 Filling respawn_in(const TextFacts& facts, std::string_view) {
-    const double seconds = facts.player("respawnTimer").as_f64().value_or(0);
+    const LivePlayer* player = facts.details.matched_player;
+    const double seconds = player ? player->respawns_in.value_or(0) : 0;
     return seconds > 0 ? Filling(whole_number(std::ceil(seconds))) : std::nullopt;
 }
 
-Filling level(const TextFacts& facts, std::string_view name) {
-    const auto number = facts.player(name).as_f64();
-    return number ? Filling(whole_number(*number)) : std::nullopt;
+Filling level(const TextFacts& facts, std::string_view) {
+    const LivePlayer* player = facts.details.matched_player;
+    return player && player->level ? Filling(std::to_string(*player->level)) : std::nullopt;
 }
 
 Filling gold(const TextFacts& facts, std::string_view) {

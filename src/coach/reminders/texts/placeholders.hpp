@@ -17,9 +17,6 @@ struct TextFacts {
 
     const Json& param(std::string_view name) const { return details.params[name]; }
     const Json& metric(std::string_view name) const { return details.metrics[name]; }
-    const Json& player(std::string_view name) const {
-        return details.matched_player ? (*details.matched_player)[name] : RuleMatchDetails::none;
-    }
     // From the conditions, else from the jungler's call that one of them met
     std::optional<std::string_view> captured(std::string_view name) const {
         const auto text = param(name).as_text();

@@ -2,7 +2,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/rules/placeholder_names.hpp"
 #include "coach/reminders/texts/placeholders.hpp"
@@ -14,16 +13,15 @@ namespace {
 Filling champion(const TextFacts& facts, std::string_view) {
     const std::string fallback = facts.say("some_champion");
     if (!facts.details.matched_player) return fallback;
-    const Json& player = *facts.details.matched_player;
-    if (auto name = champion_display_name(player_champion_key(player), facts.is_english)) return name;
-    const std::string_view name = text_of(player["championName"]);
-    return name.empty() ? fallback : std::string(name);
+    const LivePlayer& player = *facts.details.matched_player;
+    if (auto name = champion_display_name(player.champion, facts.is_english)) return name;
+    return player.champion_name.empty() ? fallback : std::string(player.champion_name);
 }
 
 Filling item(const TextFacts& facts, std::string_view) {
     const std::string fallback = facts.say("some_item");
-    if (const Json* matched = facts.details.matched_item)
-        return std::string((*matched)["displayName"].as_text().value_or(fallback));
+    if (const LiveItem* matched = facts.details.matched_item)
+        return matched->name.empty() ? fallback : std::string(matched->name);
     const std::string_view name = text_of(facts.param("itemName"));
     if (facts.param("itemId").as_u64() || !name.empty()) return std::string(name);
     const bool has_new_items = facts.param("oppNewItems").as_bool() == true;
@@ -52,13 +50,13 @@ Filling pit(const TextFacts& facts, std::string_view) {
     return written(facts.param(facts.is_english ? "pit_en" : "pit_zh").as_text());
 }
 
-Filling position(const TextFacts& facts, const RuleTextContext& context) {
+Filling position(const TextFacts& facts) {
     const RuleMatchDetails& details = facts.details;
     if (const auto named = facts.param("position").as_text())
         return written(word("named_position", *named, facts.is_english));
     if (!details.matched_player) return details.params.is_object() ? std::nullopt : Filling("");
-    const auto lane_label = resolve_player_lane(*details.matched_player, context.lane_context, context.own_team);
-    return std::string(word("position", lane_label.value_or(""), facts.is_english).value_or(""));
+    const std::string_view lane_label = lane_label_of(*details.matched_player).value_or("");
+    return std::string(word("position", lane_label, facts.is_english).value_or(""));
 }
 
 // Large differences are said in round numbers.
@@ -107,21 +105,21 @@ constexpr Placeholder after_values[] = {{"lane", lane}, {"pit", pit}};
 }
 
 std::optional<std::string> render_custom_rule_text(const Json& rule, const RuleMatchDetails& details,
-                                                   const RuleTextContext& context) {
+                                                   const Json& values, bool is_english) {
     const auto written = rule["text"].as_text();
     if (!written) return {};
-    const TextFacts facts{details, context.is_english};
-    if (const auto line = roam_line(*written, details.params, context.is_english)) return std::string(*line);
+    const TextFacts facts{details, is_english};
+    if (const auto line = roam_line(*written, details.params, is_english)) return std::string(*line);
     if (auto line = dead_gank_line(*written, facts)) return line;
 
     Filling text(trim(*written));
     if (text->contains("{position}")) {
-        const Filling found = position(facts, context);
+        const Filling found = position(facts);
         if (!found) return {};
         text = replace_all(std::move(*text), "{position}", *found);
     }
     text = fill_placeholders(std::move(*text), before_values, facts);
-    if (text) text = fill_values(std::move(*text), context.value_sources, facts);
+    if (text) text = fill_values(std::move(*text), values, facts);
     if (text) text = fill_placeholders(std::move(*text), after_values, facts);
     if (text) text = fill_jungle_call(std::move(*text), facts);
     if (text) text = fill_numbers(std::move(*text), facts);

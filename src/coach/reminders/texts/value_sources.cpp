@@ -3,14 +3,14 @@
 
 namespace tarnivel::coach {
 
-std::optional<Json> rule_value_sources(ConditionMemory& memory, const Json& rule, const Json& snapshot,
-                                       const Json& player, std::string_view role, const Json& evidence) {
+std::optional<Json> rule_value_sources(ConditionMemory& memory, const Json& rule, const LiveMatch& match,
+                                       MatchRole role, const Json& evidence) {
     std::optional<Json> values(Json::object());
     for (const Json& source : rule["valueSources"].items()) {
         const auto id = rule["id"].as_text(), name = source["name"].as_text();
         if (!id || !name) return {};
         Json& remembered = memory.value_memory[fmt::format("{}:value:{}", *id, *name)];
-        if (const auto difference = team_diff_value(source, snapshot, player, role, evidence))
+        if (const auto difference = team_diff_value(source, match, role, evidence))
             remembered =
                 Json::object({{"diff", difference->value}, {"leadSide", difference->value >= 0 ? "my" : "enemy"}});
         if (remembered.is_null())

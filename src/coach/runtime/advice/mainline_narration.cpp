@@ -30,10 +30,10 @@ auto in_this_moment(const CoachServices& services, auto& live, Use use) {
 
 // Uses the lesson and how the player stands now, while he is being taught.
 template <class Use>
-auto of_current_lesson(const CoachServices& services, const GuardedLiveState& live, const Json& snapshot,
+auto of_current_lesson(const CoachServices& services, const GuardedLiveState& live, const LiveMatch& match,
                        double game_time, Use use) {
     using Card = std::invoke_result_t<Use, const Json&, const Json&>;
-    const Json signal = teaching_signal_for_snapshot(snapshot, game_time);
+    const Json signal = build_mainline_teaching_signal(match, game_time);
     return in_this_moment(services, live, [&](const TeachingState& teaching, auto&, const NarrationMoment& moment) {
         const bool is_taught =
             !signal.is_null() && teaching.narration_session_key == moment.session_key && teaching.has_signal() &&
@@ -66,14 +66,14 @@ bool loading_narration_current(const CoachServices& services, const GuardedLiveS
     });
 }
 
-Json mainline_opening_card(const CoachServices& services, const GuardedLiveState& live, const Json& snapshot,
+Json mainline_opening_card(const CoachServices& services, const GuardedLiveState& live, const LiveMatch& match,
                            double game_time) {
-    return of_current_lesson(services, live, snapshot, game_time, opening_card_of);
+    return of_current_lesson(services, live, match, game_time, opening_card_of);
 }
 
 std::optional<std::string> mainline_native_role_card(const CoachServices& services, const GuardedLiveState& live,
-                                                     const Json& snapshot, double game_time) {
-    return of_current_lesson(services, live, snapshot, game_time, best_level_text);
+                                                     const LiveMatch& match, double game_time) {
+    return of_current_lesson(services, live, match, game_time, best_level_text);
 }
 
 }

@@ -16,9 +16,9 @@ bool mainline_narration_current(const CoachServices& services, const GuardedLive
 bool loading_narration_current(const CoachServices& services, const GuardedLiveState& live, const Json& narration);
 
 // For questions about the opening: the lesson's card (null) and its text for this level, if the player has lessons.
-Json mainline_opening_card(const CoachServices& services, const GuardedLiveState& live, const Json& snapshot,
+Json mainline_opening_card(const CoachServices& services, const GuardedLiveState& live, const LiveMatch& match,
                            double game_time);
 std::optional<std::string> mainline_native_role_card(const CoachServices& services, const GuardedLiveState& live,
-                                                     const Json& snapshot, double game_time);
+                                                     const LiveMatch& match, double game_time);
 
 }

@@ -22,7 +22,7 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 // Of the player and of his opponent: `ally` and `enemy`
 Json live_keystones(const TickView& tick) {
     const std::string_view role = match_role_label(tick.role);
-    const Json runes = build_live_rune_context(tick.snapshot, active_player_json(tick.snapshot, tick.client_context));
+    const Json runes = build_live_rune_context(tick.match);
     return Json::object(
         {{"ally", runes["allyRunes"][role]["keystoneId"]}, {"enemy", runes["enemyRunes"][role]["keystoneId"]}});
 }

@@ -18,11 +18,10 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 Json power_now(CoachRuntime& coach, const TickView& tick, std::string_view phase) {
-    const Json& player = active_player_json(tick.snapshot, tick.client_context);
-    const double lead = team_power_diff(tick.snapshot, player);
+    const double lead = team_power_diff(tick.match);
     const Json swing = observe_economy(coach.live.lock()->tick.turns.economy, {tick.game_time, lead});
     const Json lanes = current_ostrel_frame(coach.services);
-    const Json health = self_resource_frame(tick.snapshot, player)["healthPct"];
+    const Json health = self_resource_frame(tick.match)["healthPct"];
     return build_runtime_power_state({.role = tick.role,
                                       .phase = phase,
                                       .gold_diff = lead,

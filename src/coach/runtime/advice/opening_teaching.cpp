@@ -147,7 +147,7 @@ bool is_two(const Json& spells) { return spells.is_array() && spells.size() == 2
 
 // How both stand, once their runes and spells are known; else null.
 Json lane_facts(const TickView& tick) {
-    Json signal = teaching_signal_for_snapshot(tick.snapshot, tick.game_time);
+    Json signal = build_mainline_teaching_signal(tick.match, tick.game_time);
     const Json& facts = signal;
     const bool is_complete = facts["selfKeystone"].as_u64().value_or(0) != 0 &&
                              facts["opponentKeystone"].as_u64().value_or(0) != 0 &&

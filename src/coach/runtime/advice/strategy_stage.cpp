@@ -1,5 +1,4 @@
 #include "coach/runtime/advice/strategy_stage.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/advice/level_six.hpp"
 #include "coach/advice/strategy_planner.hpp"
 #include "coach/backend/sidecar_observation.hpp"
@@ -18,18 +17,17 @@ bool is_there(const Json& document) { return document.is_object() && !document.e
 
 SupportPilotObservation observe(const CoachServices& services, const TickView& tick, std::int64_t game_id,
                                 std::uint64_t now_ms) {
-    const Json& player = active_player_json(tick.snapshot, tick.client_context);
-    const std::string champion = strategy_focus_champion(tick.role, tick.snapshot, tick.client_context, player);
-    const Json self = self_resource_frame(tick.snapshot, player);
+    const std::string champion = strategy_focus_champion(tick.role, tick.match, tick.client_context);
+    const Json self = self_resource_frame(tick.match);
     const SharedJson screen = usable_ostrel_observation(services, tick, champion);
     auto seen = observe_support_pilot({.window_key = std::to_string(game_id),
                                        .game_time = tick.game_time,
                                        .champion = champion,
-                                       .team = text_of(player["team"]),
+                                       .team = team_label(tick.match.own_team),
                                        .self = self,
                                        .observation = screen,
                                        .now_ms = now_ms});
-    const LivingPlayers living = count_team_players_by_death(tick.snapshot, player);
+    const LivingPlayers living = count_living_players(tick.match);
     seen.fact.set("team", Json::object({{"allyAlive", living.own}, {"enemyAlive", living.enemy}}));
     return seen;
 }

@@ -3,7 +3,6 @@
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/lane_authority.hpp"
@@ -82,8 +81,7 @@ public:
           live_(live),
           tick_(tick),
           game_id_(bridge::current_game_id(services.bridge)),
-          game_key_(match_context_game_id(tick.snapshot, tick.client_context, game_id_)),
-          player_(active_player_json(tick.snapshot, tick.client_context)) {}
+          game_key_(match_context_game_id(tick.snapshot, tick.client_context, game_id_)) {}
 
     void run() {
         const bool is_enabled = wants_fight_advice(services_, tick_) && has_lane_authority(tick_.client_context);
@@ -97,8 +95,7 @@ public:
             FightTaskbar& fights = state->fight_taskbar;
             const std::string before = episode_id(fights);
             if (is_enabled) {
-                build_teamfight_roster(state->teamfight, game_key_, tick_.snapshot, tick_.client_context, version,
-                                       tick_.now_ms);
+                update_teamfight_state(state->teamfight, game_key_, tick_.match, version, tick_.now_ms);
                 reference = build_coach_reference(state->teamfight, game_key_, match_role_label(tick_.role),
                                                   tick_.now_ms, state->tick.mainline.opening_facts);
             } else {
@@ -127,8 +124,8 @@ private:
     std::optional<TeamfightEpisode> fight_in_sight() const {
         const std::string_view champion = tick_.match.own_champion();
         const SharedJson observation = usable_ostrel_observation(services_, tick_, champion);
-        return detect_objective_fight_window(
-            tick_.snapshot, player_, evaluate_local_presence(tick_.snapshot, observation, champion, tick_.now_ms));
+        return detect_objective_fight_window(tick_.match,
+                                             evaluate_local_presence(tick_.match, observation, tick_.now_ms));
     }
 
     void show_reference(Json reference) const {
@@ -153,7 +150,7 @@ private:
                                                  .dedupe_key = key,
                                                  .target_objective = episode.area,
                                                  .game_time = episode.game_time_sec,
-                                                 .gold_lead = team_power_diff(tick_.snapshot, player_),
+                                                 .gold_lead = team_power_diff(tick_.match),
                                                  .kill_count = static_cast<std::int64_t>(episode.local_kill_count)},
                                                 profile, game_id_);
         build_teamfight_context(episode, context);
@@ -168,7 +165,6 @@ private:
     const TickView& tick_;
     const std::optional<std::int64_t> game_id_;
     const std::string game_key_;
-    const Json& player_;
 };
 
 }

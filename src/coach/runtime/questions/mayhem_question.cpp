@@ -97,7 +97,7 @@ Result<Json> answer_mayhem_question(const CoachServices& services, GuardedLiveSt
         const auto match = TRY(read_match_for_question(services, scope, question.game_key));
         if (match->identity.game != question.game_key || match->identity.binding_generation != question.identity)
             return fail(std::string(question_stale));
-        sentence.text = mayhem_killer_text(match->document, question_locale(services));
+        sentence.text = mayhem_killer_text(read_live_match(match->document), question_locale(services));
     }
 
     const std::uint64_t now = now_ms();

@@ -108,9 +108,8 @@ private:
         if (const auto game_id = parse_i64(moment_.game_key))
             if (auto plan = bridge::team_strategy_for_live_question(services_.bridge, *game_id, facts_))
                 facts_.member("matchStatic").set("openingPlan", *std::move(plan));
-        opening_card_ = mainline_opening_card(services_, live_, context_.match().told(), context_.game_time);
-        if (const auto lesson =
-                mainline_native_role_card(services_, live_, context_.match().told(), context_.game_time))
+        opening_card_ = mainline_opening_card(services_, live_, context_.match(), context_.game_time);
+        if (const auto lesson = mainline_native_role_card(services_, live_, context_.match(), context_.game_time))
             facts_.member("matchStatic").set("matchupTeaching", *lesson);
         if (are_combos_answered(context_)) facts_.member("computedCapabilities").set("assassinComboV1", true);
     }

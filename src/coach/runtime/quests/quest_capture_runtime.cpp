@@ -1,6 +1,5 @@
 #include "coach/runtime/quests/quest_capture_runtime.hpp"
 #include "base/core/log.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/quest_state.hpp"
 #include "coach/quests/phase_rating.hpp"
 #include "coach/quests/quest_plan.hpp"
@@ -18,14 +17,14 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 
 struct TraceMaterial {
     std::string game_key;
-    Json snapshot;
+    std::shared_ptr<const Json> match;  // as the game tells it
     SharedJson plan, quest_state;
     std::shared_ptr<const std::vector<Json>> domain_events;
 };
 
 void write_trace(const TraceMaterial& material, std::uint64_t now_ms) {
     const Json quest_state = told_quest_state(material.quest_state);
-    const Json trace = build_quest_runtime_trace({.snapshot = material.snapshot,
+    const Json trace = build_quest_runtime_trace({.snapshot = *material.match,
                                                   .domain_events = *material.domain_events,
                                                   .plan = material.plan,
                                                   .quest_state = quest_state},
@@ -50,8 +49,7 @@ void write_inputs(const std::string& game_key, const RawRuntimeInputs& inputs,
 
 }
 
-void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
-                        const Json& completed_snapshot) {
+void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
     if (!settings::quest_debug_flags(services.settings)) return;
     const Json frame = last_frame(services);
     std::optional<RawRuntimeInputs> inputs;
@@ -65,12 +63,11 @@ void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, c
         inputs = take_new_inputs(quests.capture, tick.snapshot, frame, tick.now_ms);
         if (inputs) reported = reported_failures(quests.capture, game_key);
         if (is_trace_due(quests.capture, tick.now_ms))
-            material = {
-                .game_key = game_key,
-                .snapshot = completed_snapshot,
-                .plan = quests.current_quest_plan,
-                .quest_state = quests.last_quest_state,
-                .domain_events = quests.domain_events.read(completed_snapshot, active_player_json(completed_snapshot))};
+            material = {.game_key = game_key,
+                        .match = tick.match.document,
+                        .plan = quests.current_quest_plan,
+                        .quest_state = quests.last_quest_state,
+                        .domain_events = quests.domain_events.read(tick.match, quests.observed_events())};
     }
     if (inputs)
         services.tasks.start("quest inputs", [game_key, inputs = std::move(*inputs), reported](const Scope&) {

@@ -7,9 +7,7 @@
 // For developers who have switched the capture on, see coach/context/realtime_coach_trace.hpp
 namespace tarnivel::coach {
 
-// The snapshot comes with what the game itself didn't tell.
-void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
-                        const Json& completed_snapshot);
+void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, const TickView& tick);
 void capture_final_quest_state(const CoachServices& services, const Json& quest_state, const Json& rating);
 
 }

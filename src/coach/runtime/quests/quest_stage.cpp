@@ -3,8 +3,6 @@
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "base/game/record_labels.hpp"
 #include "base/game/training_policy.hpp"
 #include "coach/advice/fight_requests.hpp"
@@ -39,11 +37,10 @@ public:
           live_(live),
           tick_(tick),
           settled_(settled),
-          player_(active_player_json(tick.snapshot)),
           phase_(tick.game_time < early_phase_seconds ? early_plan : post_laning_plan) {}
 
     void run() {
-        complete_snapshot();
+        observe_events();
         Json state = tick_.role != MatchRole::unknown ? state_of_plan() : unavailable("unsupported_role");
         name_game(state);
         Json toast = train(state);
@@ -52,19 +49,15 @@ public:
 
 private:
     static constexpr double early_phase_seconds = 840;
-    const Json& snapshot() const { return completed_ ? *completed_ : tick_.snapshot; }
 
     // Some things happen that the game doesn't tell.
-    void complete_snapshot() {
+    void observe_events() {
         const SharedJson observation = observation_of_tick(services_, tick_, tick_.match.own_champion());
         std::string capture_key(tick_.game_key);
-        if (!capture_key.empty())
-            capture_key += fmt::format(":{}", json_first_string(player_, {"riotId", "summonerName"}));
+        if (!capture_key.empty() && tick_.match.me()) capture_key += fmt::format(":{}", tick_.match.me()->id);
         const auto state = live_.lock();
-        completed_ = add_synthetic_champion_kills(tick_.snapshot, player_, state->quests.synthetic_kills);
-        if (auto with_plates =
-                track_turret_plates(state->quests.turret_plates, snapshot(), observation, capture_key, tick_.now_ms))
-            completed_ = std::move(with_plates);
+        update_synthetic_kills(state->quests.synthetic_kills, tick_.match);
+        track_turret_plates(state->quests.turret_plates, tick_.match, observation, capture_key, tick_.now_ms);
     }
 
     Json unavailable(std::string_view code) const {
@@ -85,14 +78,13 @@ private:
                                             quests.current_quest_plan, tick_.now_ms);
             plan = quests.current_quest_plan;
             previous = quests.last_quest_state;
-            events = quests.countable_events.of(quests.domain_events.read(snapshot(), player_));
+            events = quests.countable_events.of(quests.domain_events.read(tick_.match, quests.observed_events()));
         }
         const bool is_jungler = tick_.role == MatchRole::jungle;
         const auto jungle = is_jungler ? quest_jungle_context(live_, tick_) : QuestJungleContext();
         // While laning lasts, how a lane stands earns its own player points too.
         const Json pressure = is_jungler || phase_ == early_plan ? current_ostrel_lane_priority(services_) : Json();
-        return build_quest_runtime_state({.snapshot = snapshot(),
-                                          .player = player_,
+        return build_quest_runtime_state({.match = tick_.match,
                                           .domain_events = *events,
                                           .game_time = tick_.game_time,
                                           .now_ms = tick_.now_ms,
@@ -136,7 +128,7 @@ private:
         const auto live = live_.lock();
         QuestsState& quests = live->quests;
         if (!quests.training) return {};
-        const auto events = quests.domain_events.read(snapshot(), player_);
+        const auto events = quests.domain_events.read(tick_.match, quests.observed_events());
         auto recent = [&](const std::optional<StatusLightEntry>& light) {
             constexpr std::uint64_t recent_ms = 12'000;
             return light && ms_since(light->taken_at_ms, tick_.now_ms) <= recent_ms ? &*light : nullptr;
@@ -145,7 +137,7 @@ private:
             quests.training->judge({.events = *events,
                                     .game_time = tick_.game_time,
                                     .now_ms = tick_.now_ms,
-                                    .tells_every_death = deaths_accounted_by_events(*events, snapshot(), player_),
+                                    .tells_every_death = deaths_accounted_by_events(*events, tick_.match),
                                     .resource_light = recent(live->shown.last_light),
                                     .gank_light = recent(live->status.last_gank_light)});
         set_both(state, "trainingChallenge", "training_challenge", std::move(view));
@@ -163,7 +155,7 @@ private:
             toasts = take_progress_toasts(state, quests.toasted_progress_keys);
         }
         cache_quest_state(services_, state);
-        capture_quest_tick(services_, live_, tick_, snapshot());
+        capture_quest_tick(services_, live_, tick_);
         if (!is_due) return;
         // After the tick: late in a match this is a large document, and each reader gets it as text.
         services_.jobs.add([services = services_, state, profile = role_profile(state), toasts = std::move(toasts),
@@ -208,9 +200,7 @@ private:
     GuardedLiveState& live_;
     const TickView& tick_;
     const PlanSettled& settled_;
-    const Json& player_;
     std::string_view phase_;  // of the plan that the match needs now
-    std::optional<Json> completed_;
 };
 
 }

@@ -3,9 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/status_bubble.hpp"
 #include "coach/jungle/jungle_call_events.hpp"
 #include "services/evidence/minimap_evidence.hpp"
@@ -26,14 +24,13 @@ bool is_gank_call_status(MatchRole role, const Json& status) {
 std::optional<FollowupPositionSample> own_position(const TickView& tick, const Json& visual) {
     const auto observed = evidence::evidence_observed_at_ms(visual);
     const Json* positions = evidence::minimap_positions_array(visual);
-    const std::string_view champion = tick.match.own_champion(), team = team_label(tick.match.own_team);
-    if (!observed || !positions || champion.empty() || !evidence::evidence_hp_ratio_fresh(visual, tick.now_ms))
-        return {};
+    const LivePlayer* me = tick.match.me();
+    if (!observed || !positions || !me || !evidence::evidence_hp_ratio_fresh(visual, tick.now_ms)) return {};
 
     auto is_own = [&](const Json& entry) {
         const Json* raw_team = first_member(entry, {"teamRaw", "team_raw"});
-        const bool is_other_team = !team.empty() && raw_team && raw_team->is_text() && raw_team->as_text() != team;
-        return entry["team"].as_text() == "ally" && !is_other_team && icon_champion_key(entry) == champion;
+        const bool is_other_team = raw_team && raw_team->is_text() && team_named(text_of(*raw_team)) != me->team;
+        return entry["team"].as_text() == "ally" && !is_other_team && me->is_champion(icon_champion_key(entry));
     };
     if (std::ranges::count_if(positions->items(), is_own) != 1) return {};
     const auto at = evidence::minimap_evidence_from_entry(*std::ranges::find_if(positions->items(), is_own));
@@ -41,16 +38,11 @@ std::optional<FollowupPositionSample> own_position(const TickView& tick, const J
 }
 
 FollowupTick followup_inputs(const TickView& tick, const Json& visual_evidence) {
-    const Json& player = active_player_json(tick.snapshot);
-    FollowupTick inputs{.now_ms = tick.now_ms,
-                        .game_time = tick.game_time,
-                        .position = own_position(tick, visual_evidence),
-                        .has_events = tick.snapshot["events"]["Events"].is_array()};
-    const ParticipantIndex index = build_participant_index(tick.snapshot, player);
-    for (const Json& event : snapshot_events(tick.snapshot))
-        if (auto kill = recent_champion_kill(event, tick.game_time, index, tick.snapshot))
-            inputs.kills.push_back(std::move(*kill));
-    return inputs;
+    return {.now_ms = tick.now_ms,
+            .game_time = tick.game_time,
+            .position = own_position(tick, visual_evidence),
+            .kills = recent_champion_kills(tick.match, tick.game_time),
+            .has_events = tick.match.tells_events};
 }
 
 Json tick_record(const TickView& tick, const Json& current_call, const Json& event) {

@@ -1,7 +1,5 @@
 #include "coach/runtime/status/match_notices_stage.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/lanes/return_runtime.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"

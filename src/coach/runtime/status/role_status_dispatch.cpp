@@ -13,7 +13,7 @@ Json top_status(LanesState& state, const RoleView& view, const LaneOpportunity& 
     const bool is_fresh = evidence::evidence_hp_ratio_fresh(view.visual_evidence, view.tick.now_ms);
     Json status = is_fresh ? evaluate_top_status(state.top, view, opportunity, trade) : Json();
     if (status.is_null()) status = decide_lane_role_status(MatchRole::top, opportunity, view.tick.game_time);
-    return status.is_null() && !is_fresh ? build_supply_check_status(view.tick, view.active_player) : status;
+    return status.is_null() && !is_fresh ? build_supply_check_status(view.tick) : status;
 }
 
 int supply_check_variant(MatchRole role) { return role == MatchRole::jungle ? 2 : role == MatchRole::support ? 1 : 0; }
@@ -32,9 +32,9 @@ Json dispatch_role_status(LanesState& state, const RoleView& view, std::string_v
     return status;
 }
 
-Json build_supply_check_status(const TickView& tick, const Json& active_player) {
+Json build_supply_check_status(const TickView& tick) {
     const std::string_view role = match_role_label(tick.role);
-    if (!recall_local_state(role, tick.snapshot, active_player)) return {};
+    if (!recall_local_state(tick.role, tick.match)) return {};
     const std::string key = ascii_lower(role);
     const Json decision = Json::object({{"role", role},
                                         {"action", "supply_check"},

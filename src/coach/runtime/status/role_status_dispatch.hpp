@@ -7,6 +7,6 @@ namespace tarnivel::coach {
 // Null when there is nothing to say.
 Json dispatch_role_status(LanesState& state, const RoleView& view, std::string_view lane_key);
 
-Json build_supply_check_status(const TickView& tick, const Json& active_player);
+Json build_supply_check_status(const TickView& tick);
 
 }

@@ -32,7 +32,7 @@ bool only_warns_of_low_health(std::string_view state_key, std::string_view actio
 
 }
 
-bool passive_supply_allows(const Json& status, const Json& snapshot, const Json& active_player, std::string_view role) {
+bool passive_supply_allows(const Json& status, const LiveMatch& match, MatchRole role) {
     const Json& bubble = status_bubble_of(status);
     const Json& decision = role_decision_of(bubble["evidence"]);
     const std::string_view action = decision["action"].as_text().value_or("");
@@ -46,7 +46,7 @@ bool passive_supply_allows(const Json& status, const Json& snapshot, const Json&
         label == "先留蓝量" || label == "先稳住血量")
         return false;
     if (action != "recall" && action != "supply_check") return true;
-    return !evaluate_recall_opportunity(role, snapshot, active_player).is_null();
+    return !evaluate_recall_opportunity(role, match).is_null();
 }
 
 }

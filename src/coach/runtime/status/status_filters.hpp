@@ -1,10 +1,9 @@
 #pragma once
-#include <string_view>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::coach {
 
 // False for a status that would only tell the player to look after himself, while nothing says that now is the moment.
-bool passive_supply_allows(const Json& status, const Json& snapshot, const Json& active_player, std::string_view role);
+bool passive_supply_allows(const Json& status, const LiveMatch& match, MatchRole role);
 
 }

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/game/player_champion.hpp"
 #include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/facts/live_champion_state.hpp"
@@ -67,29 +66,23 @@ std::string_view bridge_rank_band(const bridge::BridgeState& bridge) {
 
 std::optional<StatusInputs> build_status_inputs(const CoachServices& services, const TickView& tick) {
     if (settings::smooth_mode_enabled(services.settings)) return {};
-    const Json &snapshot = tick.snapshot, &client_context = tick.client_context;
-    const Json& player = active_player_json(snapshot);
-    StatusInputs inputs{.champion_key = std::string(tick.match.own_champion()),
-                        .active_player = player,
-                        .lane_assignments = build_live_champion_state(snapshot, client_context, player)};
+    StatusInputs inputs{.lane_assignments = build_live_champion_state(tick.match)};
     if (inputs.lane_assignments.is_object()) inputs.lane_assignments.set("rankBand", bridge_rank_band(services.bridge));
-    inputs.visual_evidence = *observation_of_tick(services, tick, inputs.champion_key);
-    evidence::build_map_position_evidence(inputs.visual_evidence, client_context, inputs.lane_assignments, snapshot);
+    inputs.visual_evidence = *observation_of_tick(services, tick, tick.match.own_champion());
+    evidence::build_map_position_evidence(inputs.visual_evidence, tick.client_context, inputs.lane_assignments,
+                                          tick.snapshot);
     return inputs;
 }
 
 std::optional<StatusInputs> prepare_status_inputs(const CoachServices& services, GuardedLiveState& live,
                                                   const TickView& tick) {
     auto inputs = build_status_inputs(services, tick);
-    const StatusInputs nothing;
-    const StatusInputs& seen = inputs ? *inputs : nothing;
-    const auto situation = count_enemy_sightings(tick.snapshot, seen.active_player, seen.visual_evidence, tick.now_ms);
+    const auto situation =
+        inputs ? count_enemy_sightings(tick.match, inputs->visual_evidence, tick.now_ms) : SightingSituation::suspended;
 
     const auto state = live.lock();
     ++state->status.input_counts[static_cast<std::size_t>(situation)];
-    if (inputs)
-        update_enemy_sightings(state->sightings, tick.game_key, tick.snapshot, seen.active_player, tick.game_time,
-                               seen.visual_evidence, tick.now_ms);
+    if (inputs) remember_moment(state->sightings, tick.game_key, tick.match, inputs->visual_evidence, tick.now_ms);
     return inputs;
 }
 

@@ -70,7 +70,7 @@ private:
             clear_display("status_visibility_changed");
         state_.status.lights_visible = conditions_.status_lights;
 
-        const bool is_dead = std::as_const(inputs.active_player)["isDead"].as_bool() == true;
+        const bool is_dead = tick_.match.me() && tick_.match.me()->dead == true;
         if (is_dead) {
             mark_player_dead(state_.lanes.opportunity);
             state_.jungle.caches.objective_lanes = {};  // what he saw before he died has changed since
@@ -86,15 +86,15 @@ private:
         build_visual_map_state(inputs.lane_assignments, inputs.visual_evidence);
         is_fresh_ = evidence::evidence_hp_ratio_fresh(inputs.visual_evidence, tick_.now_ms);
         begin_epoch(inputs);
-        const Json occlusion = evaluate_status_occlusion(state_.occlusion, tick_.snapshot, inputs.visual_evidence,
+        const Json occlusion = evaluate_status_occlusion(state_.occlusion, tick_.match, inputs.visual_evidence,
                                                          tick_.game_key, tick_.now_ms);
         const Json presence = track_presence(inputs);
-        const Json tracking = update_enemy_jungle_tracking(
-            state_.jungle.tracking, {.game_time = tick_.game_time,
-                                     .now_ms = tick_.now_ms,
-                                     .own_team = text_of(std::as_const(inputs.active_player)["team"]),
-                                     .champions = inputs.lane_assignments,
-                                     .live_context = conditions_.bridge_context});
+        const Json tracking =
+            update_enemy_jungle_tracking(state_.jungle.tracking, {.game_time = tick_.game_time,
+                                                                  .now_ms = tick_.now_ms,
+                                                                  .own_team = team_label(tick_.match.own_team),
+                                                                  .champions = inputs.lane_assignments,
+                                                                  .live_context = conditions_.bridge_context});
         auto decision = std::make_shared<const Json>(decide(role_status(inputs, presence, tracking)));
         deliver_status(state_, tick_, conditions_, {std::move(decision), inputs.visual_evidence, occlusion}, outcome_);
     }
@@ -103,7 +103,7 @@ private:
     void begin_epoch(const StatusInputs& inputs) {
         const Json& visual = inputs.visual_evidence;
         std::string key = fmt::format("{}:{}:{}:{}:{}:{}", tick_.game_key, conditions_.transport_generation, tick_.role,
-                                      inputs.champion_key, visual["sourceInstanceId"].to_text(),
+                                      tick_.match.own_champion(), visual["sourceInstanceId"].to_text(),
                                       visual["sourceGeneration"].to_text());
         if (key != state_.status.epoch_key) {
             state_.status.epoch_key = std::move(key);
@@ -123,17 +123,15 @@ private:
     }
 
     Json track_presence(StatusInputs& inputs) {
-        Json presence = evaluate_status_presence(state_.presence, tick_.snapshot, inputs.visual_evidence,
-                                                 tick_.game_key, tick_.now_ms);
+        Json presence = evaluate_status_presence(state_.presence, tick_.match, inputs.visual_evidence, tick_.game_key,
+                                                 tick_.now_ms);
         if (inputs.visual_evidence.is_object()) inputs.visual_evidence.set("statusPresence", presence);
         return presence;
     }
 
     Json role_status(const StatusInputs& inputs, const Json& presence, const Json& tracking) {
-        const auto objective =
-            upcoming_objective_notice(tick_.game_time, build_live_roster_context(tick_.snapshot, inputs.active_player));
+        const auto objective = upcoming_objective_notice(tick_.game_time, build_live_roster_context(tick_.match));
         RoleView view{.tick = tick_,
-                      .active_player = inputs.active_player,
                       .visual_evidence = inputs.visual_evidence,
                       .enemy_jungle_tracking = tracking,
                       .objective_key = objective ? std::string_view(objective->key) : std::string_view(),
@@ -150,7 +148,7 @@ private:
         const Json participation =
             evidence ? track_ally_participation(state_.jungle.participation, *evidence, tick_.now_ms) : Json();
 
-        Json status = evaluate_role(view, inputs);
+        Json status = evaluate_role(view);
         if (std::as_const(status)["statusBubble"]["evidence"].is_object()) {
             Json summary = presence;
             summary.erase("positions");
@@ -159,20 +157,18 @@ private:
         if (is_jungler()) {
             status = refine_jungle_gank_status(std::move(status), view.evidence, inputs.visual_evidence, tick_.now_ms);
             expect_their_jungler(status, state_.sightings.jungler.last, tick_.game_time);
-            verify_jungle_self_state(status, active_player_mana(tick_.snapshot, inputs.active_player));
+            verify_jungle_self_state(status, own_readiness(tick_.match));
         }
         if (evidence && !participation.is_null()) recheck_dependent_ally(status, *evidence, participation);
-        if (status.is_null() ||
-            !passive_supply_allows(status, tick_.snapshot, inputs.active_player, match_role_label(tick_.role)))
-            return {};
+        if (status.is_null() || !passive_supply_allows(status, tick_.match, tick_.role)) return {};
         if (!std::as_const(status)["runtimeAuthority"].is_object()) add_authority(status, inputs);
         take_observation(status, inputs.visual_evidence);
         return status;
     }
 
-    Json evaluate_role(const RoleView& view, const StatusInputs& inputs) {
-        if (!is_jungler()) return dispatch_role_status(state_.lanes, view, lane_key(inputs.champion_key));
-        if (!is_fresh_) return build_supply_check_status(tick_, inputs.active_player);
+    Json evaluate_role(const RoleView& view) {
+        if (!is_jungler()) return dispatch_role_status(state_.lanes, view, lane_key(tick_.match.own_champion()));
+        if (!is_fresh_) return build_supply_check_status(tick_);
         auto [status, live] = evaluate_lane_pressure_status(state_.jungle.caches, view);
         state_.jungle.live = std::move(live);
         remember_jungle_light(status);
@@ -192,8 +188,8 @@ private:
         const Json& visual = inputs.visual_evidence;
         const Json frame = evidence::build_runtime_authority_summary(
             {.role = match_role_label(tick_.role),
-             .champion = champion_name_of_player(inputs.active_player),
-             .team = text_of(inputs.active_player["team"]),
+             .champion = tick_.match.own_champion(),
+             .team = team_label(tick_.match.own_team),
              .game_time = tick_.game_time,
              .camera_lane = evidence::minimap_camera_view_evidence(visual).value_or(""),
              .client_context = tick_.client_context,

@@ -61,6 +61,12 @@ std::vector<Seen> seen_on_map(const Json& map, std::string_view champion_key) {
     return seen;
 }
 
+// Why something was a chance, and what of that the player could see, as the bits that the service knows the rule by
+struct Grounds {
+    int conditions, visible;
+};
+constexpr Grounds monster_due{3, 3}, weak_near_enemy{13, 13}, enemy_in_own_lane{21, 13}, fight_in_other_lane{37, 29};
+
 class ChanceStep {
 public:
     ChanceStep(LiveRecord& record, const ChanceView& view, MatchRole role)
@@ -141,12 +147,12 @@ private:
                      kill.team == own_team ? ChanceOutcome::own_objective : ChanceOutcome::enemy_objective});
     }
 
-    void open(Chance kind, int target, int conditions, int visible) {
+    void open(Chance kind, int target, const Grounds& grounds) {
         tracker_.open({.kind = kind,
                        .target = target,
                        .at_ms = now_,
-                       .conditions = conditions,
-                       .visible = visible,
+                       .conditions = grounds.conditions,
+                       .visible = grounds.visible,
                        .challenge = challenge_},
                       *sample_.health);
     }
@@ -162,18 +168,18 @@ private:
         constexpr double near = 1800, weak = 0.35, fit_to_trade = 0.65, fit_to_gank = 0.55;
         for (std::size_t code = 0; code < tracker_.timers.next.size(); ++code)
             if (const auto& next = tracker_.timers.next[code]; next && *next >= now_ && *next - now_ <= soon_ms)
-                open(Chance::objective, static_cast<int>(code), 3, 3);
+                open(Chance::objective, static_cast<int>(code), monster_due);
         if (!own_) return;
         if (map_area_of_point(*own_) == "base")
             return tracker_.update({now_, Chance::retreat, 0, ChanceAction::went_back, ChanceOutcome::reached_base});
-        if (health <= weak && sees_enemy(near)) open(Chance::retreat, 0, 13, 13);
+        if (health <= weak && sees_enemy(near)) open(Chance::retreat, 0, weak_near_enemy);
         if (now_ < laning_from_ms || now_ >= laning_until_ms) return;
         const int lane = lane_of(role_);
         if (!is_jungler() && own_lane_ == lane && health >= fit_to_trade && sees_enemy(near, lane))
-            open(Chance::trade, lane, 21, 13);
+            open(Chance::trade, lane, enemy_in_own_lane);
         if ((is_jungler() || is_roamer()) && health >= fit_to_gank)
             for (int other = 1; other <= 3; ++other)
-                if (other != lane && other != own_lane_ && can_gank(other)) open(roaming(), other, 37, 29);
+                if (other != lane && other != own_lane_ && can_gank(other)) open(roaming(), other, fight_in_other_lane);
     }
 
     // An enemy within reach, with an ally beside him

@@ -1,6 +1,6 @@
 #pragma once
 #include "coach/facts/champion_tracker/champion_tracker.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -40,7 +40,7 @@ struct TrackedScene {
     }
     TrackerResult look(double seconds, std::uint64_t now_ms) {
         snapshot.member("gameData").set("gameTime", 600 + seconds);
-        return track_champions(state, {snapshot, evidence, now_ms, "7001", "account"}, calibration);
+        return track_champions(state, {live_match(snapshot), evidence, now_ms, "7001", "account"}, calibration);
     }
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "coach/jungle/objectives/objective_lanes.hpp"
 #include "coach/jungle/objectives/resource_status.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -9,7 +9,7 @@ namespace tarnivel::coach {
 struct MonsterMatch {
     static constexpr std::uint64_t now_ms = 100'000;
 
-    Json snapshot = parsed(R"({"allPlayers": [], "activePlayer": {"championStats": {
+    Json snapshot = parsed(R"({"allPlayers": [], "activePlayer": {"summonerName": "Vi", "championStats": {
         "currentHealth": 900, "maxHealth": 1000, "resourceType": "MANA", "resourceValue": 200, "resourceMax": 300}}})");
     Json visual = parsed(R"({"availability": {"usable": true}, "observedAtMs": 99900, "sourceFrameId": "f1",
                              "minimap_positions": []})");
@@ -21,6 +21,7 @@ struct MonsterMatch {
     double game_time = 310;
     LaneGanks lanes{lane(), lane(), lane()};
     ObjectiveLaneMemory memory;
+    mutable LiveMatch match;  // the snapshot, as it was read last
 
     MonsterMatch() {
         join("ORDER", "Garen", "TOP", 2000, 12000);
@@ -70,7 +71,8 @@ struct MonsterMatch {
         update_objective_lanes(memory, key, lane, lanes, at_ms);
     }
     ObjectiveView view() const {
-        return {snapshot, snapshot["allPlayers"][1], visual, champions, key, game_time, now_ms};
+        match = live_match(snapshot);
+        return {match, visual, champions, key, game_time, now_ms};
     }
     ObjectiveLaneCoverage coverage() const { return classify_objective_lanes(key, memory, lanes, now_ms); }
     JungleResourceDecision judge() const { return evaluate_jungle_resources(view(), coverage()); }

@@ -52,12 +52,12 @@ TEST(JunglePower, HowMuchStrongerTheJunglerIs) {
         const char* state;
     };
     const Case cases[] = {
-        {R"({"level": 7, "creepScore": 24, "kills": 2})", R"({"level": 6})", 0.55, "ahead"},
-        {R"({"level": 7, "creepScore": 24, "kills": 3})", R"({"level": 6})", 0.55, "dominant"},
-        {R"({"level": 7, "creepScore": 24, "kills": 3})", R"({"level": 6})", 0.54, "low_health"},
-        {R"({"level": 6, "creepScore": 31})", R"({"level": 6})", 0.9, "ahead"},
-        {R"({"level": 6, "creepScore": 32})", R"({"level": 6})", 0.9, "dominant"},
-        {R"({"level": 6, "creepScore": 19})", R"({"level": 6})", 0.9, "even_or_unknown"},
+        {R"({"level": 7, "scores": {"creepScore": 24, "kills": 2}})", R"({"level": 6})", 0.55, "ahead"},
+        {R"({"level": 7, "scores": {"creepScore": 24, "kills": 3}})", R"({"level": 6})", 0.55, "dominant"},
+        {R"({"level": 7, "scores": {"creepScore": 24, "kills": 3}})", R"({"level": 6})", 0.54, "low_health"},
+        {R"({"level": 6, "scores": {"creepScore": 31}})", R"({"level": 6})", 0.9, "ahead"},
+        {R"({"level": 6, "scores": {"creepScore": 32}})", R"({"level": 6})", 0.9, "dominant"},
+        {R"({"level": 6, "scores": {"creepScore": 19}})", R"({"level": 6})", 0.9, "even_or_unknown"},
         {R"({"level": 1})", R"({"level": 4})", 0.9, "stale_live_client_self_stats"},
     };
     for (const Case& c : cases) {
@@ -66,7 +66,7 @@ TEST(JunglePower, HowMuchStrongerTheJunglerIs) {
         match.snapshot.member("activePlayer").member("championStats").set("currentHealth", c.health * 1000);
         match.player(vi) = changed(match.player(vi), c.own);
         match.player(lee_sin) = changed(match.player(lee_sin), c.other);
-        const Json power = build_jungle_power_context(match.snapshot, match.player(vi));
+        const Json power = build_jungle_power_context(live_match(match.snapshot));
         EXPECT_EQ(power["state"], Json(c.state)) << c.own;
         EXPECT_EQ(power["allowsContest"], Json(std::string_view(c.state) == "dominant")) << c.own;
     }

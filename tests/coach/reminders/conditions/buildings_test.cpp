@@ -16,7 +16,7 @@ struct FallenBuildings : testing::Test {
     }
     Truth near(MapPoint at, std::string_view team = "ORDER") {
         return match.ask([&](const ConditionContext& context) {
-            return near_team_structure(buildings_of(context.pass.snapshot), team, at);
+            return near_team_structure(buildings_of(context.pass.match), team, at);
         });
     }
 };

@@ -7,35 +7,40 @@
 namespace tarnivel::coach {
 namespace {
 
-Json player_with(std::vector<Json> ids) {
-    Json player = Json::object({{"items", Json::array()}});
-    for (const Json& id : ids)
-        player.member("items").push(Json::object({{"itemID", id}, {"displayName", "Item " + id.to_text()}}));
+using Held = std::optional<std::vector<std::uint64_t>>;  // nothing while one of the items can't be told
+
+LivePlayer player_with(const Held& ids) {
+    LivePlayer player;
+    if (!ids) return player;
+    player.items.emplace();
+    for (const std::uint64_t id : *ids)
+        player.items->push_back({.id = id, .name = id == 3157 ? "Item 3157" : "Something else"});
     return player;
 }
 
 TEST(ItemPurchases, AreWhatAPlayerHoldsMoreOfThanBefore) {
+    const Held none = std::vector<std::uint64_t>();
     const struct {
         const char* condition;
-        std::vector<std::vector<Json>> held;  // from tick to tick
+        std::vector<Held> held;  // from tick to tick
         std::vector<Truth> expected;
     } cases[] = {
-        {R"({"itemId":3157})", {{3157}, {3157}, {}, {3157}}, {Truth::no, Truth::no, Truth::no, Truth::yes}},
-        {R"({"itemId":2055})", {{2055}, {2055, 2055}, {2055, 1001}}, {Truth::no, Truth::yes, Truth::no}},
-        {R"({"nameContains":"  315 "})", {{}, {3075}, {3075, 3157}}, {Truth::no, Truth::no, Truth::yes}},
+        {R"({"itemId":3157})", {{{3157}}, {{3157}}, none, {{3157}}}, {Truth::no, Truth::no, Truth::no, Truth::yes}},
+        {R"({"itemId":2055})", {{{2055}}, {{2055, 2055}}, {{2055, 1001}}}, {Truth::no, Truth::yes, Truth::no}},
+        {R"({"nameContains":"  315 "})", {none, {{3075}}, {{3075, 3157}}}, {Truth::no, Truth::no, Truth::yes}},
         {R"({"category":"armor"})",
-         {{}, {3157}, {3157, 3075}, {3157, 3075, 3089}},
+         {none, {{3157}}, {{3157, 3075}}, {{3157, 3075, 3089}}},
          {Truth::no, Truth::yes, Truth::yes, Truth::no}},
         {R"({"category":"first_legendary"})",
-         {{}, {1001}, {3157}, {3157, 3089}, {}, {3089}},
+         {none, {{1001}}, {{3157}}, {{3157, 3089}}, none, {{3089}}},
          {Truth::no, Truth::no, Truth::yes, Truth::no, Truth::no, Truth::no}},
-        {R"({"itemId":3157})", {{}, {3157, Json()}, {3157}}, {Truth::no, Truth::unknown, Truth::yes}},
-        {"{}", {{}, {3157}}, {Truth::no, Truth::no}},
+        {R"({"itemId":3157})", {none, {}, {{3157}}}, {Truth::no, Truth::unknown, Truth::yes}},
+        {"{}", {none, {{3157}}}, {Truth::no, Truth::no}},
     };
     for (const auto& c : cases) {
         ConditionMemory state;
         for (std::size_t tick = 0; tick < c.held.size(); ++tick) {
-            const Json player = player_with(c.held[tick]);
+            const LivePlayer player = player_with(c.held[tick]);
             const ItemPurchase purchase = evaluate_item_condition(state, "rule:0:Ann", player, parsed(c.condition));
             EXPECT_EQ(purchase.found, c.expected[tick]) << c.condition << " " << tick;
             EXPECT_EQ(purchase.item != nullptr, purchase.found == Truth::yes);
@@ -45,11 +50,11 @@ TEST(ItemPurchases, AreWhatAPlayerHoldsMoreOfThanBefore) {
 
 TEST(ItemPurchases, NameTheItemThatIsNew) {
     ConditionMemory state;
-    evaluate_item_condition(state, "key", player_with({3075}), parsed(R"({"category":"armor"})"));
-    const Json player = player_with({3075, 3157});
+    evaluate_item_condition(state, "key", player_with({{3075}}), parsed(R"({"category":"armor"})"));
+    const LivePlayer player = player_with({{3075, 3157}});
     const ItemPurchase purchase = evaluate_item_condition(state, "key", player, parsed(R"({"category":"armor"})"));
     ASSERT_TRUE(purchase.item);
-    EXPECT_EQ((*purchase.item)["itemID"], Json(3157));
+    EXPECT_EQ(purchase.item->id, 3157u);
 }
 
 TEST(ItemCatalogue, KnowsItsItems) {

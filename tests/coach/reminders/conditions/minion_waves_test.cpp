@@ -40,7 +40,7 @@ TEST(MinionWaves, ACannonWaveHoldsForTenSeconds) {
         EXPECT_EQ(answer().facts["wave"], c.expected == Truth::yes ? Json(3u) : Json());
         match.snapshot.member("gameData").set("mapNumber", 12);
         EXPECT_EQ(answer().truth, Truth::unknown);
-        EXPECT_FALSE(latest_minion_wave(match.snapshot, c.time));
+        EXPECT_FALSE(latest_minion_wave(read_live_match(match.snapshot), c.time));
     }
 }
 

@@ -32,7 +32,7 @@ struct MissingRoamers : testing::Test {
         return match.ask([&](const ConditionContext& context) {
             const RoamScene scene(context);
             const Json away = person(5, last);
-            const Roamer roamer{.position = "TOP", .player = match.player(5), .person = away};
+            const Roamer roamer{.position = "TOP", .player = context.pass.match.players[5], .person = away};
             const auto decision = roam_missing_decision(
                 {.roamer = roamer, .last = last, .missing_for = walk - slack, .left_companion = left_companion}, scene);
             return decision.is_known ? std::to_string(decision.score) : "unknown";

@@ -21,8 +21,7 @@ protected:
 
     Json& player(std::size_t index) { return match_.player(index); }
     Json metrics() {
-        return match_.ask(
-            [](const ConditionContext& context) { return rule_metrics(context.pass, context.player.entry); });
+        return match_.ask([](const ConditionContext& context) { return rule_metrics(context.pass); });
     }
 
     static constexpr int me = 2, opponent = 7;
@@ -69,7 +68,7 @@ TEST_F(RuleMetrics, CountsTheLivingAndTheKills) {
     EXPECT_EQ(metrics()["ally_alive"], Json(5));
     EXPECT_EQ(metrics()["enemy_alive"], Json(3));
     EXPECT_EQ(metrics()["enemy_next_respawn"], Json(12.4));
-    EXPECT_EQ(metrics()["ally_kills"], Json(5.0));
+    EXPECT_EQ(metrics()["ally_kills"], Json(5));
     player(6).set("respawnTimer", 0);
     EXPECT_FALSE(metrics().contains("enemy_next_respawn"));
     match_.snapshot.set("allPlayers", Json(std::vector<Json>(match_.snapshot["allPlayers"].items().begin(),
@@ -145,8 +144,9 @@ TEST_F(RuleMetrics, ADifferenceOfTeamsIsRemembered) {
         {"name":"value1","metric":"level","my":[{"position":"MID","weight":1}],"enemy":[{"position":"MID","weight":1}]},
         {"name":"value2","metric":"cs","my":[{"position":"MID","weight":1}],"enemy":[{"position":"TOP","weight":1}]}]})");
     const auto values = [&] {
-        return rule_value_sources(state, rule, match_.snapshot, std::as_const(match_.snapshot)["allPlayers"][me], "MID",
-                                  match_.evidence);
+        return match_.ask([&](const ConditionContext& context) {
+            return rule_value_sources(state, rule, context.pass.match, context.pass.role, match_.evidence);
+        });
     };
     player(me).set("level", 10);
     player(5).member("scores").erase("creepScore");
@@ -156,7 +156,7 @@ TEST_F(RuleMetrics, ADifferenceOfTeamsIsRemembered) {
               R"({"value1":{"diff":2.0,"leadSide":"my"},"value2":{"diff":-20.0,"leadSide":"enemy"}})");
     player(5).member("scores").erase("creepScore");
     EXPECT_EQ((*values())["value2"]["diff"], Json(-20.0));
-    EXPECT_EQ(rule_value_sources(state, {}, match_.snapshot, {}, "MID", {})->to_text(), "{}");
+    EXPECT_EQ(rule_value_sources(state, Json(), LiveMatch(), MatchRole::mid, Json())->to_text(), "{}");
 }
 
 TEST(VitalsPlaceholders, AreThoseOfOthers) {
@@ -186,7 +186,7 @@ TEST_F(RuleMetrics, EveryItemThatTheShopSellsCanBeNamedAndPriced) {
         const Json found = metrics();
         const RuleMatchDetails details{.metrics = found};
         for (const auto& [language, is_english] : {std::pair("zh", false), {"en", true}}) {
-            const auto text = render_custom_rule_text(rule, details, {{}, {}, "ORDER", is_english});
+            const auto text = render_custom_rule_text(rule, details, Json(), is_english);
             EXPECT_EQ(text, fmt::format("{}: {}", *item[language].as_text(), *item["gold"]["total"].as_i64())) << id;
         }
     }

@@ -14,10 +14,11 @@ TEST(TeamDifference, ComparesLanesPlayersAndTeams) {
                                        {"team", team},
                                        {"position", position},
                                        {"level", ++level}}));
-    const Json snapshot = Json::object({{"allPlayers", players}});
-    const Json& me = snapshot["allPlayers"][2];
+    const Json snapshot =
+        Json::object({{"activePlayer", Json::object({{"riotId", "ORDERMIDDLE#1"}})}, {"allPlayers", players}});
+    const LiveMatch match = read_live_match(snapshot);
     auto difference = [&](std::string_view condition) {
-        const auto found = team_diff_value(parse_json(condition).value(), snapshot, me, "MID", Json());
+        const auto found = team_diff_value(parse_json(condition).value(), match, MatchRole::mid, Json());
         return found ? std::optional(found->value) : std::nullopt;
     };
     EXPECT_EQ(difference(R"({"metric": "level"})"), 3 - 8) << "the lane's opponent";

@@ -1,4 +1,5 @@
 #pragma once
+#include "coach/context/lane_assignment.hpp"
 #include "coach/reminders/conditions/condition_context.hpp"
 #include "coach/reminders/conditions/watched_player.hpp"
 #include "support/parsed.hpp"
@@ -11,6 +12,7 @@ struct WatchedMatch {
     static constexpr std::uint64_t moment = 1'000'000;
 
     Json snapshot;
+    LiveMatch live;  // as it was asked the last time
     Json evidence = Json::object(), readings = Json::object(), receipt, cycles, rules = Json::array();
     std::vector<TrackedChampionEstimate> tracks;
     std::string role = "MID";
@@ -38,13 +40,22 @@ struct WatchedMatch {
     }
 
     Json& player(std::size_t index) { return snapshot.member("allPlayers").item(index); }
-    void happens(std::string_view event) { snapshot.member("events").member("Events").push(parsed(event)); }
+    // Now, and after all others, where the event doesn't say otherwise
+    void happens(std::string_view event) {
+        Json& events = snapshot.member("events").member("Events");
+        Json told = parsed(event);
+        if (!told.contains("EventID")) told.set("EventID", events.size());
+        if (!told.contains("EventTime")) told.set("EventTime", game_time);
+        events.push(std::move(told));
+    }
 
-    // Asks in the context of this moment.
+    // Asks in the context of this moment. Who watches in the jungle is Vi.
     template <class Question>
     auto ask(Question question) {
         snapshot.member("gameData").set("gameTime", game_time);
-        const ReminderPass pass{.snapshot = snapshot,
+        snapshot.member("activePlayer").set("riotId", role == "JUNGLE" ? "P1#1" : "P2#1");
+        live = read_match_with_lanes(snapshot, evidence);
+        const ReminderPass pass{.match = live,
                                 .evidence = evidence,
                                 .objective_cycles = cycles,
                                 .rules = rules,
@@ -55,8 +66,7 @@ struct WatchedMatch {
                                 .receipt = receipt,
                                 .readings = &readings,
                                 .tracks = tracks};
-        const auto players = std::as_const(snapshot)["allPlayers"].items();
-        const PassPlayer self = watch_player(snapshot, players[role == "JUNGLE" ? 1 : 2]);
+        const PassPlayer self = watch_player(live);
         return question(ConditionContext{pass, self});
     }
 };

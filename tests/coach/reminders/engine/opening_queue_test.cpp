@@ -32,10 +32,12 @@ TEST(OpeningQueue, SaysEachThingOnceAtItsTime) {
     };
     for (const Case& c : cases) {
         ReminderEngineState state;
-        const Json none, entry = Json::object({{"isDead", c.is_dead}});
+        const LiveMatch match;
+        const Json none;
+        const LivePlayer player{.dead = c.is_dead};
         std::vector<std::string> told;
         for (const double time : c.times) {
-            const ReminderPass pass{.snapshot = none,
+            const ReminderPass pass{.match = match,
                                     .evidence = none,
                                     .objective_cycles = none,
                                     .rules = none,
@@ -44,7 +46,7 @@ TEST(OpeningQueue, SaysEachThingOnceAtItsTime) {
                                     .now_ms = 1000,
                                     .is_english = true,
                                     .opening = c.card};
-            for (const Json& notice : run_opening_queue(state, pass, {entry, "ORDER", time}))
+            for (const Json& notice : run_opening_queue(state, pass, {player, "ORDER", time}))
                 told.push_back(fmt::format("{} {}", notice["eventKey"].as_text().value().substr(7, 7),
                                            notice["expiresAtMs"].as_u64().value() - 1000));
         }

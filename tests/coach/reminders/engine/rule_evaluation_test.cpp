@@ -207,8 +207,8 @@ TEST_F(RuleConditions, KnowWhoBoughtWhat) {
     match.player(7).set("items", parsed(R"([{"itemID": 3157, "displayName": "Zhonya's Hourglass", "count": 1}])"));
     const RuleOutcome bought = at(601);
     ASSERT_EQ(bought.matched, Truth::yes);
-    EXPECT_EQ((*bought.player)["championName"], Json("Zed"));
-    EXPECT_EQ((*bought.item)["itemID"], Json(3157));
+    EXPECT_EQ(bought.player->champion, "zed");
+    EXPECT_EQ(bought.item->id, 3157u);
     EXPECT_EQ(at(602).matched, Truth::no);
 }
 

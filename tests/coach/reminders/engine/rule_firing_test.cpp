@@ -158,15 +158,14 @@ TEST_F(RuleFiring, ASilentOneShowsItsCountdown) {
     Json silent = back;
     silent.erase("text");
     RuleOutcome outcome;
-    Json& back_soon = match.player(2);
-    back_soon.set("respawnTimer", 12.5);
+    const LivePlayer back_soon{.role = MatchRole::mid, .champion = "ahri", .respawns_in = 12.5};
     EXPECT_EQ(fire(0, {silent}, outcome), 0u) << "nobody is to come back";
     EXPECT_EQ(state.last_match["a"], false) << "but it may still come";
     outcome.player = &back_soon;
     ASSERT_EQ(fire(0, {silent}, outcome), 1u);
     EXPECT_EQ(
         notices[0]["capsule"],
-        parsed(fmt::format(R"({{"id": "a:Ahri", "rule": "a", "ruleId": "a", "show": "champion", "champion": "Ahri",
+        parsed(fmt::format(R"({{"id": "a:ahri", "rule": "a", "ruleId": "a", "show": "champion", "champion": "ahri",
                   "championNames": {{"zh-CN": "阿狸", "en-US": "Ahri"}}, "role": "MID", "label": "", "icon": null, "observedAtMs": {}, "expiresAtMs": {}}})",
                            moment, moment + 12'500)));
 }

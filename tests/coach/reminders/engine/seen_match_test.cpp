@@ -7,6 +7,7 @@
 #include "services/evidence/minimap_binding.hpp"
 #include "services/evidence/visual_evidence_record.hpp"
 #include "services/sidecar/map_evidence.hpp"
+#include "support/live_match.hpp"
 #include "support/stored_reminders.hpp"
 
 // What reminders learn from the sidecar's frames: the way from a frame to the condition, for every kind that asks about
@@ -82,12 +83,11 @@ struct SeenMatch : WatchedMatch {
                  .source_available = true});
             Json bound = receipt;
             evidence::build_map_position_evidence(bound, evidence, {}, snapshot);
-            const Json self = std::as_const(snapshot)["allPlayers"][2];
-            update_enemy_sightings(sightings, "7001", snapshot, self, game_time, bound, now_ms);
+            remember_moment(sightings, "7001", live_match(snapshot), bound, now_ms);
             readings = build_battlefield_facts(sightings,
                                                {read_match_with_lanes(snapshot, evidence), evidence,
                                                 match_role_named(role), game_time, now_ms, "7001"},
-                                               self, receipt);
+                                               receipt);
             const auto told =
                 ask([&](const ConditionContext& context) { return evaluate_reminder_rules(state, context.pass); });
             const auto held = state.last_match.find("r1");

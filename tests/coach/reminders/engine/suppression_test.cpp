@@ -23,8 +23,8 @@ struct Suppression : FiringTest {
 };
 
 TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
-    const Json opponent = parsed(R"({"team": "CHAOS", "position": "MIDDLE", "championName": "Zed"})");
-    const Json other = parsed(R"({"team": "CHAOS", "position": "TOP", "championName": "Garen"})");
+    const LivePlayer opponent{.role = MatchRole::mid, .champion = "zed"};
+    const LivePlayer other{.role = MatchRole::top, .champion = "garen"};
     constexpr const char* hourglass =
         R"({"kind": "item", "team": "enemy", "position": "any", "itemId": 3157, "compare": "gte"})";
     constexpr const char* back = R"({"kind": "stat", "metric": "lane_return", "team": "enemy", "position": "self"})";
@@ -34,7 +34,7 @@ TEST_F(Suppression, TheProgramsOwnRemindersComeFirst) {
     struct Case {
         const char *name, *condition;
         std::string_view role;
-        const Json* buyer;
+        const LivePlayer* buyer;
         const char* family;  // that covers it
     };
     for (const Case& c : {Case{"the opponent's item", hourglass, "MID", &opponent, "opponents"},

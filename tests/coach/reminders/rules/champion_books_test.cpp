@@ -1,6 +1,6 @@
 #include "coach/reminders/rules/champion_books.hpp"
 #include <gtest/gtest.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,7 +15,7 @@ const Json snapshot = parsed(R"({
         {"summonerName": "C", "team": "NEUTRAL", "championName": "Lux", "position": "MIDDLE"}]})");
 
 ReminderBookContext context_with(std::string_view evidence = "{}") {
-    return build_reminder_book_context("7001", snapshot, parsed(evidence), "MID");
+    return build_reminder_book_context("7001", live_match(snapshot), parsed(evidence), MatchRole::mid);
 }
 
 }
@@ -29,10 +29,10 @@ TEST(ChampionBooks, KnowWhoMeetsWhom) {
     // The player says that another champion is there too.
     EXPECT_EQ(context_with(R"({"laneCorrections":{"enemyLaneAssignments":{"MID":"Wukong"}}})").lane_opponent,
               "monkeyking");
-    EXPECT_EQ(build_reminder_book_context("", snapshot, {}, "MID"), ReminderBookContext());
+    EXPECT_EQ(build_reminder_book_context("", live_match(snapshot), {}, MatchRole::mid), ReminderBookContext());
     Json spectator = snapshot;
     spectator.member("allPlayers").item(0).set("team", "NEUTRAL");
-    EXPECT_EQ(build_reminder_book_context("7001", spectator, {}, "MID"), ReminderBookContext());
+    EXPECT_EQ(build_reminder_book_context("7001", live_match(spectator), {}, MatchRole::mid), ReminderBookContext());
 }
 
 TEST(ChampionBooks, AreForTheChampionsThatTheyName) {

@@ -13,19 +13,19 @@ struct Facts {
     const char* params = "{}";
     const char* metrics = "{}";
     const char* call = nullptr;
-    const char* player = nullptr;
+    std::optional<LivePlayer> player = {};
 };
 
 Text render(std::string_view text, const Facts& facts, bool is_english, const Json& values = {}) {
     const Json params = parsed(facts.params), metrics = parsed(facts.metrics);
-    const Json call = parsed(facts.call ? facts.call : "null"), player = parsed(facts.player ? facts.player : "null");
+    const Json call = parsed(facts.call ? facts.call : "null");
     const RuleMatchDetails details{.params = params,
                                    .metrics = metrics,
-                                   .matched_player = facts.player ? &player : nullptr,
+                                   .matched_player = facts.player ? &*facts.player : nullptr,
                                    .jungle_call = facts.call ? &call : nullptr,
                                    .game_time = 725.9,
                                    .current_gold = 1234.9};
-    return render_custom_rule_text(Json::object({{"text", text}}), details, {values, {}, "ORDER", is_english});
+    return render_custom_rule_text(Json::object({{"text", text}}), details, values, is_english);
 }
 
 struct Case {
@@ -65,12 +65,11 @@ TEST(RuleText, SaysWhatIsKnownOrNothing) {
 }
 
 TEST(RuleText, NamesThePlayerAndTheItem) {
-    const Json player = parsed(R"({"championName":"Ahri","team":"CHAOS","position":"MIDDLE"})");
-    const Json item = parsed(R"({"displayName":"Zhonya's Hourglass"})");
+    const LivePlayer player{.role = MatchRole::mid, .champion = "ahri"};
+    const LiveItem item{.name = "Zhonya's Hourglass"};
     const RuleMatchDetails details{.matched_player = &player, .matched_item = &item, .return_seconds = 11.6};
     const Json rule = parsed(R"({"text":"{position} {champion} bought {item}, back in {return}"})");
-    EXPECT_EQ(render_custom_rule_text(rule, details, {{}, {}, "ORDER", true}),
-              "Mid Ahri bought Zhonya's Hourglass, back in 12");
+    EXPECT_EQ(render_custom_rule_text(rule, details, Json(), true), "Mid Ahri bought Zhonya's Hourglass, back in 12");
 }
 
 TEST(RuleText, QuotesByHowMuchATeamIsAhead) {
@@ -120,8 +119,8 @@ TEST(RuleText, WritesNumbersAsTheyAreSpoken) {
         {"{seen_ago}", {R"({"seen_ago":12.4})"}, "12", "12"},
         {"{hp_pct}", {R"({"hp_pct":-3})"}, {}, {}},
         {"{hp_pct}", {R"({"hp_pct":"3"})"}, {}, {}},
-        {"{respawn_in} {level}", {.player = R"({"respawnTimer":7.2,"level":9})"}, "8 9", "8 9"},
-        {"{respawn_in}", {.player = R"({"respawnTimer":0})"}, {}, {}},
+        {"{respawn_in} {level}", {.player = LivePlayer{.respawns_in = 7.2, .level = 9}}, "8 9", "8 9"},
+        {"{respawn_in}", {.player = LivePlayer{.respawns_in = 0}}, {}, {}},
         {"{gold}", {}, "1234", "1234"},
         {"{my_hp}% {dragon_in}s", {.metrics = R"({"my_hp":24.6,"dragon_in":12.1})"}, "25% 13s", "25% 13s"},
         {"{dragon_score}", {.metrics = R"({"dragon_score":"2比1","dragon_score_en":"2-1"})"}, "2比1", "2-1"},

@@ -91,8 +91,7 @@ TEST(StatusRuntime, WhateverIsSeenOrToldTheJudgementGoesOn) {
     int judged = 0;
     for (const char* role : {"JUNGLE", "TOP", "MID", "ADC", "SUPPORT"}) {
         LaningMatch match(role);
-        const Json player = match.player("ORDER", role);
-        const Json lanes = build_live_champion_state(match.snapshot, match.context, player);
+        const Json lanes = build_live_champion_state(match.tick().match);
         ASSERT_TRUE(lanes["enemy"]["TOP"].is_object());
         CoachLiveState state;
         for (int i = 0; i < 400; ++i) {
@@ -100,9 +99,7 @@ TEST(StatusRuntime, WhateverIsSeenOrToldTheJudgementGoesOn) {
             StatusConditions conditions{
                 .in_game = true, .status_lights = true, .live_bubbles = true, .requests_are_ready = true, .map_id = 11};
             conditions.bridge_context = mutation.of(parsed(report));
-            StatusInputs inputs{.champion_key = "order" + std::string(role),
-                                .active_player = player,
-                                .lane_assignments = i % 3 ? lanes : mutation.of(lanes),
+            StatusInputs inputs{.lane_assignments = i % 3 ? lanes : mutation.of(lanes),
                                 .visual_evidence = mutation.of(frame_of(std::to_string(i), match.now))};
             judge_status(state, match.tick(), conditions, std::move(inputs));
             judged += state.jungle.live.has_value();

@@ -31,13 +31,9 @@ struct GankMatch : Screen {
     std::vector<std::string> judge(CoachLiveState& coach) {
         const StatusConditions watching{
             .in_game = true, .status_lights = true, .requests_are_ready = true, .map_id = 11};
-        const Json& own = player("ORDER", "JUNGLE");
-        StatusOutcome outcome =
-            judge_status(coach, tick(), watching,
-                         StatusInputs{.champion_key = "orderjungle",
-                                      .active_player = own,
-                                      .lane_assignments = build_live_champion_state(snapshot, context, own),
-                                      .visual_evidence = visual});
+        StatusOutcome outcome = judge_status(
+            coach, tick(), watching,
+            StatusInputs{.lane_assignments = build_live_champion_state(tick().match), .visual_evidence = visual});
         std::vector<std::string> told;
         for (const Json& event : outcome.events) {
             const std::string_view kind = text_of(event["eventKind"]);

@@ -11,8 +11,7 @@ namespace {
 const StatusConditions watching{.in_game = true, .status_lights = true, .requests_are_ready = true, .map_id = 11};
 
 StatusOutcome judge(CoachLiveState& state, const Screen& screen) {
-    return judge_status(state, screen.tick(), watching,
-                        StatusInputs{.champion_key = "me", .visual_evidence = screen.visual});
+    return judge_status(state, screen.tick(), watching, StatusInputs{.visual_evidence = screen.visual});
 }
 
 TEST(LaneStatus, EachRoleIsWarnedInTheOverlay) {

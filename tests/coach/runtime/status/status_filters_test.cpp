@@ -1,7 +1,7 @@
 #include "coach/runtime/status/status_filters.hpp"
 #include <gtest/gtest.h>
 #include "coach/runtime/status/status_refinement.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -36,7 +36,8 @@ TEST(PassiveSupply, DropsWhatOnlyConcernsThePlayerHimself) {
     };
     for (const Case& c : cases) {
         const Json status = Json::object({{"statusBubble", parsed(c.bubble)}});
-        EXPECT_EQ(passive_supply_allows(status, {}, parsed(c.player), "MID"), c.is_kept) << c.name;
+        const LiveMatch match = live_match(Json::object({{"activePlayer", parsed(c.player)}}));
+        EXPECT_EQ(passive_supply_allows(status, match, MatchRole::mid), c.is_kept) << c.name;
     }
 }
 

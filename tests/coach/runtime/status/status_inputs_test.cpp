@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/bridge_state.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -65,19 +65,20 @@ TEST(RankBand, NeedsAPlayerWhomItBelongsTo) {
 TEST(Sightings, SayWhyNoEnemyWasSeen) {
     const Json snapshot = parsed(
         R"({"allPlayers": [{"summonerName": "Me", "team": "ORDER", "isDead": false}, {"summonerName": "Late", "team": "ORDER", "isDead": true}]})");
-    const Json me = parsed(R"({"summonerName": "Me", "team": "ORDER"})");
     auto seen = [](std::string_view positions) {
         return parsed(R"({"availability": {"usable": true}, "observedAtMs": 1000, "sourceFrameId": "f")" +
                       std::string(positions) + "}");
     };
     using enum SightingSituation;
-    auto situation = [&](const Json& player, const Json& visual) {
-        return count_enemy_sightings(snapshot, player, visual, 1000);
+    auto situation = [&](const char* name, const Json& visual) {
+        const Json active = Json::object(
+            {{"activePlayer", Json::object({{"summonerName", name}})}, {"allPlayers", snapshot["allPlayers"]}});
+        return count_enemy_sightings(live_match(active), visual, 1000);
     };
-    EXPECT_EQ(situation({}, {}), suspended);
+    const char* me = "Me";
     EXPECT_EQ(situation(me, {}), stale);
-    EXPECT_EQ(situation(parsed(R"({"summonerName": "Other"})"), seen("")), no_roster_match);
-    EXPECT_EQ(situation(parsed(R"({"summonerName": "Late", "team": "ORDER"})"), seen("")), dead);
+    EXPECT_EQ(situation("Other", seen("")), no_roster_match);
+    EXPECT_EQ(situation("Late", seen("")), dead);
     EXPECT_EQ(situation(me, seen("")), no_map);
     EXPECT_EQ(situation(me, seen(R"(, "minimap_positions": [{"team": "ally"}])")), no_enemy_marker);
     EXPECT_EQ(situation(me, seen(R"(, "minimap_positions": [{"team": "enemy"}])")), rejected_marker);

@@ -33,9 +33,7 @@ struct Match {
         return {read_match_with_lanes(snapshot, context), context, match_role_named(role), 600, now, "7"};
     }
 
-    StatusOutcome judge(std::string_view player = "{}") {
-        return judge_status(state, tick(), conditions, StatusInputs{.active_player = parsed(player)});
-    }
+    StatusOutcome judge() { return judge_status(state, tick(), conditions, StatusInputs()); }
     // With a status that the authority has chosen
     StatusOutcome deliver(const Json& decision) {
         StatusOutcome outcome;
@@ -63,7 +61,9 @@ TEST(StatusRuntime, WithoutARoleOrAliveNothingIsJudged) {
     Match dead;
     dead.state.jungle.live.emplace();
     dead.state.jungle.caches.objective_lanes = {"dragon:600", {{"mid", "supported", dead.now}}};
-    EXPECT_THAT(reasons(dead.judge(R"({"isDead": true})")), ElementsAre("native_status_unavailable"));
+    dead.snapshot = parsed(R"({"activePlayer": {"riotId": "Me#1"},
+                               "allPlayers": [{"riotId": "Me#1", "team": "ORDER", "isDead": true}]})");
+    EXPECT_THAT(reasons(dead.judge()), ElementsAre("native_status_unavailable"));
     EXPECT_FALSE(dead.state.jungle.live);
     EXPECT_TRUE(dead.state.lanes.opportunity.respawn_pending);
     EXPECT_THAT(dead.state.jungle.caches.objective_lanes.seen, IsEmpty());

@@ -1,6 +1,5 @@
 #include "coach/voice/flash/flash_cooldown.hpp"
 #include <gtest/gtest.h>
-#include "base/core/json_fields.hpp"
 #include "coach/voice/flash/flash_room.hpp"
 
 namespace tarnivel::coach {

@@ -1,0 +1,23 @@
+#pragma once
+#include <string_view>
+#include "coach/reminders/conditions/reminder_pass.hpp"
+
+namespace tarnivel::coach {
+
+struct MetricLane {
+    std::string_view name, key_name;
+    MatchRole role;
+};
+inline constexpr MetricLane metric_lanes[] = {{"top", "top", MatchRole::top},
+                                              {"jungle", "jungler", MatchRole::jungle},
+                                              {"mid", "mid", MatchRole::mid},
+                                              {"adc", "adc", MatchRole::adc},
+                                              {"support", "support", MatchRole::support}};
+
+// Writes only what is there.
+template <class Number>
+void set_known(Json& metrics, std::string_view name, const std::optional<Number>& value) {
+    if (value) metrics.set(name, *value);
+}
+
+}
