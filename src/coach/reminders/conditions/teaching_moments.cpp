@@ -116,7 +116,7 @@ std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionConte
 
 // A cheap part changes nothing in the lane, and a finished item is announced by the program itself.
 bool is_worth_telling(const TeachingMemory::Item& item, const ConditionContext& context) {
-    constexpr std::int64_t least_price = 700;
+    constexpr std::int64_t least_price = 800;
     const auto silent = context.reading("disabledSystemReminders").items();
     const auto id = static_cast<std::uint64_t>(item.id);
     const bool is_announced =

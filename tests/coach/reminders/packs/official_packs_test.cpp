@@ -49,7 +49,7 @@ enemy-key-items@1 5
 anti-throw@1 1
 official-top-general@2 17
 official-jungle-general@2 21
-official-mid-general@2 17
+official-mid-general@2 18
 official-adc-general@2 15
 official-support-general@2 13
 )");
