@@ -65,10 +65,9 @@ void add_kept_documents(const CoachServices& services, Json& context) {
 }
 
 Json match_context(const CoachServices& services, const TickView& tick, std::string_view phase, const Json& events) {
-    const Json& snapshot = tick.snapshot;
     const LivingPlayers living = count_living_players(tick.match);
     const std::int64_t gold_diff = rounded_i64(team_power_diff(tick.match));
-    const Json version = mainline_session_context(services, snapshot);
+    const Json version = mainline_session_context(services, tick.match);
     Json context = Json::object(
         {{"opening_brief", true},
          {"coachEventContext", events},

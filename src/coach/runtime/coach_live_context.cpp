@@ -67,7 +67,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     const bool is_smooth = settings::smooth_mode_enabled(services.settings);
 
     CoachLiveContext context{.lcu_cycle = std::move(cycle)};
-    const Json &client_context = context.lcu_cycle.context, &snapshot = context.match().told();
+    const Json& client_context = context.lcu_cycle.context;
     context.game_time = context.match().game_time.value_or(0);
     context.sidecar_frame = current_ostrel_frame(services);
 
@@ -83,7 +83,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
     add_team_power(context.lane_meta, bridge::live_policy_context(services.bridge)["teamPowerContext"],
                    context.game_time);
     if (is_usable) {
-        evidence::build_map_position_evidence(observation, client_context, context.lane_meta, snapshot);
+        evidence::build_map_position_evidence(observation, client_context, context.lane_meta, context.match());
         context.map_position_evidence = std::move(observation);
     }
     {

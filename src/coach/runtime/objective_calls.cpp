@@ -23,7 +23,7 @@ public:
         : context_(
               build_coach_live_context(services, live, LcuCycleResult{tick.match, tick.role, tick.client_context})),
           facts_(build_live_match_facts(context_, tick.now_ms, tick.now_ms)),
-          session_(mainline_session_context(services, tick.snapshot)),
+          session_(mainline_session_context(services, tick.match)),
           locale_(settings::client_locale_from_settings(services.settings)),
           now_ms_(tick.now_ms) {}
 

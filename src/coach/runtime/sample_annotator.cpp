@@ -14,10 +14,9 @@ namespace tarnivel::coach {
 namespace {
 
 Json map_evidence(const CoachServices& services, const LcuCycleResult& cycle) {
-    const Json& snapshot = cycle.match.told();
-    const std::string champion = cycle.match.me() ? cycle.match.me()->champion : "";
-    Json observation = fetch_ostrel_observation(services, champion, cycle.context);
-    evidence::build_map_position_evidence(observation, cycle.context, build_live_champion_state(cycle.match), snapshot);
+    Json observation = fetch_ostrel_observation(services, cycle.match.own_champion(), cycle.context);
+    evidence::build_map_position_evidence(observation, cycle.context, build_live_champion_state(cycle.match),
+                                          cycle.match);
     return observation;
 }
 
@@ -45,7 +44,7 @@ recording::SampleAnnotator sample_annotator(const bridge::ServiceContext& contex
         const LcuCycleResult cycle = run_lcu_cycle(coach->services.bridge, read_live_match(snapshot.document));
         evidence.map_evidence = map_evidence(coach->services, cycle);
         evidence.coach_references = replay_coach_reference(coach->live);
-        evidence.game_version = mainline_game_version(coach->services, snapshot.document);
+        evidence.game_version = mainline_game_version(coach->services, cycle.match);
         evidence.match_state_value = chances->lock()->at(snapshot.identity.game, cycle.match);
     };
 }

@@ -20,11 +20,10 @@ std::shared_ptr<const SightingContext> active_context(const CoachLiveState& stat
 }
 
 // What the sidecar sees on the minimap alone; null when that can't be used.
-Json minimap_evidence(const CoachServices& services, const SightingContext& context, const StatusInputs& inputs) {
+Json minimap_evidence(const CoachServices& services, const TickView& tick, const StatusInputs& inputs) {
     Json sightings = services.sidecar.panel_sightings();
     if (!sightings.is_null())
-        evidence::build_map_position_evidence(sightings, *context.client_context, inputs.lane_assignments,
-                                              *context.snapshot);
+        evidence::build_map_position_evidence(sightings, tick.client_context, inputs.lane_assignments, tick.match);
     return sightings;
 }
 
@@ -50,7 +49,7 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
                               context->game_key};
     auto inputs = build_status_inputs(services, seen_since);
     if (!inputs) return false;
-    Json minimap = minimap_evidence(services, *context, *inputs);
+    Json minimap = minimap_evidence(services, seen_since, *inputs);
 
     const std::uint64_t now_ms = now();
     const auto state = live.lock();

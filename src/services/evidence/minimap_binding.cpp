@@ -129,11 +129,11 @@ Json counts_by_team(const Json& icons) {
 }
 
 void build_map_position_evidence(Json& observation, const Json& client_context, const Json& lane_assignments,
-                                 const Json& snapshot) {
+                                 const LiveMatch& match) {
     const Json* seen = icons_in(observation);
     if (seen && observation.is_object()) {
         Json icons = *seen;
-        const RosterIndex roster(client_context, lane_assignments, snapshot);
+        const RosterIndex roster(client_context, lane_assignments, match);
         Binder binder(roster);
         for (Json& icon : icons.items()) binder.bind(icon);
         const Json diagnostics = diagnostics_of(binder.counts), by_team = counts_by_team(icons);

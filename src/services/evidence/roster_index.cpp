@@ -3,9 +3,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 
 namespace tarnivel::evidence {
 
@@ -23,7 +21,7 @@ std::string_view role_of(const Json& player) {
 
 }
 
-RosterIndex::RosterIndex(const Json& client_context, const Json& lane_assignments, const Json& snapshot) {
+RosterIndex::RosterIndex(const Json& client_context, const Json& lane_assignments, const LiveMatch& match) {
     for (std::string_view team : {"ally", "enemy"}) add_lanes(lane_assignments[team], team, champion_state);
     for (std::string_view key : {"myLaneAssignments", "allyLaneAssignments"})
         add_lanes(client_context[key], "ally", client_lanes);
@@ -33,11 +31,10 @@ RosterIndex::RosterIndex(const Json& client_context, const Json& lane_assignment
     for (std::string_view key : {"enemyTeam", "theirTeam"}) add_team(client_context[key], "enemy", client_team);
     for (std::string_view team : {"ally", "enemy"})
         add_team(client_context["matchContext"]["teams"][team], team, match_context);
-    add_running_game(snapshot);
+    add_running_game(match);
 }
 
-void RosterIndex::add(const Json& player, const RosterClaim& claim) {
-    std::string champion = lineup_champion_key(player);
+void RosterIndex::add(std::string champion, const RosterClaim& claim) {
     if (champion.empty()) return;
     auto& claims = claims_[std::move(champion)];
     if (std::ranges::find(claims, claim) == claims.end()) claims.push_back(claim);
@@ -45,26 +42,19 @@ void RosterIndex::add(const Json& player, const RosterClaim& claim) {
 
 void RosterIndex::add_lanes(const Json& lanes, std::string_view team, std::string_view source) {
     for (const auto& [lane, player] : lanes.members())
-        if (const auto role = normalize_role_text(lane)) add(player, {team, *role, source});
+        if (const auto role = normalize_role_text(lane)) add(lineup_champion_key(player), {team, *role, source});
 }
 
 void RosterIndex::add_team(const Json& players, std::string_view team, std::string_view source) {
-    for (const Json& player : players.items()) add(player, {team, role_of(player), source});
+    for (const Json& player : players.items()) add(lineup_champion_key(player), {team, role_of(player), source});
 }
 
-void RosterIndex::add_running_game(const Json& snapshot) {
-    const Json& self = snapshot["activePlayer"];
-    const auto players = snapshot_all_players(snapshot);
-    std::string_view own_team = trim(text_of(self["team"]));
-    const Json* entry = own_team.empty() ? find_player_entry(self, players) : nullptr;
-    if (entry) own_team = trim(text_of((*entry)["team"]));
-    if (own_team.empty()) return;
-    for (const Json& player : players) {
-        const std::string_view team = trim(text_of(player["team"]));
-        if (team.empty()) continue;
-        add(player, {ascii_equal(team, own_team) ? "ally" : "enemy",
-                     normalize_role_text(text_of(player["position"])).value_or(""), running_game});
-    }
+void RosterIndex::add_running_game(const LiveMatch& match) {
+    for (const LivePlayer& player : match.players)
+        if (match.is_ally(player) || match.is_enemy(player))
+            add(player.champion,
+                {match.is_ally(player) ? "ally" : "enemy",
+                 player.role == MatchRole::unknown ? "" : match_role_label(player.role), running_game});
 }
 
 RosterIndex::Found RosterIndex::find(std::string_view champion) const {

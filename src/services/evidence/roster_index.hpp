@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::evidence {
 
@@ -16,7 +16,7 @@ struct RosterClaim {
 // Who plays which champion, by all that is known of the line-up
 class RosterIndex {
 public:
-    RosterIndex(const Json& client_context, const Json& lane_assignments, const Json& snapshot);
+    RosterIndex(const Json& client_context, const Json& lane_assignments, const LiveMatch& match);
 
     enum class Match { none, one, both_teams };
     struct Found {
@@ -27,10 +27,10 @@ public:
     Found find(std::string_view champion) const;
 
 private:
-    void add(const Json& player, const RosterClaim& claim);
+    void add(std::string champion, const RosterClaim& claim);
     void add_lanes(const Json& lanes, std::string_view team, std::string_view source);
     void add_team(const Json& players, std::string_view team, std::string_view source);
-    void add_running_game(const Json& snapshot);
+    void add_running_game(const LiveMatch& match);
 
     std::map<std::string, std::vector<RosterClaim>, std::less<>> claims_;  // by champion
 };

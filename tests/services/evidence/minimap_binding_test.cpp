@@ -1,7 +1,7 @@
 #include "services/evidence/minimap_binding.hpp"
 #include <gtest/gtest.h>
 #include "services/evidence/roster_index.hpp"
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::evidence {
 namespace {
@@ -62,10 +62,10 @@ TEST(RosterIndex, PrefersTheBestSource) {
 }
 
 TEST(RosterIndex, TellsTheTeamsOfTheRunningGame) {
-    const Json snapshot = parsed(R"({"activePlayer": {"riotIdGameName": " me "}, "allPlayers": [
+    const LiveMatch running = live_match(R"({"activePlayer": {"riotIdGameName": " me "}, "allPlayers": [
         {"riotIdGameName": "Me", "team": "CHAOS", "championName": "Ahri"},
         {"riotIdGameName": "She", "team": "ORDER", "championName": "Vi", "position": "JUNGLE"}]})");
-    const auto [match, claim] = RosterIndex({}, {}, snapshot).find("vi");
+    const auto [match, claim] = RosterIndex({}, {}, running).find("vi");
     EXPECT_EQ(match, RosterIndex::Match::one);
     EXPECT_EQ(claim, (RosterClaim{"enemy", "JUNGLE", "liveclientdata.allPlayers.position"}));
 }

@@ -91,7 +91,7 @@ private:
         if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_);
         if (kind_ == "objective_fight")
             return answer_objective_fight(context, objective_.empty() ? "next" : objective_, locale_,
-                                          mainline_session_context(services_, context.match().told()), now_ms());
+                                          mainline_session_context(services_, context.match()), now_ms());
         return unsupported_question_answer(locale_);
     }
 

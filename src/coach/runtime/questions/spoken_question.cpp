@@ -194,7 +194,7 @@ private:
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
         const bool needs_session = family_needs_session(family) || (answers_combos && family == "fight_assessment");
-        const Json session = needs_session ? mainline_session_context(services_, context_.match().told()) : Json();
+        const Json session = needs_session ? mainline_session_context(services_, context_.match()) : Json();
         const int version = document["schemaVersion"].as_text() == "live_question_plan_v2" ? 2 : 1;
         const QuestionInputs inputs{.context = context_,
                                     .plan = plan,

@@ -70,7 +70,7 @@ std::optional<StatusInputs> build_status_inputs(const CoachServices& services, c
     if (inputs.lane_assignments.is_object()) inputs.lane_assignments.set("rankBand", bridge_rank_band(services.bridge));
     inputs.visual_evidence = *observation_of_tick(services, tick, tick.match.own_champion());
     evidence::build_map_position_evidence(inputs.visual_evidence, tick.client_context, inputs.lane_assignments,
-                                          tick.snapshot);
+                                          tick.match);
     return inputs;
 }
 

@@ -82,8 +82,9 @@ struct SeenMatch : WatchedMatch {
                  .generated_at_ms = now_ms,
                  .source_available = true});
             Json bound = receipt;
-            evidence::build_map_position_evidence(bound, evidence, {}, snapshot);
-            remember_moment(sightings, "7001", live_match(snapshot), bound, now_ms);
+            const LiveMatch match = live_match(snapshot);
+            evidence::build_map_position_evidence(bound, evidence, {}, match);
+            remember_moment(sightings, "7001", match, bound, now_ms);
             readings = build_battlefield_facts(sightings,
                                                {read_match_with_lanes(snapshot, evidence), evidence,
                                                 match_role_named(role), game_time, now_ms, "7001"},
