@@ -58,7 +58,8 @@ void sampling_pass(benchmark::State& state) {
     std::vector<double> passes;
     for (auto _ : state) {
         const double before = cpu_ms();
-        snapshots.sample({.unix_ms = system_clock().unix_ms_u64(), .now = system_clock().now(), .phase = "Lobby"});
+        snapshots.sample(
+            {.unix_ms = system_clock().unix_ms_u64(), .now = system_clock().now(), .phase = GamePhase::lobby});
         passes.push_back(cpu_ms() - before);
     }
     std::ranges::sort(passes);

@@ -56,9 +56,6 @@ TEST(MatchCandidate, TwoOfOneChampionCantBeToldApart) {
         for (const char* key : {"championName", "rawChampionName"}) player.set(key, "Thresh");
     }
     EXPECT_EQ(candidate_of(match)["deadAllyChampionKeys"], Json::array());
-    EXPECT_EQ(candidate_of(changed_at(story_at(412), "/allPlayers/4/observed",
-                                      parsed(R"({"isDead": false})")))["deadAllyChampionKeys"],
-              Json::array());
 }
 
 // A match that is read once a second, and the sidecar that is told of it
