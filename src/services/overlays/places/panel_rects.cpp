@@ -48,6 +48,15 @@ LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view
     return {200, 200, 480, 320};
 }
 
+LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Monitors& monitors,
+                                     std::string_view label) {
+    const LogicalRect area = game_monitor_work_area(state, monitors);
+    LogicalRect rect = default_overlay_panel_rect(area, label);
+    const auto client = label == "overlay-lane" ? league_client_window_rect(state, monitors) : std::nullopt;
+    if (client && client->x - rect.width >= area.x) rect.x = std::min(rect.x, client->x - rect.width);
+    return rect;
+}
+
 LogicalRect main_overlay_ingame_panel_rect(const bridge::BridgeState& state, const Monitors& monitors, bool is_mayhem) {
     const auto game = game_client_bounds(state, monitors);
     if (game && !is_mayhem && is_overlay_game_in_progress(state)) return *game;

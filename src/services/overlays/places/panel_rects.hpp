@@ -10,6 +10,9 @@ namespace tarnivel::overlays {
 
 // On the monitor where game or client are: its work area.
 LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view label);
+// The same where game and client are now. Who plays where stands beside the client, if there is room.
+LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Monitors& monitors,
+                                     std::string_view label);
 
 // The main overlay in a match. On Summoner's Rift it covers the whole game, as soon as that is known.
 LogicalRect main_overlay_ingame_panel_rect(const bridge::BridgeState& state, const Monitors& monitors, bool is_mayhem);

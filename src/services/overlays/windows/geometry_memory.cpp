@@ -1,3 +1,4 @@
+#include <cmath>
 #include "platform/web_view/application.hpp"
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -39,6 +40,7 @@ public:
 
     void remember() const {
         if (label_ == main_overlay && is_mayhem_ && is_loading_or_playing(phase_)) return in_mayhem_match();
+        if (label_ != main_overlay && stands_as_made()) return;
         const auto kept = fitted();
         if (kept && label_ == economy_window)
             remember_place_on_game(context_.bridge, memories_, label_, *kept);
@@ -47,6 +49,14 @@ public:
     }
 
 private:
+    // The desktop tells of the place at which a window opens, too. The next time it belongs where the client is then.
+    bool stands_as_made() const {
+        constexpr double borders = 3;
+        if (memories_.cached_window_memory(overlay_memory_key(label_, phase_, is_mayhem_))) return false;
+        const LogicalRect first = first_overlay_panel_rect(context_.bridge, current_monitors(), label_);
+        return std::abs(rect_.x - first.x) <= borders && std::abs(rect_.y - first.y) <= borders;
+    }
+
     std::optional<LogicalRect> fitted() const {
         const Monitors monitors = current_monitors();
         if (label_ != main_overlay)

@@ -51,9 +51,7 @@ public:
     }
 
 private:
-    LogicalRect usual() const {
-        return default_overlay_panel_rect(game_monitor_work_area(context_.bridge, monitors_), label_);
-    }
+    LogicalRect usual() const { return first_overlay_panel_rect(context_.bridge, monitors_, label_); }
 
     // Where the user has left the window; where it is held while he moves it.
     std::optional<LogicalRect> remembered_in_reach() const {

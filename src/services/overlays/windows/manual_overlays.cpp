@@ -23,7 +23,7 @@ LogicalRect place_of(const bridge::ServiceContext& context, std::string_view lab
     const auto remembered = memories ? memories->load_window_memories(label) : std::nullopt;
     const bool again = remembered && monitor_rect_overlapping(monitors, *remembered) &&
                        remembered_rect_acceptable(monitors, label, *remembered);
-    return again ? *remembered : default_overlay_panel_rect(game_monitor_work_area(context.bridge, monitors), label);
+    return again ? *remembered : first_overlay_panel_rect(context.bridge, monitors, label);
 }
 
 }
