@@ -45,6 +45,10 @@ TEST_F(SmallService, IsAskedOnceInAMatchForWhatItDoesNotHave) {
         program.wait_until("overlay-main", fmt::format("document.body.innerText.includes(\"{}\")", said));
     for (double time = 20; time < story_length; time += 90) play(story_at(time));
 
+    const Json review = program.invoke("main", "postgame_get_cached_review",
+                                       Json::object({{"payload", Json::object({{"gameId", 7001}})}}));
+    EXPECT_EQ(review["offered"], false) << "nobody is offered what would only be refused: " << review.to_text();
+
     std::map<std::string, int> asked;
     for (const ServerRequest& request : backend.seen()) ++asked[request.method + " " + std::string(request.path())];
     for (const auto& [question, times] : asked) EXPECT_LE(times, 2) << question;

@@ -64,6 +64,18 @@ Json for_current_player(const bridge::ServiceContext& context, std::int64_t game
     return is_same ? std::move(answer) : account_binding_changed_result();
 }
 
+// As far as is known. A service that writes no reviews says so to a mere look at their place; any other answer means
+// nothing.
+bool has_reviewer(const CommandCall& call, bool is_asked) {
+    namespace endpoint = backend::endpoint;
+    auto* service = call.application.managed().find<backend::Service>();
+    if (!service) return true;
+    if (is_asked && !service->lacks(endpoint::review))
+        static_cast<void>(
+            service->ask(call.scope, {.endpoint = endpoint::review_offer, .limit = 2s, .token = backend::Token::none}));
+    return !service->lacks(endpoint::review) && !service->lacks(endpoint::review_offer);
+}
+
 Json upload_payload(const bridge::ServiceContext& context, UploadMemory& uploads, CommandCall& call) {
     const std::string_view service = call.text("apiBase");
     const std::uint64_t most = call["maxBytes"].as_u64().value_or(0);
@@ -78,8 +90,8 @@ void add_review_commands(CommandRegistry& registry, const bridge::ServiceContext
                  [context](CommandCall& call) { return load_postgame_payload(context, call.scope, call["payload"]); });
     registry.add("postgame_get_cached_review", [context](CommandCall& call) -> Result<Json> {
         Json answer = TRY(cached_review(context, call["payload"]));
-        const auto* service = call.application.managed().find<backend::Service>();
-        answer.set("offered", !service || !service->lacks(backend::endpoint::review));  // as far as is known
+        // A review that is there can be read without waiting for anybody.
+        answer.set("offered", has_reviewer(call, std::as_const(answer)["data"].is_null()));
         return answer;
     });
     registry.add("postgame_analyze", [](CommandCall& call) {

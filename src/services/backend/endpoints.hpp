@@ -65,6 +65,7 @@ inline constexpr Endpoint ranked_build{"ranked build", "GET", "/api/champions/ra
 // along.
 inline constexpr std::size_t review_size = 32 << 20;
 inline constexpr Endpoint review{"review", "POST", "/api/review/analyze", review_size, true};
+inline constexpr Endpoint review_offer{"whether it reviews matches", "GET", "/api/review/analyze", small};
 inline constexpr Endpoint review_result{"review that takes longer", "POST", "/api/review/execution", review_size, true};
 inline constexpr Endpoint review_rating{"review's rating", "GET", "/api/users/me/review-rating", small};
 inline constexpr Endpoint rate_review{"rating of a review", "PUT", "/api/users/me/review-rating", small};

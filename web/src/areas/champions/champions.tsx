@@ -5,6 +5,7 @@ import { type ChampionPool, mostHeroes, type Role, roles } from "../../shared/ch
 import { championName } from "../../shared/champions";
 import { wordsFor } from "../../shared/errors";
 import { Await, Button, List, OneOf, Page, Player, Section, State } from "../../shared/parts";
+import { open } from "../../shared/router";
 import { session } from "../../shared/session";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
@@ -105,7 +106,8 @@ const Opinion = ({ access, roles: told }: Health) => {
 const NoPool = () => {
     const t = useTexts(texts);
     const { value: user } = useSource(session);
-    return user === null ? <State kind="signed-out" text={t.noPool} /> : <State kind="client-closed" text={t.noClient} />;
+    if (user !== null) return <State kind="client-closed" text={t.noClient} />;
+    return <State kind="signed-out" text={t.noPool} action={{ text: t.signIn, do: () => open("/settings/account") }} />;
 };
 
 export default () => {
