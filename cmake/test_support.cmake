@@ -95,7 +95,7 @@ tn_start_with(tn_program_test_support tarnivel_for_tests)
 # An evening with matches.
 file(GLOB sources CONFIGURE_DEPENDS ${support}/evening/*.cpp)
 tn_add_support(tn_evening_support ${sources} LINKS tn_league_client_support tn_game_window_support tn_sidecar_support
-  tn_backend_support tn_services_lcu)
+  tn_backend_support tn_services_recording)
 
 # A finished match, played once more to the coach alone.
 file(GLOB sources CONFIGURE_DEPENDS ${support}/played_match/*.cpp)
@@ -104,7 +104,7 @@ tn_add_support(tn_played_match_support ${sources} LINKS tn_net_test_support tn_c
 set(support_from_coach_runtime tn_played_match_support)
 
 # For people: the program beside a match that only seems to be there.
-add_executable(watch_match ${support}/watch_match/main.cpp ${support}/watch_match/drawn_game.cpp)
+file(GLOB sources CONFIGURE_DEPENDS ${support}/watch_match/*.cpp)
+add_executable(watch_match ${sources})
 target_precompile_headers(watch_match REUSE_FROM tn_headers)
-target_link_libraries(watch_match PRIVATE tn_evening_support tn_played_match_support tn_services_recording
-  ${pangocairo} ${x11})
+target_link_libraries(watch_match PRIVATE tn_evening_support tn_played_match_support ${pangocairo} ${x11})

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdio>
+#include "support/evening/player_stories.hpp"
 #include "support/evening/scripted_evening.hpp"
 #include "support/own_machine.hpp"
 #include "support/program/started_program.hpp"
@@ -106,7 +107,8 @@ void look_around(StartedProgram& program) {
     program.evaluate("main", "location.hash = '#/'");
 }
 
-double megabytes_in_match(ScriptedEvening& evening, std::uint32_t pid) {
+// Returns the most megabytes that the program had meanwhile.
+double play_match(ScriptedEvening& evening, std::uint32_t pid) {
     constexpr double speed = 20;  // seconds of the game in one
     std::vector<double> found;
     evening.show_draft();
@@ -145,8 +147,37 @@ void weigh_evening(int matches) {
     print("lobby, all pages seen", megabytes_at_rest(pid));
     for (int match = 1; match <= matches; ++match) {
         const std::string number = matches > 1 ? fmt::format(" {}", match) : "";
-        print("match" + number + " without video", megabytes_in_match(evening, pid));
+        print("match" + number + " without video", play_match(evening, pid));
         print("lobby after it", megabytes_at_rest(pid));
+    }
+}
+
+// What stays in memory of matches whose videos were watched
+void weigh_videos(int matches) {
+    Display display(1920, 1080);
+    ScriptedEvening evening("en-US", display.name());
+    Profile profile;
+    profile.store_settings(
+        Json::object({{"authSession", Json::object({{"token", "t"}, {"user", "tester"}})},
+                      {"recordingPreferences", test::videos_in(profile.data_folder().parent_path() / "videos")}}));
+    StartedProgram program(profile, display, {.environment = evening.environment()});
+    program.wait_for("main_ready");
+    const std::uint32_t pid = program.process().pid();
+    const auto print = [&](std::string_view moment) {
+        std::printf("  %-30s %8.0f\n", std::string(moment).c_str(), megabytes_at_rest(pid));
+        std::fflush(stdout);
+    };
+    std::puts("Memory of all processes                 MB");
+    print("lobby");
+    for (int match = 0; match < matches; ++match) {
+        play_match(evening, pid);
+        wait(10s);  // until the video is finished
+        program.evaluate("main", fmt::format("location.hash = '/matches/{}/minutes'", test::story_id + match));
+        program.wait_until("main", "document.querySelector('video')?.duration");
+        program.evaluate("main", "document.querySelector('video').play(), 0");
+        wait(5s);
+        program.evaluate("main", "location.hash = '/'");
+        print(fmt::format("video {} watched", match + 1));
     }
 }
 
@@ -157,6 +188,10 @@ int main(int count, char** arguments) {
     tarnivel::test::enter_own_machine();
     if (count > 1 && std::string_view(arguments[1]) == "companion") {
         tarnivel::bench::weigh_companion();
+        return 0;
+    }
+    if (count > 1 && std::string_view(arguments[1]) == "videos") {
+        tarnivel::bench::weigh_videos(count > 2 ? std::atoi(arguments[2]) : 8);
         return 0;
     }
     if (const int matches = count > 1 ? std::atoi(arguments[1]) : 1) tarnivel::bench::weigh_evening(matches);

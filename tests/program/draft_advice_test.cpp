@@ -157,20 +157,26 @@ TEST_F(DraftAdvice, HidesNothingOfTheClient) {
 
 TEST_F(DraftAdvice, ItsWindowsGoWhereThePlayerPutsThemAndAway) {
     begin_draft();
+    show_client({320, 180, 1280, 720});  // it has the keyboard: the panel of lanes stays away while Home has it
     constexpr std::string_view lanes = "overlay-lane";
-    ASSERT_TRUE(eventually([&] { return place_of(lanes).has_value(); }));
+    wait_for_windows({lanes, main});
     program->wait_until(lanes, "document.querySelector('.lanes header') !== null");
-    const Bounds before = *place_of(lanes);
-    display.move_pointer(before.x + 100, before.y + 18);
+    std::optional<Bounds> before;
+    const auto has_settled = [&] {  // beside the client, and as tall as its text
+        const auto previous = std::exchange(before, place_of(lanes));
+        return before && before == previous && Scope().sleep(500ms) && place_of(lanes) == before;
+    };
+    ASSERT_TRUE(eventually(has_settled));
+    display.move_pointer(before->x + 100, before->y + 18);
     display.press();
     // The window follows the pointer once the page has asked for it.
-    ASSERT_TRUE(eventually([&] {
-        display.move_pointer(before.x + 300, before.y + 417);
-        display.move_pointer(before.x + 300, before.y + 418);
-        return place_of(lanes)->y == before.y + 400;
+    EXPECT_TRUE(eventually([&] {
+        display.move_pointer(before->x + 300, before->y + 417);
+        display.move_pointer(before->x + 300, before->y + 418);
+        const auto place = place_of(lanes);
+        return place && place->x == before->x + 200 && place->y == before->y + 400;
     }));
     display.release();
-    EXPECT_EQ(place_of(lanes)->x, before.x + 200);
 
     for (const std::string_view label : {lanes, main}) {
         program->wait_until(label, "document.querySelector('.close')?.click(), true");

@@ -73,6 +73,15 @@ TEST_F(Reviews, ComeUpByThemselvesAndStayAfterARestart) {
         wait_for_card(program, says("打得很稳"));
         wait_for_card(program, says("过河前先看小地图"));
         program.wait_until("main", says("过河前先看小地图"));
+
+        const char* as_tall_as_text =
+            "Math.abs(innerHeight - Math.max(160, document.querySelector('.card').offsetHeight)) < 2";
+        wait_for_card(program, as_tall_as_text);
+        client.update(lcu::resource::gameflow_phase, "None");  // and its window is placed anew
+        EXPECT_TRUE(Scope().sleep(2s));
+        EXPECT_EQ(program.evaluate_if_there(card, as_tall_as_text), Json(true));
+        end_match();
+
         const Json sent = sent_review(backend);
         EXPECT_EQ(sent["tier"], "debrief");
         EXPECT_EQ(sent["postgamePayload"]["core"]["match"]["result"], "WIN");

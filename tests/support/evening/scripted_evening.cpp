@@ -1,5 +1,7 @@
 #include "support/evening/scripted_evening.hpp"
 #include "services/lcu/client_http.hpp"
+#include "services/recording/setup/recording_directories.hpp"
+#include "services/recording/setup/recording_preferences.hpp"
 #include "support/certificates.hpp"
 #include "support/evening/player_stories.hpp"
 #include "support/parsed.hpp"
@@ -138,5 +140,17 @@ void ScriptedEvening::tell_result(const Json& detail, const Json& timeline) {
 }
 
 void ScriptedEvening::return_to_lobby() { client_.update(resource::gameflow_phase, "None"); }
+
+Json videos_in(const std::filesystem::path& parent) {
+    std::filesystem::create_directories(parent);
+    const auto folder =
+        recording::prepare_recording_directory(recording::managed_directory_for_parent(parent).value()).value();
+    const recording::RecordingPreferences preferences{.quality = "480p20",
+                                                      .directory = folder,
+                                                      .max_storage_gib = 20,
+                                                      .completed = true,
+                                                      .managed_directories = {folder}};
+    return preferences.to_json();
+}
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -33,6 +34,10 @@ public:
     void close_game() { window_.reset(); }
     void tell_result();
     void tell_result(const Json& detail, const Json& timeline);  // of another match than the usual
+    void review_with(Json debrief) {                             // what the backend writes of a match
+        backend_.answer("POST /api/review/analyze",
+                        Json::object({{"data", Json::object({{"debrief", std::move(debrief)}})}}));
+    }
     void return_to_lobby();
 
 private:
@@ -45,5 +50,8 @@ private:
     std::unique_ptr<ScriptedGameWindow> window_;
     std::int64_t match_ = 0;
 };
+
+// The setting of a player who has switched on videos of his matches, without sound
+Json videos_in(const std::filesystem::path& parent);
 
 }

@@ -5,8 +5,6 @@
 #include "base/core/atomic_file.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/runtime_env.hpp"
-#include "services/recording/setup/recording_directories.hpp"
-#include "services/recording/setup/recording_preferences.hpp"
 #include "support/evening/player_stories.hpp"
 #include "support/evening/scripted_evening.hpp"
 #include "support/own_machine.hpp"
@@ -14,6 +12,7 @@
 #include "support/played_match/made_up_match.hpp"
 #include "support/played_match/match_stories.hpp"
 #include "support/watch_match/drawn_game.hpp"
+#include "support/watch_match/typed_question.hpp"
 
 // Starts Tarnivel beside a League client, a game, a sidecar and a backend that only seem to be there, so that anybody
 // can watch it at work: from the lobby through a draft and a match to its end, in about five minutes. Ends with
@@ -22,18 +21,6 @@ namespace tarnivel::test {
 namespace {
 
 constexpr std::int64_t own_player = 3;  // of the ten, in the middle lane
-
-// As if the player had switched on videos of his matches, without sound
-recording::RecordingPreferences recordings_in(const fs::path& parent) {
-    fs::create_directories(parent);
-    const fs::path folder =
-        recording::prepare_recording_directory(recording::managed_directory_for_parent(parent).value()).value();
-    return {.quality = "480p20",
-            .directory = folder,
-            .max_storage_gib = 20,
-            .completed = true,
-            .managed_directories = {folder}};
-}
 
 struct Player {
     std::string_view locale;
@@ -46,18 +33,18 @@ Program tarnivel_in(const fs::path& home, const std::string& program, const Play
     fs::create_directories(data);
     fs::create_directories(home / "run");
     fs::permissions(home / "run", fs::perms(0700));
-    const recording::RecordingPreferences recordings = recordings_in(home / "videos");
     replace_json(data / "settings.json",
                  Json::object({{"authSession", parsed(R"({"token": "t", "user": "watcher"})")},
                                {"clientLocale", player.locale},
                                {"activeVisualConfig", Json::object({{"coachVoiceEnabled", player.wants_voice},
                                                                     {"liveQuestionAnswersEnabled", true}})},
-                               {"recordingPreferences", recordings.to_json()}}))
+                               {"recordingPreferences", videos_in(home / "videos")}}))
         .value();
     Program tarnivel{.path = program, .environment = evening.environment()};
     tarnivel.environment.emplace_back("APPDATA", home / "roaming");
     tarnivel.environment.emplace_back("XDG_RUNTIME_DIR", home / "run");
     tarnivel.environment.emplace_back("TARN_API_BASE_URL", "");
+    tarnivel.environment.emplace_back("TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1");
     return tarnivel;
 }
 
@@ -74,8 +61,30 @@ MadeUpMatch watched_match() {
     return match;
 }
 
-// The game's seconds in one: four, but while a great monster is announced or something happens to the player.
+Json review_of_watched_match(std::string_view locale) {
+    return locale == "en-US" ? parsed(R"({"headline": "A hard start, and then your match",
+                            "positive_feedback": "You were at the dragon in time at 10:41, with your jungler.",
+                            "focus_point": "Lee Sin was out of sight when you died at 6:28. Step back while he is."})")
+                             : parsed(R"({"headline": "开局不顺，后面是你的节奏",
+                            "positive_feedback": "10:41 的小龙，你和打野一起及时到了。",
+                            "focus_point": "6:28 阵亡前盲僧已经不见了。他不露头，就往后站。"})");
+}
+
+// What he asks the coach while he plays
+struct Question {
+    double time;  // game seconds
+    std::string_view chinese, english;
+};
+constexpr Question questions[] = {
+    {540, "小龙还有多久", "when is dragon?"},
+    {742, "我打得过辛德拉吗", "can I kill Syndra?"},
+};
+
+// The game's seconds in one: four, but while a great monster is announced, something happens to the player, or he asks.
 double speed_at(double time) {
+    if (std::ranges::any_of(questions,
+                            [&](const Question& asked) { return time >= asked.time && time < asked.time + 16; }))
+        return 1;
     constexpr double moments[] = {168, 224, 268, 388, 445, 580, 682, 802};
     return std::ranges::any_of(moments, [&](double at) { return time >= at - 6 && time < at + 6; }) ? 1 : 4;
 }
@@ -121,15 +130,23 @@ void play(const Scope& scope, ScriptedEvening& evening, std::string_view locale)
     Screen screen(evening);
     // For half a minute it fills the screen: the companion steps aside.
     constexpr int fills_screen_at = 40, leaves_room_at = 100;
+    TaskPool hands;
+    std::span<const Question> next_questions(questions);
     int step = 0;
     for (double time = 0; time < match.length(); time += speed_at(time) / 2, ++step) {
         if (step == fills_screen_at || step == leaves_room_at) screen.fill(step == fills_screen_at);
         evening.tell(told_by_game(seat, time));
         evening.see_on_minimap(seen_on_minimap(seat, time));
         screen.show(seat, time);
+        if (!next_questions.empty() && time >= next_questions[0].time) {
+            const std::string_view words = locale == "en-US" ? next_questions[0].english : next_questions[0].chinese;
+            hands.start("question", [words](const Scope& typing) { type_question(typing, words); });
+            next_questions = next_questions.subspan(1);
+        }
         if (!wait(400ms)) return;
     }
     evening.close_game();
+    evening.review_with(review_of_watched_match(locale));
     evening.tell_result(detail, timeline);
     if (wait(25s)) evening.return_to_lobby();
 }

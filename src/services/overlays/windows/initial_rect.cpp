@@ -45,6 +45,7 @@ public:
         if (label_ == "overlay-mayhem-draft" && is_mayhem_)
             return mayhem_draft_rail_rect(context_.bridge, monitors_).value_or(usual());
         if (label_ == "overlay-mayhem" && is_mayhem_ && is_playing(phase_)) return of_augments();
+        if (label_ == "overlay-postgame") return of_review_card();
         const auto remembered = remembered_in_reach();
         const bool again = remembered && economy_rect_acceptable(context_.settings, monitors_, label_, *remembered);
         return again ? *remembered : usual();
@@ -52,6 +53,16 @@ public:
 
 private:
     LogicalRect usual() const { return first_overlay_panel_rect(context_.bridge, monitors_, label_); }
+
+    // At the lower edge, as tall as its page has made it for its text.
+    LogicalRect of_review_card() const {
+        LogicalRect rect = usual();
+        if (const auto now = window_logical_rect(context_.application.window(label_))) {
+            rect.y += rect.height - now->height;
+            rect.height = now->height;
+        }
+        return rect;
+    }
 
     // Where the user has left the window; where it is held while he moves it.
     std::optional<LogicalRect> remembered_in_reach() const {

@@ -1,0 +1,37 @@
+#include "support/watch_match/typed_question.hpp"
+#include <algorithm>
+#include "platform/system/child_process.hpp"
+#include "platform/system/windows.hpp"
+
+namespace tarnivel::test {
+
+namespace {
+
+bool plays() {
+    const auto window = active_window().and_then(find_window);
+    return window && window->title == "League of Legends (TM) Client";
+}
+
+bool may_write() {
+    return std::ranges::any_of(list_windows().value_or(std::vector<DesktopWindow>()), [](const DesktopWindow& window) {
+        return window.visible && window.title == "Tarnivel Chat";
+    });
+}
+
+bool use_keyboard(const Scope& scope, std::vector<std::string> arguments) {
+    return run_program(scope, {.path = "xdotool", .arguments = std::move(arguments)}).has_value();
+}
+
+}
+
+void type_question(const Scope& scope, std::string_view words) {
+    if (!plays() || !use_keyboard(scope, {"key", "alt+b"})) return;
+    for (int tries = 0; !may_write(); ++tries)
+        if (tries == 30 || !scope.sleep(100ms)) return;
+    if (!scope.sleep(500ms)) return;  // until it has the keyboard
+    use_keyboard(scope, {"type", "--delay", "90", std::string(words)});
+    use_keyboard(scope, {"key", "Return"});
+    if (scope.sleep(8s) && may_write()) use_keyboard(scope, {"key", "Escape"});
+}
+
+}
