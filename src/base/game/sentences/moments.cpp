@@ -217,17 +217,25 @@ bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::s
     return false;
 }
 
+bool names_anything(std::span<const Word> words) {
+    return person_in(words) || std::ranges::any_of(words, [](const Word& word) {
+               return word.as("objective") || word.as("structure") || word.as("wave");
+           });
+}
+
 // "Every 2 minutes after 20 minutes", "我六级对位没闪": a time or number alone may belong to the other half.
 std::optional<Conditions> read_two(std::span<const Word> words) {
     const auto has = [&](const char* kind) {
         return std::ranges::any_of(words, [&](const Word& word) { return word.as(kind); });
     };
-    const bool repeats = has("every"), has_time = has("time");
+    const bool repeats = has("every"), has_bare_number = has("time") || has("number");
     for (std::size_t at = 1; at < words.size(); ++at) {
         const Word& next = words[at];
         const bool is_set_off = repeats && (next.as("every") || next.as("when") || next.as("before"));
         const auto first = words.first(at), second = words.subspan(next.as("when") ? at + 1 : at);
-        if (!is_set_off && !next.as("when") && (first.size() < 2 || second.size() < 2 || has_time)) continue;
+        if (!is_set_off && !next.as("when") && (first.size() < 2 || second.size() < 2 || has_bare_number)) continue;
+        // What follows on an enemy is about him, too.
+        if (!is_set_off && person_in(first) && person_in(first)->as("foe") && !names_anything(second)) continue;
         Conditions both;
         both.is_guess = !is_set_off;
         if (add_condition(both, first) && add_condition(both, second) && !both.needs_sign && both.refusal.empty())

@@ -81,6 +81,8 @@ bool is_building(const std::vector<Word>& words, std::size_t at) {
     return words[at].as("structure") || (words[at].as("tier") && !is_counted);
 }
 
+bool means_own_lane(const Word& word) { return word.as("lane") && word.as("lane")->value == "self"; }
+
 bool is_glue(const Word& word) { return one_of(word.text, {"的", "那个", "这个", "the", "s"}); }
 
 }
@@ -100,11 +102,11 @@ std::vector<Word> join_people(std::vector<Word> words) {
             name_person(word, side);
             if (const Meaning* lane = word.as("lane")) add(word, side == my ? "my_lane" : "enemy_lane", lane->value);
             at = next;
-        } else if (word.as("side") && next < words.size() && is_building(words, next)) {
+        } else if ((word.as("side") || means_own_lane(word)) && next < words.size() && is_building(words, next)) {
             // "我们推掉对面水晶": whose it is stands before it.
             const Word& structure = words[next];
             const Meaning* tier = structure.as("tier");
-            add(word, word.as("side")->value == "my" ? "my_structure" : "enemy_structure",
+            add(word, !word.as("side") || word.as("side")->value == "my" ? "my_structure" : "enemy_structure",
                 tier ? tier->value : structure.as("structure")->value);
             std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group == "side"; });
             word.text = {word.text.data(), structure.text.end()};

@@ -20,6 +20,7 @@ struct Reading {
     Conditions conditions;
     std::string_view text;    // what he wants to hear
     bool is_command = false;  // it says what to do
+    bool is_set_apart = false;
 };
 
 bool means_any(const Word& word, Words groups) {
@@ -147,6 +148,7 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
             return;
         }
         best = std::move(reading);
+        best->is_set_apart = halves.is_set_apart || halves.is_set_off || halves.signs > 1;
         most = halves.signs;
     };
     for (std::size_t end = words.size() - 1; end > 0; --end) {
@@ -195,7 +197,9 @@ std::optional<Reading> read_asked(Part before, Part after) {
         const Part words = before.empty() ? after : before;
         if (words.empty()) return {};
         if (auto reading = read_alone(words)) return reading;
-        if (auto reading = split_plain(action_part(words), 0)) return reading;
+        // Where the request ends the sentence, only what is plainly one can be the reminder.
+        auto reading = split_plain(action_part(words), 0);
+        if (reading && (before.empty() || reading->is_command || reading->is_set_apart)) return reading;
         return begins_condition(words) ? read_alone(words, Strictness::lenient) : std::nullopt;
     }
     if (auto reading = read_halves({.when = before, .action = after, .is_set_off = true})) return reading;

@@ -111,7 +111,7 @@ private:
         std::size_t end = 0;
         // "level 6", "百分之三十"
         if (const Meaning* before = unit_at(0, end, true))
-            if (const auto amount = read_amount(rest(end))) {
+            if (const auto amount = read_amount(rest(end)); amount && !begins_with({"一", "到"}, end)) {
                 const std::size_t all = end + amount->pieces;
                 return before->value == "minute" ? moment(amount->value * minute, all)
                                                  : measure(before->value, amount->value, all);
@@ -127,7 +127,8 @@ private:
         if (!amount) return {};
         const bool is_bare_one = amount->pieces == 1 && pieces_[at_].key == "一";  // mostly "as soon as"
         if (begins_with({"+"}, amount->pieces)) ++amount->pieces;
-        if (begins_with({"or", "mor"}, amount->pieces)) amount->pieces += 2;  // "2 or more enemies"
+        if (begins_with({"多"}, amount->pieces) && amount->value >= 10) ++amount->pieces;  // "两千多块"
+        if (begins_with({"or", "mor"}, amount->pieces)) amount->pieces += 2;               // "2 or more enemies"
         const Meaning* unit = unit_at(amount->pieces, end);
         if (unit && unit->group == "time") {
             Measure time = read_time(amount->value, *parse_f64(unit->value), end);
