@@ -232,7 +232,9 @@ std::optional<Conditions> read_two(std::span<const Word> words) {
     for (std::size_t at = 1; at < words.size(); ++at) {
         const Word& next = words[at];
         const bool is_set_off = repeats && (next.as("every") || next.as("when") || next.as("before"));
-        const auto first = words.first(at), second = words.subspan(next.as("when") ? at + 1 : at);
+        auto first = words.first(at);
+        while (first.size() > 1 && first.back().as("stop")) first = first.first(first.size() - 1);
+        const auto second = words.subspan(next.as("when") ? at + 1 : at);
         if (!is_set_off && !next.as("when") && (first.size() < 2 || second.size() < 2 || has_bare_number)) continue;
         // What follows on an enemy is about him, too.
         if (!is_set_off && person_in(first) && person_in(first)->as("foe") && !names_anything(second)) continue;

@@ -85,42 +85,65 @@ bool means_own_lane(const Word& word) { return word.as("lane") && word.as("lane"
 
 bool is_glue(const Word& word) { return one_of(word.text, {"的", "那个", "这个", "the", "s"}); }
 
+std::string_view from_to(const Word& first, const Word& last) { return {first.text.data(), last.text.end()}; }
+
+std::string_view side_of(const Word& word) { return word.as("side") && word.as("side")->value != "my" ? enemy : my; }
+
+// "Their ADC and support" are both theirs.
+std::string_view side_said_before(const std::vector<Word>& words) {
+    if (words.size() < 2 || !(words.back().as("and") || words.back().as("or"))) return {};
+    const Meaning* person = words[words.size() - 2].as("person");
+    for (std::string_view side : {my, enemy})
+        if (person && person->value.starts_with(side)) return side;
+    return {};
+}
+
+// "Their jungler", "中单队友"
+Word named(std::string_view side, const Word& who, std::string_view text) {
+    Word word{text, who.meanings};
+    name_person(word, side);
+    if (const Meaning* lane = word.as("lane")) add(word, side == my ? "my_lane" : "enemy_lane", lane->value);
+    return word;
+}
+
+// "我们推掉对面水晶": whose it is stands before it.
+Word owned(Word whose, const Word& building) {
+    const Meaning* kind = building.as("tier") ? building.as("tier") : building.as("structure");
+    add(whose, side_of(whose) == my ? "my_structure" : "enemy_structure", kind->value);
+    std::erase_if(whose.meanings, [](const Meaning& meaning) { return meaning.group == "side"; });
+    whose.text = from_to(whose, building);
+    return whose;
+}
+
+Word alone(Word word, const std::vector<Word>& before) {
+    if (one_of(word.text, {"my", "My", "我的"})) word.meanings = {{"self", ""}};  // "my gold"
+    name_person(word, name_of(word).empty() ? std::string_view() : side_said_before(before));
+    return word;
+}
+
 }
 
 std::vector<Word> join_people(std::vector<Word> words) {
     complete_lanes(words);
     std::vector<Word> joined;
     for (std::size_t at = 0; at < words.size(); ++at) {
-        Word word = std::move(words[at]);
+        Word& word = words[at];
         std::size_t next = at + 1;
         while (next < words.size() && is_glue(words[next])) ++next;
-        // "我打野" is the player's jungler, "我" alone himself.
-        if (word.as("side") && next < words.size() && !name_of(words[next]).empty()) {
-            word.text = {word.text.data(), words[next].text.end()};
-            const std::string_view side = word.as("side")->value == "my" ? my : enemy;
-            word.meanings = std::move(words[next].meanings);
-            name_person(word, side);
-            if (const Meaning* lane = word.as("lane")) add(word, side == my ? "my_lane" : "enemy_lane", lane->value);
+        const bool has_next = next < words.size();
+        if (has_next && word.as("side") && !name_of(words[next]).empty()) {
+            // "我打野" is the player's jungler, "我" alone himself.
+            joined.push_back(named(side_of(word), words[next], from_to(word, words[next])));
             at = next;
-        } else if ((word.as("side") || means_own_lane(word)) && next < words.size() && is_building(words, next)) {
-            // "我们推掉对面水晶": whose it is stands before it.
-            const Word& structure = words[next];
-            const Meaning* tier = structure.as("tier");
-            add(word, !word.as("side") || word.as("side")->value == "my" ? "my_structure" : "enemy_structure",
-                tier ? tier->value : structure.as("structure")->value);
-            std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group == "side"; });
-            word.text = {word.text.data(), structure.text.end()};
+        } else if (has_next && (word.as("side") || means_own_lane(word)) && is_building(words, next)) {
+            joined.push_back(owned(std::move(word), words[next]));
             at = next;
-        } else if (!name_of(word).empty() && at + 1 < words.size() && words[at + 1].text == "队友") {
-            name_person(word, my);
-            word.text = {word.text.data(), words[++at].text.end()};
-        } else if (one_of(word.text, {"my", "My", "我的"})) {
-            word.meanings = {{"self", ""}};  // "my gold"
-            name_person(word, {});
+        } else if (has_next && !name_of(word).empty() && words[next].text == "队友") {
+            joined.push_back(named(my, word, from_to(word, words[next])));
+            at = next;
         } else {
-            name_person(word, {});
+            joined.push_back(alone(std::move(word), joined));
         }
-        joined.push_back(std::move(word));
     }
     return joined;
 }

@@ -73,10 +73,13 @@ std::optional<Conditions> read_before(Part when, Part action) {
 // "Gank Syndra when she has no flash": whom a pronoun means is said before, or in the other half.
 std::optional<Conditions> read_with_names(Part when, Part action, Strictness strictness = Strictness::strict) {
     const auto is_pronoun = [](const Word& word) { return word.as("him") != nullptr; };
-    const auto names = [&](const Word& word) { return means_any(word, {"objective", "foe"}) && !is_pronoun(word); };
     std::vector<Word> words(when.begin(), when.end());
     const auto pronoun = std::ranges::find_if(words, is_pronoun);
     if (pronoun == words.end()) return read_conditions(when, strictness);
+    const bool is_thing = ascii_lower(pronoun->text).starts_with("it");
+    const auto names = [&](const Word& word) {
+        return word.as("objective") || (!is_thing && word.as("foe") && !is_pronoun(word));
+    };
     // "Call our jungler when he has no Flash" is about another one.
     const bool is_summoned = action.size() > 1 && action.front().as("summon");
     const auto named = is_summoned ? action.end() : std::ranges::find_if(action, names);
@@ -97,9 +100,10 @@ bool is_action(const Halves& halves) {
     const Part said = trimmed(halves.action, {"stop"}, {"stop", "polite"}), action = action_part(said);
     if (action.empty() || std::ranges::all_of(action, [](const Word& word) { return word.as("question"); }))
         return false;
-    if (means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
-        action.back().text == "in")
-        return false;
+    const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
+    const bool ends_in_moment = means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
+                                action.back().text == "in";
+    if (is_first && ends_in_moment) return false;
     const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
     const Part when = condition_part(halves.when);
     const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
@@ -225,7 +229,7 @@ std::optional<Reading> read_sentence(Part words) {
             if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
         }
     const auto rules_out = [](const Word& word) {
-        return word.as("question") || word.text.contains("提醒") || ascii_lower(word.text).contains("remind");
+        return word.as("question") || (word.as("ask") && word.text != "让我");  // "别让我打架"
     };
     if (words.size() < 2 || std::ranges::any_of(words, rules_out)) return {};
     auto reading = split_plain(words, 1);

@@ -480,7 +480,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"if my opponent is 25 cs ahead of me tell me not to trade", "对位补刀落后至少25刀: Not to trade"},
         {"if i'm up 1k gold on him remind me to pressure", "对位装备价值领先至少1000: Pressure"},
         {"mid is free to gank - tell me", "打野判断：中路能抓: Mid is free to gank"},
-        {"when i shop remind me about control wards", "none"},
+        {"when i shop remind me about control wards", "我在我方高地: Control wards"},
         {"heading out of base: remind me to look at the map", "我刚出高地: Look at the map"},
         {"ugh", "none"},
         {"remind me not to forget", "none"},
