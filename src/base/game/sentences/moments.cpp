@@ -233,7 +233,7 @@ std::optional<Conditions> read_two(std::span<const Word> words) {
         const Word& next = words[at];
         const bool is_set_off = repeats && (next.as("every") || next.as("when") || next.as("before"));
         auto first = words.first(at);
-        while (first.size() > 1 && first.back().as("stop")) first = first.first(first.size() - 1);
+        if (next.as("when") && first.back().as("stop")) first = first.first(first.size() - 1);
         const auto second = words.subspan(next.as("when") ? at + 1 : at);
         if (!is_set_off && !next.as("when") && (first.size() < 2 || second.size() < 2 || has_bare_number)) continue;
         // What follows on an enemy is about him, too.
