@@ -102,11 +102,6 @@ LiveMatch read_match_with_lanes(const Json& document, const Json& client_context
     return match;
 }
 
-std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence) {
-    const char* lanes = is_ally ? "myLaneAssignments" : "enemyLaneAssignments";
-    return resolve_lane_assignment(player, evidence[lanes], evidence["laneCorrections"][lanes]).lane;
-}
-
 Json build_lane_assignment_lists(const bridge::BridgeState& bridge) {
     const Json correction = bridge.area<bridge::DraftChoices>().lock()->lane_correction;
     Json lists = Json::object();

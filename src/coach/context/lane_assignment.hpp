@@ -26,12 +26,6 @@ LiveMatch read_match_with_lanes(const Json& document, const Json& client_context
 // For those who still read players from the game's document
 LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_lanes, const Json& corrected_lanes);
 
-// The same from a document that carries both kinds of lane maps for both teams: a tick's evidence, for one
-std::optional<std::string_view> assigned_lane_label(const Json& player, bool is_ally, const Json& evidence);
-inline MatchRole assigned_role(const Json& player, bool is_ally, const Json& evidence) {
-    return match_role_named(assigned_lane_label(player, is_ally, evidence).value_or(""));
-}
-
 // The user's latest corrections: {myLaneAssignments, enemyLaneAssignments}, each from role to champion.
 Json build_lane_assignment_lists(const bridge::BridgeState& bridge);
 inline Json enemy_lane_assignments(const bridge::BridgeState& bridge) {

@@ -19,8 +19,7 @@ MatchRole role_for(const LaneAssignment& assignment, const Json& context, const 
 }
 
 LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match) {
-    Json context =
-        attach_match_context(bridge::lcu_update_payload(bridge), match.told(), bridge::current_game_id(bridge));
+    Json context = attach_match_context(bridge::lcu_update_payload(bridge), match, bridge::current_game_id(bridge));
     context.set("laneCorrections", build_lane_assignment_lists(bridge));
     context.set("laneCorrectionsSource", "user_corrections");
 

@@ -6,7 +6,6 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/user_role.hpp"
 
@@ -79,22 +78,23 @@ const Json* champion_of(const Json& player) {
 }
 
 struct Side {
-    std::string_view team;
+    Team team;
     char slot;
     const char* name;
     Json players = Json::array();
     Json lanes = Json::object();
 };
 
-Json lineup_entry(const Json& player, std::string_view role, std::string_view champion, const Side& side) {
-    const std::string_view name = json_first_string(player, {"championName"});
+Json lineup_entry(const LivePlayer& player, std::string_view role, std::string_view champion, const Side& side) {
+    const std::string_view name = player.champion_name;
+    const Json& told = *player.record;
     Json entry = Json::object({{"slot", side.slot + std::to_string(side.players.size() + 1)},
                                {"side", side.name},
-                               {"team", player["team"]},
+                               {"team", team_label(player.team)},
                                {"participantId", {}},
                                {"teamId", {}},
                                {"role", role},
-                               {"roleRaw", player["position"]},
+                               {"roleRaw", told["position"]},
                                {"roleField", "position"},
                                {"roleSource", "liveclientdata.allPlayers.position"},
                                {"roleAuthority", official_in_game},
@@ -105,22 +105,24 @@ Json lineup_entry(const Json& player, std::string_view role, std::string_view ch
     append_nonempty(entry, "championDisplayName", name);
     append_nonempty(entry, "localizedChampionName", name);
     for (const char* key : {"rawChampionName", "summonerName", "riotId", "riotIdGameName", "riotIdTagLine"})
-        append_nonempty(entry, key, player[key].as_text().value_or(""));
-    if (player["isBot"].as_bool()) entry.set("isBot", player["isBot"]);
+        append_nonempty(entry, key, text_of(told[key]));
+    if (told["isBot"].as_bool()) entry.set("isBot", told["isBot"]);
     return entry;
 }
 
-// False when two players of one team have the same role: then the positions can't be trusted.
-bool add_players(Side& own, Side& enemy, std::span<const Json> players) {
-    for (const Json& player : players) {
-        const std::string_view team = trim(player["team"].as_text().value_or(""));
-        const auto role = normalize_role_text(player["position"].as_text().value_or(""));
-        const auto champion = roster_entry_champion_key(player);
-        if ((team != own.team && team != enemy.team) || !role || !champion) continue;
-        Side& side = team == own.team ? own : enemy;
-        if (side.lanes.contains(*role)) return false;
-        side.players.push(lineup_entry(player, *role, *champion, side));
-        side.lanes.set(*role, *champion);
+// As line-ups name him; none for a champion that the catalogue lacks
+std::string_view catalogue_key(const LivePlayer& player) {
+    return player.champion_id ? champion_key_by_id(*player.champion_id).value_or("") : "";
+}
+
+// False when two players of the team have the same role: then the positions can't be trusted.
+bool add_players(Side& side, const LiveMatch& match) {
+    for (const LivePlayer& player : match.of(side.team)) {
+        const std::string_view role = match_role_label(player.role), champion = catalogue_key(player);
+        if (player.role == MatchRole::unknown || champion.empty()) continue;
+        if (side.lanes.contains(role)) return false;
+        side.players.push(lineup_entry(player, role, champion, side));
+        side.lanes.set(role, champion);
     }
     return true;
 }
@@ -129,11 +131,6 @@ const Json* player_in_role(const Json& players, std::string_view role) {
     const auto found =
         std::ranges::find_if(players.items(), [&](const Json& one) { return one["role"].as_text() == role; });
     return found == players.items().end() ? nullptr : &*found;
-}
-
-const Json* focus_entry_for_role(const Json& user, const Json& allies, std::string_view role) {
-    const Json* same_player = find_player_entry(user, allies.items());
-    return same_player ? same_player : player_in_role(allies, role);
 }
 
 template <class Test>
@@ -187,22 +184,19 @@ Json lane_assignments_from_team(const Json& team) {
     return lane_assignments_complete(lanes) ? lanes : Json();
 }
 
-Json build_lcu_live_snapshot(const Json& snapshot, const Json& context) {
-    const std::span<const Json> players = snapshot_all_players(snapshot);
-    const Json* user = players.size() < 10 ? nullptr : active_player_roster_entry_by(snapshot, context);
-    if (!user) return {};
-    const std::string_view team = trim((*user)["team"].as_text().value_or(""));
-    const auto champion = roster_entry_champion_key(*user);
-    const auto role = normalize_role_text((*user)["position"].as_text().value_or(""));
-    if ((team != "ORDER" && team != "CHAOS") || !champion || !role) return {};
-
-    Side own{.team = team, .slot = 'A', .name = "ALLY"};
-    Side enemy{.team = team == "ORDER" ? "CHAOS" : "ORDER", .slot = 'E', .name = "ENEMY"};
-    if (!add_players(own, enemy, players) || std::as_const(own.lanes)[*role].as_text() != *champion) return {};
+Json build_lcu_live_snapshot(const LiveMatch& match) {
+    const LivePlayer* me = match.me();
+    if (match.players.size() < 2 * team_size || !me || me->role == MatchRole::unknown ||
+        match.own_team == Team::unknown)
+        return {};
+    const std::string_view role = match_role_label(me->role), champion = catalogue_key(*me);
+    Side own{.team = match.own_team, .slot = 'A', .name = "ALLY"};
+    Side enemy{.team = other_team(match.own_team), .slot = 'E', .name = "ENEMY"};
+    if (champion.empty() || !add_players(own, match) || !add_players(enemy, match)) return {};
 
     const bool is_complete = own.lanes.size() + enemy.lanes.size() == 2 * CANONICAL_ROLES.size();
     const std::string_view authority = is_complete ? official_in_game : "official_in_game_partial";
-    const Json* opponent = player_in_role(enemy.players, *role);
+    const Json* opponent = player_in_role(enemy.players, role);
     Json live = Json::object({{"laneAuthority", authority},
                               {"laneAuthorityReason", "liveclientdata_allplayers_position"},
                               {"myTeam", own.players},
@@ -210,13 +204,13 @@ Json build_lcu_live_snapshot(const Json& snapshot, const Json& context) {
                               {"theirTeam", enemy.players},
                               {"myLaneAssignments", own.lanes},
                               {"enemyLaneAssignments", enemy.lanes},
-                              {"userRole", *role},
-                              {"detectedUserRole", *role},
-                              {"mapSide", team == "ORDER" ? "blue" : "red"},
-                              {"myHero", *champion},
-                              {"enemyHero", std::as_const(enemy.lanes)[*role]}});
-    live.set("matchContext", match_context_of(snapshot["gameData"], own, enemy,
-                                              focus_entry_for_role(*user, own.players, *role), opponent, authority));
+                              {"userRole", role},
+                              {"detectedUserRole", role},
+                              {"mapSide", match.own_team == Team::order ? "blue" : "red"},
+                              {"myHero", champion},
+                              {"enemyHero", std::as_const(enemy.lanes)[role]}});
+    live.set("matchContext", match_context_of(match.told()["gameData"], own, enemy, player_in_role(own.players, role),
+                                              opponent, authority));
     if (!is_complete) {
         live.set("allyTeam", std::move(own.players));
         live.set("allyLaneAssignments", std::move(own.lanes));
@@ -225,12 +219,12 @@ Json build_lcu_live_snapshot(const Json& snapshot, const Json& context) {
     return live;
 }
 
-Json attach_match_context(Json context, const Json& snapshot, std::optional<std::int64_t> game_id) {
+Json attach_match_context(Json context, const LiveMatch& match, std::optional<std::int64_t> game_id) {
     if (!context.is_object()) context = Json::object();
     if (has_official_teams(context)) merge_context_fields(context, fields_from_official_teams(context), Merge::fill);
     if (has_lane_authority(context)) return context;
 
-    Json live = build_lcu_live_snapshot(snapshot, context);
+    Json live = build_lcu_live_snapshot(match);
     if (live.is_object() && game_id.value_or(0) > 0)
         live.member("matchContext").member("match").set("gameId", *game_id);
     merge_context_fields(context, live, Merge::overwrite);

@@ -1,18 +1,17 @@
 #pragma once
 #include <cstdint>
 #include <optional>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 // The client context is what every tick reasons over: the League client's payload with both line-ups, the lanes and a
 // match context. In a running match the game itself knows them best.
 namespace tarnivel::coach {
 
 // The context with the line-ups filled in: from an official match context that it brings along, else from the game.
-Json attach_match_context(Json context, const Json& snapshot, std::optional<std::int64_t> game_id);
+Json attach_match_context(Json context, const LiveMatch& match, std::optional<std::int64_t> game_id);
 
-// The line-ups as the running game tells them; null when it doesn't tell enough. The context only helps to find the
-// user among the players.
-Json build_lcu_live_snapshot(const Json& snapshot, const Json& context);
+// The line-ups as the running game tells them; null when it doesn't tell enough.
+Json build_lcu_live_snapshot(const LiveMatch& match);
 
 // From role to champion; null unless all five roles are there, once each.
 Json lane_assignments_from_team(const Json& team);

@@ -37,7 +37,7 @@ bool is_plan_given(const Json& document) { return document.is_object() && !docum
 
 Json build_quest_plan_context(const QuestPlanInputs& inputs) {
     const TickView& tick = inputs.tick;
-    const Json line_up = build_lcu_live_snapshot(tick.snapshot, {});
+    const Json line_up = build_lcu_live_snapshot(tick.match);
     auto known = [&](Keys keys, std::string_view fallback) {
         const Json* found = first_member(tick.client_context, keys);
         return found ? *found : line_up[fallback];

@@ -58,7 +58,7 @@ Result<Json> try_packs_on_match(const ReminderLibrary& library, const ReviewedMa
     if (!match.can_be_replayed()) return match_without_replay(match.game_id, "recording_inputs_unavailable");
     const ReviewFrame& first = match.frames.front();
     const ReminderBookContext players = build_reminder_book_context(
-        match.game_id, read_match_with_lanes(first.snapshot, first.client_context), first.client_context, first.role);
+        match.game_id, read_match_with_lanes(first.snapshot, first.client_context), first.role);
     std::vector<TriedRules> tried;
     for (const char* density : densities)
         tried.push_back(rules_for_match(library, players, density, first.observed_at_ms));

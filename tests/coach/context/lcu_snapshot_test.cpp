@@ -31,7 +31,7 @@ Json full_match() {
 }
 
 TEST(LiveSnapshot, TellsBothLineupsAndTheUsersOpponent) {
-    const Json live = build_lcu_live_snapshot(full_match(), {});
+    const Json live = build_lcu_live_snapshot(live_match(full_match()));
     EXPECT_EQ(live["laneAuthority"], Json("official_in_game"));
     EXPECT_EQ(live["myLaneAssignments"].to_text(),
               R"({"ADC":"Jinx","JUNGLE":"Vi","MID":"Ahri","SUPPORT":"Leona","TOP":"Garen"})");
@@ -47,7 +47,7 @@ TEST(LiveSnapshot, TellsBothLineupsAndTheUsersOpponent) {
 TEST(LiveSnapshot, AnOpenLaneMakesItPartial) {
     Json match = full_match();
     match.member("allPlayers").item(7).erase("position");  // the user's opponent
-    const Json live = build_lcu_live_snapshot(match, {});
+    const Json live = build_lcu_live_snapshot(live_match(match));
     EXPECT_EQ(live["laneAuthority"], Json("official_in_game_partial"));
     EXPECT_TRUE(live.contains("enemyHero") && live["enemyHero"].is_null());
     EXPECT_EQ(live["matchContext"]["quality"]["missingRoles"], Json::array({"MID"}));
@@ -60,29 +60,30 @@ TEST(LiveSnapshot, SaysNothingWhenThePositionsCannotBeTrusted) {
     Json nine = full_match();
     nine.member("allPlayers") =
         Json(Json::Items(nine["allPlayers"].items().begin(), nine["allPlayers"].items().end() - 1));
-    EXPECT_TRUE(build_lcu_live_snapshot(nine, {}).is_null());
+    EXPECT_TRUE(build_lcu_live_snapshot(live_match(nine)).is_null());
 
     Json two_in_one_lane = full_match();
     two_in_one_lane.member("allPlayers").item(4).set("position", "ADC");
-    EXPECT_TRUE(build_lcu_live_snapshot(two_in_one_lane, {}).is_null());
+    EXPECT_TRUE(build_lcu_live_snapshot(live_match(two_in_one_lane)).is_null());
 
     Json no_position = full_match();
     no_position.member("allPlayers").item(2).set("position", "");  // the user
-    EXPECT_TRUE(build_lcu_live_snapshot(no_position, {}).is_null());
-    EXPECT_TRUE(build_lcu_live_snapshot({}, {}).is_null());
+    EXPECT_TRUE(build_lcu_live_snapshot(live_match(no_position)).is_null());
+    EXPECT_TRUE(build_lcu_live_snapshot({}).is_null());
 }
 
 TEST(MatchContext, TheGamesLineupReplacesTheClients) {
-    const Json context = attach_match_context(parsed(R"({"myHero": "Lux", "queueId": 420})"), full_match(), 4711);
+    const Json context =
+        attach_match_context(parsed(R"({"myHero": "Lux", "queueId": 420})"), live_match(full_match()), 4711);
     EXPECT_EQ(context["myHero"], Json("Ahri"));
     EXPECT_EQ(context["queueId"], Json(420));
     EXPECT_EQ(context["matchContext"]["match"]["gameId"], Json(4711));
-    EXPECT_EQ(attach_match_context({}, full_match(), {})["matchContext"]["match"]["gameId"], Json(7));
+    EXPECT_EQ(attach_match_context({}, live_match(full_match()), {})["matchContext"]["match"]["gameId"], Json(7));
     EXPECT_EQ(attach_match_context(Json("text"), {}, {}), Json::object());
 }
 
 TEST(MatchContext, AnOfficialContextOnlyFillsWhatIsEmpty) {
-    Json official = build_lcu_live_snapshot(full_match(), {});
+    Json official = build_lcu_live_snapshot(live_match(full_match()));
     Json context = Json::object({{"laneAuthority", "official_in_game"},
                                  {"matchContext", official["matchContext"]},
                                  {"myHero", ""},
@@ -111,7 +112,7 @@ TEST(MatchContext, NamesTheChampionsThatTheClientsSessionNumbers) {
         inner->gameflow_session = std::move(session);
         inner->champion_catalog[newcomer_id] = {.key = newcomer, .name = "新人"};
     }
-    const Json context = attach_match_context(bridge::lcu_update_payload(bridge), test::story_at(60), 7001);
+    const Json context = attach_match_context(bridge::lcu_update_payload(bridge), live_match(test::story_at(60)), 7001);
     EXPECT_EQ(context["laneAuthorityReason"], "gameflow_selected_position");
     EXPECT_EQ(context["myLaneAssignments"],
               parsed(R"({"TOP":"Garen","JUNGLE":"Vi","MID":"Ahri","ADC":"Jinx","SUPPORT":"Thresh"})"));

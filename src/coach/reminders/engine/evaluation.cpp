@@ -103,7 +103,7 @@ private:
     bool is_in_scope(const Json& rule) {
         const Json* scope = rule.find("matchScope");
         if (!scope) return true;
-        if (!book_) book_ = build_reminder_book_context(pass_.game_id, pass_.match, pass_.evidence, pass_.role);
+        if (!book_) book_ = build_reminder_book_context(pass_.game_id, pass_.match, pass_.role);
         return match_reminder_book_condition(*book_, *scope).verdict == BookVerdict::matches;
     }
 

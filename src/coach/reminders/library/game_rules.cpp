@@ -162,7 +162,7 @@ SharedRules with_lessons(const bridge::ServiceContext& context, const ReminderBo
 
 void remember_match_context(const bridge::ServiceContext& context, const TickView& tick) {
     *context.application.managed().get<ReminderRuntime>().match.lock() =
-        build_reminder_book_context(tick.game_key, tick.match, tick.client_context, tick.role);
+        build_reminder_book_context(tick.game_key, tick.match, tick.role);
 }
 
 SharedRules load_game_reminder_rules(const bridge::ServiceContext& context) {

@@ -3,7 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/teaching_signal.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
@@ -21,12 +20,6 @@ const Json& opponent_classes() {
 bool is_opponent_class(const Json& value) {
     const auto name = value.as_text();
     return name && (opponent_classes()["MID"].contains(*name) || opponent_classes()["JUNGLE"].contains(*name));
-}
-
-bool plays_lane(const Json& enemy, const Json& evidence, std::string_view role) {
-    const LaneAssignment assigned = resolve_lane_assignment(enemy, evidence["enemyLaneAssignments"],
-                                                            evidence["laneCorrections"]["enemyLaneAssignments"]);
-    return assigned.lane == role && (assigned.source == "manual" || assigned.source == "official_live");
 }
 
 BookVerdict verdict(bool matches) { return matches ? BookVerdict::matches : BookVerdict::differs; }
@@ -48,8 +41,7 @@ bool meets_class(const ReminderBookContext& context, std::string_view name, cons
 
 }
 
-ReminderBookContext build_reminder_book_context(std::string_view game_id, const LiveMatch& match, const Json& evidence,
-                                                MatchRole role) {
+ReminderBookContext build_reminder_book_context(std::string_view game_id, const LiveMatch& match, MatchRole role) {
     const LivePlayer* me = match.me();
     if (game_id.empty() || !me || match.own_team == Team::unknown) return {};
 
@@ -57,7 +49,8 @@ ReminderBookContext build_reminder_book_context(std::string_view game_id, const 
         .game_id = std::string(game_id), .own_champion = me->champion, .role = std::string(match_role_label(role))};
     std::vector<const LivePlayer*> opponents;
     for (const LivePlayer& enemy : match.enemies()) {
-        if (plays_lane(*enemy.record, evidence, context.role)) opponents.push_back(&enemy);
+        if (enemy.role != MatchRole::unknown && enemy.role == role && !enemy.is_role_drafted)
+            opponents.push_back(&enemy);
         if (!enemy.champion.empty()) context.enemies.insert(enemy.champion);
     }
     const LivePlayer* opponent = opponents.size() == 1 ? opponents.front() : nullptr;

@@ -22,9 +22,7 @@ struct ReminderBookContext {
     bool operator==(const ReminderBookContext&) const = default;
 };
 
-// The evidence is the tick's: it tells whose lane is whose.
-ReminderBookContext build_reminder_book_context(std::string_view game_id, const LiveMatch& match, const Json& evidence,
-                                                MatchRole role);
+ReminderBookContext build_reminder_book_context(std::string_view game_id, const LiveMatch& match, MatchRole role);
 
 bool is_valid_champion_book_condition(const Json& condition);
 

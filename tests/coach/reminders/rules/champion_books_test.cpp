@@ -1,5 +1,6 @@
 #include "coach/reminders/rules/champion_books.hpp"
 #include <gtest/gtest.h>
+#include "coach/context/lane_assignment.hpp"
 #include "support/live_match.hpp"
 
 namespace tarnivel::coach {
@@ -15,7 +16,7 @@ const Json snapshot = parsed(R"({
         {"summonerName": "C", "team": "NEUTRAL", "championName": "Lux", "position": "MIDDLE"}]})");
 
 ReminderBookContext context_with(std::string_view evidence = "{}") {
-    return build_reminder_book_context("7001", live_match(snapshot), parsed(evidence), MatchRole::mid);
+    return build_reminder_book_context("7001", read_match_with_lanes(snapshot, parsed(evidence)), MatchRole::mid);
 }
 
 }
@@ -29,10 +30,10 @@ TEST(ChampionBooks, KnowWhoMeetsWhom) {
     // The player says that another champion is there too.
     EXPECT_EQ(context_with(R"({"laneCorrections":{"enemyLaneAssignments":{"MID":"Wukong"}}})").lane_opponent,
               "monkeyking");
-    EXPECT_EQ(build_reminder_book_context("", live_match(snapshot), {}, MatchRole::mid), ReminderBookContext());
+    EXPECT_EQ(build_reminder_book_context("", live_match(snapshot), MatchRole::mid), ReminderBookContext());
     Json spectator = snapshot;
     spectator.member("allPlayers").item(0).set("team", "NEUTRAL");
-    EXPECT_EQ(build_reminder_book_context("7001", live_match(spectator), {}, MatchRole::mid), ReminderBookContext());
+    EXPECT_EQ(build_reminder_book_context("7001", live_match(spectator), MatchRole::mid), ReminderBookContext());
 }
 
 TEST(ChampionBooks, AreForTheChampionsThatTheyName) {
