@@ -85,7 +85,8 @@ public:
             !is_playing(bridge::current_gameflow_phase(context_.bridge)))
             return {};
         const EnemyFlashTimers::Match now = timers->match();
-        return {bridge::current_game_id(context_.bridge), build_scoreboard_roster(now.snapshot, now.enemy_lanes)};
+        return {bridge::current_game_id(context_.bridge),
+                build_scoreboard_roster(read_live_match(*now.snapshot), now.enemy_lanes)};
     }
 
     void flash_used(const FlashReport& report) override {

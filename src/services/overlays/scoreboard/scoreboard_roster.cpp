@@ -5,11 +5,6 @@
 #include "base/core/sorted_lists.hpp"
 #include "base/game/champion_aliases.hpp"
 #include "base/game/champion_identity.hpp"
-#include "base/game/lane_roles.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_flash.hpp"
-#include "base/game/player_lookup.hpp"
-#include "base/game/roles.hpp"
 
 namespace tarnivel::overlays {
 
@@ -17,7 +12,9 @@ namespace {
 
 using Roster = std::vector<ScoreboardRosterEntry>;
 
-std::string_view position_of(const Json& player) { return normalize_role(text_of(player["position"])).value_or(""); }
+std::string_view position_of(const LivePlayer& player) {
+    return player.role == MatchRole::unknown ? "" : match_role_label(player.role);
+}
 
 std::string assigned_champion(const Json& lane) {
     const std::string_view name = trim(
@@ -26,35 +23,30 @@ std::string assigned_champion(const Json& lane) {
     return std::string(canonical_champion_key(name).value_or(name));
 }
 
-// The team that isn't on the enemies' rows. Empty when all players are enemies; nothing when that can't be told.
-std::optional<std::string> own_team(const Json& snapshot, const Json& enemy_lanes) {
-    if (const auto team = active_player_json(snapshot)["team"].as_text()) return std::string(*team);
+// The team that isn't on the enemies' rows. Unknown when all players are enemies; nothing when that can't be told.
+std::optional<Team> own_team(const LiveMatch& match, const Json& enemy_lanes) {
+    if (match.own_team != Team::unknown) return match.own_team;
     std::set<std::string> enemies;
     for (const MatchRole role : known_match_roles)
         enemies.insert(ascii_lower(assigned_champion(enemy_lanes[match_role_label(role)])));
-    struct Team {
-        bool plays = false, is_assigned = false;
-    } order, chaos;
-    for (const Json& player : snapshot["allPlayers"].items()) {
-        const std::string_view name = text_of(player["team"]);
-        if (name != "ORDER" && name != "CHAOS") continue;
-        Team& team = name == "ORDER" ? order : chaos;
-        const std::string champion = ascii_lower(champion_name_of_player(player));
-        team.plays = true;
-        team.is_assigned |= !champion.empty() && enemies.contains(champion);
-    }
-    if (!order.plays || !chaos.plays) return "";
-    if (order.is_assigned == chaos.is_assigned) return {};
-    return order.is_assigned ? "CHAOS" : "ORDER";
+    const auto is_assigned = [&](const LivePlayer& player) {
+        return !player.champion.empty() && enemies.contains(player.champion);
+    };
+    auto order = match.of(Team::order), chaos = match.of(Team::chaos);
+    if (order.begin() == order.end() || chaos.begin() == chaos.end()) return Team::unknown;
+    const bool is_order = std::ranges::any_of(order, is_assigned), is_chaos = std::ranges::any_of(chaos, is_assigned);
+    if (is_order == is_chaos) return {};
+    return is_order ? Team::chaos : Team::order;
 }
 
-std::vector<std::string> aliases_of(const Json& player, const std::string& champion) {
+std::string champion_of(const LivePlayer& player) {
+    const auto key = player.champion_id ? champion_key_by_id(*player.champion_id) : std::nullopt;
+    return std::string(key.value_or(player.champion_name));
+}
+
+std::vector<std::string> aliases_of(const std::string& champion, std::string_view shown_name) {
     std::vector<std::string> aliases = champion_aliases(champion);
-    for (const char* key : {"championName", "rawChampionName", "championKey"}) {
-        const std::string_view name = trim(text_of(player[key])), plain = champion_key_from_localization_key(name);
-        if (!name.empty()) aliases.emplace_back(name);
-        if (!plain.empty()) aliases.emplace_back(plain);
-    }
+    if (!trim(shown_name).empty()) aliases.emplace_back(trim(shown_name));
     aliases.push_back(champion);
     sort_and_unite(aliases);
     return aliases;
@@ -66,17 +58,16 @@ ScoreboardRosterEntry* entry_of(Roster& roster, std::string_view champion) {
     return found == roster.end() ? nullptr : &*found;
 }
 
-Roster enemies_in_game(const Json& snapshot, std::string_view left_out) {
+Roster enemies_in_game(const LiveMatch& match, Team left_out) {
     Roster roster;
-    for (const Json& player : snapshot["allPlayers"].items()) {
-        const auto team = player["team"].as_text();
-        const std::string champion(champion_name_of_player(player));
-        if ((!left_out.empty() && (!team || *team == left_out)) || champion.empty() || entry_of(roster, champion))
-            continue;
+    for (const LivePlayer& player : match.players) {
+        const std::string champion = champion_of(player);
+        const bool is_enemy = left_out == Team::unknown || player.team == other_team(left_out);
+        if (!is_enemy || champion.empty() || entry_of(roster, champion)) continue;
         roster.push_back({.champion = champion,
                           .position = position_of(player),
-                          .aliases = aliases_of(player, champion),
-                          .has_flash = player_has_flash(player)});
+                          .aliases = aliases_of(champion, player.champion_name),
+                          .has_flash = player.has_spell(SummonerSpell::flash)});
     }
     return roster;
 }
@@ -91,17 +82,17 @@ void add_lanes(Roster& roster, const Json& enemy_lanes) {
         if (ScoreboardRosterEntry* entry = entry_of(roster, champion)) {
             if (entry->position.empty()) entry->position = position;
         } else if (!has_players) {
-            roster.push_back({.champion = champion, .position = position, .aliases = aliases_of({}, champion)});
+            roster.push_back({.champion = champion, .position = position, .aliases = aliases_of(champion, {})});
         }
     }
 }
 
 }
 
-Roster build_scoreboard_roster(const Json& snapshot, const Json& enemy_lanes) {
-    const auto left_out = own_team(snapshot, enemy_lanes);
+Roster build_scoreboard_roster(const LiveMatch& match, const Json& enemy_lanes) {
+    const auto left_out = own_team(match, enemy_lanes);
     if (!left_out) return {};
-    Roster roster = enemies_in_game(snapshot, *left_out);
+    Roster roster = enemies_in_game(match, *left_out);
     add_lanes(roster, enemy_lanes);
 
     Roster ordered;

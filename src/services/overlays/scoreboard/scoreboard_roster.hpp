@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "base/core/json.hpp"
+#include "base/game/live_match.hpp"
 
 namespace tarnivel::overlays {
 
@@ -15,9 +15,9 @@ struct ScoreboardRosterEntry {
     std::optional<bool> has_flash;     // nothing while his spells aren't known
 };
 
-// In the order of the scoreboard's rows, those without a position last. `snapshot` is what the game tells, and
-// `enemy_lanes` who plays where, by role. Empty when it isn't clear who the enemies are.
-std::vector<ScoreboardRosterEntry> build_scoreboard_roster(const Json& snapshot, const Json& enemy_lanes);
+// In the order of the scoreboard's rows, those without a position last. `enemy_lanes` is who plays where, by
+// role. Empty when it isn't clear who the enemies are.
+std::vector<ScoreboardRosterEntry> build_scoreboard_roster(const LiveMatch& match, const Json& enemy_lanes);
 
 // The enemy of the row, by its role: another one who isn't placed yet moves nobody up. None without one.
 const ScoreboardRosterEntry* enemy_in_row(const std::vector<ScoreboardRosterEntry>& roster, int row);

@@ -1,6 +1,6 @@
 #include "services/overlays/scoreboard/flash_calls.hpp"
 #include <gmock/gmock.h>
-#include "support/parsed.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::overlays {
 namespace {
@@ -67,7 +67,7 @@ TEST(ScoreboardRoster, StandsInTheOrderOfTheRows) {
         {"team": "CHAOS", "championName": "Lulu", "position": "UTILITY"}]})");
     const auto roster = [&](std::string_view lanes = "{}") {
         std::string text;
-        for (const auto& enemy : build_scoreboard_roster(snapshot, parsed(lanes)))
+        for (const auto& enemy : build_scoreboard_roster(live_match(snapshot), parsed(lanes)))
             text += fmt::format("{}{}{} ", enemy.position, enemy.champion, enemy.has_flash == true ? "+" : "");
         return text;
     };
