@@ -121,6 +121,9 @@ std::optional<std::vector<std::uint64_t>> read_runes(const Json& runes) {
             if (!id) return {};
             ids.push_back(*id);
         }
+    // The keystone is among them, but in some recordings.
+    const auto keystone = runes["keystone"]["id"].as_u64();
+    if (keystone && std::ranges::find(ids, *keystone) == ids.end()) ids.push_back(*keystone);
     return ids;
 }
 

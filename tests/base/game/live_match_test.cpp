@@ -87,7 +87,8 @@ TEST(LiveMatch, ReadsPlayersAndWhatIsTheLocalOnesAlone) {
     EXPECT_EQ(match.own.gold, 812.5);
     EXPECT_EQ(match.own.ranks[2], 2u);
     EXPECT_EQ(match.own.steady_speed(), 385);
-    EXPECT_EQ(match.own.rune_ids->size(), 3u);
+    EXPECT_EQ(match.own.rune_ids->size(), 3u) << "the keystone is told twice";
+    EXPECT_TRUE(match.own.has_rune(8010) && !match.own.has_rune(8112));
 }
 
 TEST(LiveMatch, ResolvesTheNamesInEvents) {
