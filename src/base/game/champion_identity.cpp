@@ -209,8 +209,6 @@ const std::vector<std::string>& champion_aliases(std::string_view key) {
     return found == aliases.end() ? none : found->second;
 }
 
-bool names_known_champion(std::string_view text) { return canonical_champion_key(text).has_value(); }
-
 std::optional<std::string_view> champion_localized_name(std::int64_t id, std::string_view locale) {
     const Json& champion = champion_localization_catalog()["champions"][std::to_string(id)];
     const auto common = champion["commonNames"][locale].as_text();

@@ -21,7 +21,6 @@ std::optional<std::string_view> champion_localized_name(std::int64_t id, std::st
 Json champion_names(std::string_view name);
 // The key of whatever names a champion, the game's own localisation keys included
 std::optional<std::string_view> canonical_champion_key(std::string_view name);
-bool names_known_champion(std::string_view text);
 
 // The forms under which names are compared
 std::string normalize_champion_name_key(std::string_view name);  // "Nunu & Willump": "nunuandwillump"

@@ -11,7 +11,6 @@ namespace tarnivel {
 // The label of match_role_named(), where a text is needed
 std::optional<std::string_view> normalize_role(std::string_view text);
 std::optional<std::string_view> normalize_role_text(std::string_view text);  // no Chinese names
-inline bool is_known_role(std::string_view text) { return match_role_named(text) != MatchRole::unknown; }
 
 std::optional<std::string_view> normalize_lane(std::string_view text);
 std::optional<std::string_view> role_lane_word(MatchRole role);  // the lane that a role plays in

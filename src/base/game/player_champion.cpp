@@ -114,23 +114,6 @@ std::string champion_key_from_alias(std::string_view alias) {
 
 std::string player_champion_key(const Json& player) { return normalize_champion_key(champion_name_of_player(player)); }
 
-std::string_view champion_name_from_json(const Json& record) {
-    for (const char* field :
-         {"championKey", "rawChampionName", "championName", "rawDisplayName", "displayName", "name", "key", "alias"})
-        if (const std::string_view name = text_of(record[field]); !normalize_champion_key(name).empty()) return name;
-    return json_first_string(record, {"championName", "championKey", "rawChampionName", "rawDisplayName", "displayName",
-                                      "name", "key", "alias"});
-}
-
-std::string champion_key_from_json(const Json& record) {
-    return normalize_champion_key(champion_name_from_json(record));
-}
-
-std::string self_champion_key(const Json& player, const Json& snapshot) {
-    std::string key = champion_key_from_json(player);
-    return key.empty() ? champion_key_from_json(snapshot["activePlayer"]) : key;
-}
-
 std::vector<std::string> champion_identity_from_json(const Json& record) {
     std::vector<std::string> identity;
     auto take = [&](const Json& value) {

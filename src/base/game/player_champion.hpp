@@ -38,9 +38,6 @@ std::string icon_champion_key(const Json& entry);
 std::string normalize_champion_key(std::string_view text);
 std::string champion_key_from_alias(std::string_view alias);  // of any name a champion has; empty when none has it
 std::string player_champion_key(const Json& player);
-std::string champion_key_from_json(const Json& record);
-std::string_view champion_name_from_json(const Json& record);  // the name behind that key, as it stands there
-std::string self_champion_key(const Json& player, const Json& snapshot);  // else of the snapshot's active player
 
 // All the keys under which a record names its champion, each once
 std::vector<std::string> champion_identity_from_json(const Json& record);

@@ -49,10 +49,6 @@ const Json* find_player_by_name(std::string_view name, std::span<const Json> ros
     return only([champion](const Json& each) { return is_bot_called(each, champion); }).value_or(nullptr);
 }
 
-bool denotes_player(std::string_view name, const Json& player, std::span<const Json> roster) {
-    return has_name(player, name) && find_player_by_name(name, roster);
-}
-
 bool names_no_player(std::string_view name) {
     constexpr std::string_view others[] = {"Turret_", "Minion_", "SRU_", "HA_", "TT_", "Barracks_"};
     return trim(name).empty() ||

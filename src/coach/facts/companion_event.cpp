@@ -110,12 +110,4 @@ std::optional<CompanionEvent> build_companion_event(const LiveMatch& match, cons
     return CompanionEvent{std::move(record), *time, *importance};
 }
 
-Json companion_event_summary(const Json& event) {
-    return Json::object({{"timestamp", number_of(event, {"timestamp", "gameTimeSec", "game_time_sec"}).value_or(0)},
-                         {"gameTimeSec", number_of(event, {"gameTimeSec", "game_time_sec"}).value_or(0)},
-                         {"eventType", first_nonempty_text(event, {"eventType", "event_type"})},
-                         {"domainDedupeKey", first_nonempty_text(event, {"domainDedupeKey", "domain_dedupe_key"})},
-                         {"importanceHint", first_nonempty_text(event, {"importanceHint", "importance_hint"})}});
-}
-
 }

@@ -16,6 +16,4 @@ struct CompanionEvent {
 std::optional<CompanionEvent> build_companion_event(const LiveMatch& match, const Json& domain_event, MatchRole role,
                                                     double game_time);
 
-Json companion_event_summary(const Json& companion_event);
-
 }

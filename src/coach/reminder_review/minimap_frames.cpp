@@ -7,10 +7,9 @@
 #include "base/core/numbers.hpp"
 #include "base/game/lane_paths.hpp"
 #include "base/game/lane_projection.hpp"
-#include "base/game/live_snapshot.hpp"
+#include "base/game/live_match.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "services/recording/minimap/backfill_results.hpp"
 #include "services/recording/minimap/track_lines.hpp"
 #include "services/recording/session/recording_session.hpp"
@@ -26,19 +25,13 @@ constexpr std::uint64_t between_frames_ms = 950;
 class Teams {
 public:
     explicit Teams(const ReviewFrame& frame) {
-        const std::string_view own = text_of(active_player_json(frame.snapshot, frame.client_context)["team"]);
-        is_order_ = own == "ORDER";
-        if (!is_side(own)) return;
-        std::vector<std::string> twice;
-        for (const Json& player : snapshot_all_players(frame.snapshot)) {
-            const std::string champion = player_champion_key(player);
-            const auto [known, is_new] =
-                sides_.try_emplace(champion, text_of(player["team"]) == own ? "ally" : "enemy");
-            if (!is_new || champion.empty()) twice.push_back(champion);
-        }
-        // Nobody can tell whose icon it is.
-        for (const std::string& champion : twice) sides_.erase(champion);
-        are_all_known_ = twice.empty() && !sides_.empty();
+        const LiveMatch match = read_live_match(frame.snapshot);
+        is_order_ = match.own_team == Team::order;
+        if (match.own_team == Team::unknown) return;
+        for (const LivePlayer& player : match.players)
+            if (match.player(player.champion) == &player)  // else nobody can tell whose icon it is
+                sides_.emplace(player.champion, match.is_ally(player) ? "ally" : "enemy");
+        are_all_known_ = !sides_.empty() && sides_.size() == match.players.size();
     }
 
     bool are_all_known() const { return are_all_known_; }

@@ -5,7 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/reminder_review/earlier_matches.hpp"
-#include "coach/reminder_review/official_roster.hpp"
+#include "coach/reminder_review/recorded_lives.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 
 namespace tarnivel::coach {
@@ -48,10 +48,11 @@ struct Span {
 
 class OfficialAnalysis {
 public:
-    OfficialAnalysis(const ReviewedMatch& match, const OfficialRoster& roster, const TimelineLife& life,
-                     const Json& timeline)
+    OfficialAnalysis(const ReviewedMatch& match, const OfficialRoster& roster, const RecordedLives& recorded,
+                     const TimelineLife& life, const Json& timeline)
         : match_(match),
           roster_(roster),
+          recorded_(recorded),
           life_(life),
           self_(*std::ranges::find(roster, true, &OfficialPlayer::is_self)),
           enemy_team_(self_.team == "ORDER" ? "CHAOS" : "ORDER"),
@@ -189,27 +190,22 @@ private:
         for (const ReviewFrame& frame : match_.frames) {
             const double time = frame.game_time;
             if (time > span.to) break;
-            const Json* record = recorded_player(frame, enemy);
-            const LifeState state = record ? recorded_life(*record) : LifeState::unknown;
+            const auto& [state, respawns_in] = recorded_.in(frame, enemy);
             if (state == LifeState::alive && dead_at && span.contains(time) && time > *dead_at &&
                 time - *dead_at <= longest_gap)
                 seen.push(Json::object(
                     {{"gameTime", time}, {"previousDeadFrame", *dead_at}, {"samplingIntervalSec", time - *dead_at}}));
             dead_at = state == LifeState::dead ? std::optional(time) : std::nullopt;
-            const double timer = record ? (*record)["respawnTimer"].as_f64().value_or(0) : 0;
-            if (dead_at && timer > 0 && (*record)["observed"]["respawnTimer"].as_bool() != false &&
-                span.contains(time + timer))
-                counted.push(
-                    Json::object({{"gameTime", time + timer}, {"sampleGameTime", time}, {"respawnTimer", timer}}));
+            if (respawns_in && span.contains(time + *respawns_in))
+                counted.push(Json::object(
+                    {{"gameTime", time + *respawns_in}, {"sampleGameTime", time}, {"respawnTimer", *respawns_in}}));
         }
     }
 
     bool is_recorded_near(const OfficialPlayer& player, double time) const {
         constexpr double near = 3;
         return std::ranges::any_of(match_.frames, [&](const ReviewFrame& frame) {
-            if (std::abs(frame.game_time - time) > near) return false;
-            const Json* record = recorded_player(frame, player);
-            return record && recorded_life(*record) != LifeState::unknown;
+            return std::abs(frame.game_time - time) <= near && recorded_.in(frame, player).state != LifeState::unknown;
         });
     }
 
@@ -225,7 +221,7 @@ private:
             if (death.respawn) add(*death.respawn);
         }
         Json counts = Json::array();
-        for (const double moment : moments) counts.push(alive_counts_at(match_, roster_, self_.team, moment, life_));
+        for (const double moment : moments) counts.push(recorded_.counts_at(self_.team, moment, life_));
         return counts;
     }
 
@@ -258,6 +254,7 @@ private:
 
     const ReviewedMatch& match_;
     const OfficialRoster& roster_;
+    const RecordedLives& recorded_;
     const TimelineLife& life_;
     const OfficialPlayer& self_;
     const std::string_view enemy_team_;
@@ -266,16 +263,6 @@ private:
     std::vector<const Kill*> deaths_;  // of the own team, in the enemy's base
     std::optional<double> last_accepted_;
 };
-
-// Whether some frame tells of all ten whether they live
-bool tells_of_all(const ReviewedMatch& match, const OfficialRoster& roster) {
-    return std::ranges::any_of(match.frames, [&](const ReviewFrame& frame) {
-        return std::ranges::all_of(roster, [&](const OfficialPlayer& player) {
-            const Json* record = recorded_player(frame, player);
-            return record && recorded_life(*record) != LifeState::unknown;
-        });
-    });
-}
 
 }
 
@@ -307,8 +294,9 @@ Json build_official_evidence(const ReviewedMatch& match, std::string_view accoun
     if (!match.complete) return not_ready("recording_incomplete");
 
     const TimelineLife life(timeline, detail);
+    const RecordedLives recorded(match, *roster);
     evidence.set("timelineLife", life.json());
-    if (!life.is_complete() && !tells_of_all(match, *roster)) return not_ready("timeline_life_unavailable");
+    if (!life.is_complete() && !recorded.tell_of_all()) return not_ready("timeline_life_unavailable");
     evidence.set("ready", true);
     for (const auto& [key, value] :
          std::initializer_list<std::pair<const char*, Json>>{{"positionSource", "official_CHAMPION_KILL"},
@@ -320,7 +308,7 @@ Json build_official_evidence(const ReviewedMatch& match, std::string_view accoun
                                                              {"windowSeconds", window_length},
                                                              {"victoryAfterWindowSec", victory_after}})
         evidence.set(key, value);
-    OfficialAnalysis(match, *roster, life, timeline).add_to(evidence);
+    OfficialAnalysis(match, *roster, recorded, life, timeline).add_to(evidence);
     return evidence;
 }
 

@@ -4,16 +4,18 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "base/game/live_match.hpp"
 #include "coach/reminder_review/reviewed_match.hpp"
-#include "coach/reminder_review/timeline_life.hpp"
 
 namespace tarnivel::coach {
+
+inline constexpr std::size_t players_in_match = 10;
 
 // One of the ten players as the official record numbers them
 struct OfficialPlayer {
     std::string champion, name;
     std::string_view team;  // "ORDER" or "CHAOS"
-    std::uint64_t id = 0;
+    std::uint64_t id = 0;   // from 1
     bool is_self = false;
 };
 using OfficialRoster = std::vector<OfficialPlayer>;
@@ -23,12 +25,7 @@ using OfficialRoster = std::vector<OfficialPlayer>;
 std::optional<OfficialRoster> official_roster(const ReviewedMatch& match, std::string_view account,
                                               const Json& match_detail);
 
-// The player in a frame of the recording; null when he isn't sure. And whether he lived then.
-const Json* recorded_player(const ReviewFrame& frame, const OfficialPlayer& player);
-LifeState recorded_life(const Json& player);
-
-// Who lives in both teams at a moment: {gameTime, alliedAlive, enemyAlive, advantage, players}
-Json alive_counts_at(const ReviewedMatch& match, const OfficialRoster& roster, std::string_view own_team,
-                     double game_time, const TimelineLife& life);
+// The name under which the recording has a player
+std::string_view recorded_name(const LivePlayer& player);
 
 }

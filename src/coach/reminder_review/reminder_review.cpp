@@ -5,9 +5,7 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
+#include "base/game/live_match.hpp"
 #include "coach/reminder_review/minimap_frames.hpp"
 #include "coach/reminders/phrases/situation_phrases.hpp"
 
@@ -46,16 +44,13 @@ public:
     explicit Aftermath(double from) : from_(from) {}
 
     void add(const ReviewFrame& frame) {
-        const Json& snapshot = frame.snapshot;
-        const std::string_view team = text_of(active_player_json(snapshot, frame.client_context)["team"]);
-        if (!is_side(team)) return;
-        for (const Json& player : snapshot_all_players(snapshot)) add_names(player, text_of(player["team"]) == team);
-        if (!snapshot["events"]["Events"].is_array()) return;
-        for (const Json& event : snapshot_events(snapshot)) {
-            const auto time = event["EventTime"].as_f64();
-            if (time && *time > from_ && *time <= from_ + length && *time <= frame.game_time + 0.01) add(event, *time);
-        }
-        seen_until_ = std::max(seen_until_, frame.game_time);
+        // Every frame tells all that has happened until then.
+        if (frame.game_time <= from_ || seen_until_ >= from_ + length) return;
+        const LiveMatch match = read_live_match(frame.snapshot);
+        if (match.own_team == Team::unknown) return;
+        for (const LiveEvent& event : match.events)
+            if (event.time > from_ && event.time <= std::min(from_ + length, frame.game_time + 0.01)) add(event, match);
+        if (match.tells_events) seen_until_ = std::max(seen_until_, frame.game_time);
     }
 
     Json json(bool is_complete) const {
@@ -72,39 +67,23 @@ public:
 private:
     static constexpr double length = 20;
 
-    void add_names(const Json& player, bool is_ally) {
-        std::string who = player_champion_key(player);
-        if (who.empty()) who = text_of(player["riotId"].is_text() ? player["riotId"] : player["summonerName"]);
-        for (const char* key : {"summonerName", "riotId", "riotIdGameName"})
-            if (const std::string name(text_of(player[key])); !name.empty()) {
-                if (is_ally)
-                    allies_[name].insert(who);
-                else
-                    enemies_.insert(name);
-            }
-    }
-
-    void add(const Json& event, double time) {
-        const std::string_view kind = text_of(event["EventName"]);
-        if (kind == "GameEnd" && (!end_ || time < end_->first)) {
-            const std::string result = ascii_lower(text_of(event["Result"]));
+    void add(const LiveEvent& event, const LiveMatch& match) {
+        if (event.kind == LiveEvent::Kind::game_end && (!end_ || event.time < end_->first)) {
+            const std::string result = ascii_lower(text_of((*event.record)["Result"]));
             const bool is_lost = result == "lose" || result == "loss";
-            end_ = {time, result == "win" ? std::optional(true) : is_lost ? std::optional(false) : std::nullopt};
+            end_ = {event.time, result == "win" ? std::optional(true) : is_lost ? std::optional(false) : std::nullopt};
         }
-        if (kind != "ChampionKill") return;
-        const std::string victim(text_of(event["VictimName"]));
-        const auto ally = allies_.find(victim);
-        const bool is_enemy = enemies_.contains(victim);
-        if (ally != allies_.end() && ally->second.size() == 1 && !is_enemy)
-            dead_.insert(*ally->second.begin());
-        else if (ally != allies_.end() || !is_enemy)
-            doubtful_.emplace(time, victim);
+        if (event.kind != LiveEvent::Kind::champion_kill) return;
+        const LivePlayer* victim = match.at(event.victim);
+        if (victim && match.is_ally(*victim))
+            dead_.insert(victim->place);
+        else if (!victim || !match.is_enemy(*victim))
+            doubtful_.emplace(event.time, event.victim_name);
     }
 
     const double from_;
     double seen_until_ = 0;
-    std::map<std::string, std::set<std::string>> allies_;  // by each of their names
-    std::set<std::string> enemies_, dead_;
+    std::set<std::size_t> dead_;                         // allies, by their places
     std::set<std::pair<double, std::string>> doubtful_;  // deaths of whom nobody can say whose they were
     std::optional<std::pair<double, std::optional<bool>>> end_;
 };

@@ -1,8 +1,7 @@
 #include "coach/reminder_review/review_frame.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
+#include "base/game/live_match.hpp"
 #include "base/game/roles.hpp"
 
 namespace tarnivel::coach {
@@ -24,12 +23,12 @@ std::optional<std::uint64_t> time_of_fresh_sight(const Json& row) {
     return is_fresh ? made : std::nullopt;
 }
 
-MatchRole role_of(const Json& row) {
+MatchRole role_of(const Json& row, const LiveMatch& match) {
     for (const std::string_view place :
          {"/questRuntimeState/role", "/runtimeEvidence/questRuntimeState/role", "/replayContext/settings/userRole"})
         if (const std::string_view role = text_of(row.at_pointer(place)); is_match_role_label(role))
             return match_role_from_text(role);
-    return match_role_from_text(text_of(active_player_json(row["allGameData"])["position"]));
+    return match.me() ? match.me()->role : MatchRole::unknown;
 }
 
 // No reminder asks for these, and they are the larger part.
@@ -43,12 +42,13 @@ void drop_runes_and_abilities(Json& snapshot) {
 
 std::optional<ReviewFrame> review_frame_from_row(Json row) {
     const Json& read = row;
-    const Json& game = read["allGameData"];
-    const auto game_time = game["gameData"]["gameTime"].as_f64();
-    if (!game_time || *game_time < 0 || text_of(game["gameData"]["gameMode"]) != "CLASSIC" ||
-        !game["allPlayers"].is_array())
-        return {};
-    ReviewFrame frame{.game_time = *game_time, .role = role_of(read)};
+    ReviewFrame frame;
+    {
+        const LiveMatch match = read_live_match(read["allGameData"]);
+        if (!match.game_time || match.mode != GameMode::classic || match.players.empty()) return {};
+        frame.game_time = *match.game_time;
+        frame.role = role_of(read, match);
+    }
     const auto sight = time_of_fresh_sight(read);
     frame.observed_at_ms = sight ? *sight : read["capturedAtUnixMs"].as_u64().value_or(0);
     if (sight) frame.seen = std::move(row.member("visualEvidence"));

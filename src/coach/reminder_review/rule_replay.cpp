@@ -142,16 +142,7 @@ private:
         if (std::exchange(read_, &*frame.snapshot) != &*frame.snapshot)
             live_ = read_match_with_lanes(frame.snapshot, frame.client_context);
         live_.game_time = frame.game_time;
-        live_.document = {std::shared_ptr<void>(), &snapshot_at(frame)};
         return live_;
-    }
-
-    const Json& snapshot_at(const ReviewFrame& frame) {
-        const Json& shared = frame.snapshot;
-        if (shared["gameData"]["gameTime"].as_f64() == frame.game_time) return shared;
-        if (std::exchange(copied_, &shared) != &shared) snapshot_ = shared;
-        snapshot_.member("gameData").set("gameTime", frame.game_time);
-        return snapshot_;
     }
 
     // The last of the calls that have come since the frame before
@@ -180,8 +171,6 @@ private:
     std::size_t next_call_ = 0;
     const Json* read_ = nullptr;
     LiveMatch live_;
-    const Json* copied_ = nullptr;
-    Json snapshot_;  // its copy, at a later time
     AdvisorEventsState advisor_;
     SightingsMemory sightings_;
     std::size_t sights_ = 0;  // frames in which the map could be read

@@ -1,6 +1,4 @@
 #include "commands/companion/evidence_commands.hpp"
-#include "base/game/player_champion.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/runtime/coach_runtime.hpp"
@@ -15,7 +13,7 @@ namespace {
 
 Json seen_by_sidecar(const coach::CoachServices& services) {
     const Json lineup = coach::run_lcu_cycle(services.bridge, {}).context;
-    return coach::fetch_ostrel_observation(services, self_champion_key(active_player_json({}, lineup), {}), lineup);
+    return coach::fetch_ostrel_observation(services, {}, lineup);
 }
 
 Json what_is_seen(const bridge::ServiceContext& context, const companion::RuntimeStore& store) {

@@ -56,12 +56,5 @@ TEST(PlayerChampion, AnIdentityHoldsEachKeyOnce) {
     EXPECT_THAT(champion_identity_from_json(Json("Dr. Mundo")), testing::ElementsAre("drmundo"));
 }
 
-TEST(PlayerChampion, TheSnapshotKnowsTheOwnChampionWhereThePlayerDoesNot) {
-    const Json snapshot = parsed(R"({"activePlayer": {"championName": "Ahri"}})");
-    EXPECT_EQ(self_champion_key(parsed(R"({"championName": "Jinx"})"), snapshot), "jinx");
-    EXPECT_EQ(self_champion_key(parsed(R"({"championName": " "})"), snapshot), "ahri");
-    EXPECT_EQ(self_champion_key({}, {}), "");
-}
-
 }
 }

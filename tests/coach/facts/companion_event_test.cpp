@@ -29,7 +29,6 @@ TEST(CompanionEvent, SaysHowMuchItMatters) {
         if (!told) continue;
         EXPECT_EQ(told->record["importanceHint"], Json(c.hint)) << c.event;
         EXPECT_EQ(told->record["role"], Json("MID"));
-        EXPECT_EQ(companion_event_summary(told->record)["gameTimeSec"], Json(600.0));
     }
 }
 
