@@ -3,6 +3,7 @@ import type { Failure } from "../../shared/call";
 import { matchTime, number } from "../../shared/formats";
 import { Await, Button, Notice, Section, State } from "../../shared/parts";
 import { session } from "../../shared/session";
+import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { Editor, newRule } from "./editor";
 import * as texts from "./from_scene_texts";
@@ -58,6 +59,7 @@ export default ({ moment }: { moment: Moment }) => {
     const t = useTexts(texts);
     const [rule, setRule] = useState<Rule>();
     const [isSaved, setSaved] = useState(false);
+    useSource(library); // there by the time that he wants to write, so that he can at once
     const save = async (written: Rule) => {
         const { gameId, accountKey } = moment;
         const username = session.known.value?.user ?? "";
