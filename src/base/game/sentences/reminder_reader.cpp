@@ -27,6 +27,10 @@ bool means_any(const Word& word, Words groups) {
     return std::ranges::any_of(groups, [&](std::string_view group) { return word.as(group); });
 }
 
+bool says_any(Part part, Words groups) {
+    return std::ranges::any_of(part, [&](const Word& word) { return means_any(word, groups); });
+}
+
 // Without what stands around a part and says nothing
 Part trimmed(Part part, Words at_start, Words at_end) {
     while (!part.empty() && means_any(part.front(), at_start)) part = part.subspan(1);
@@ -54,17 +58,15 @@ struct Halves {
 };
 
 bool begins_condition(Part part) {
-    return !part.empty() &&
-           means_any(part.front(), {"when", "every", "often", "before", "at", "time", "level", "gold", "gold_word"});
+    return !part.empty() && means_any(part.front(), {"when", "every", "often", "before", "at", "time", "level", "gold",
+                                                     "gold_word", "low"});
 }
 
 // "提前一分钟提醒我小龙": what the moment belongs to is said only in the other half.
 std::optional<Conditions> read_before(Part when, Part action) {
     const auto objective = std::ranges::find_if(action, [](const Word& word) { return word.as("objective"); });
     const bool says_what = action.size() == 1 || action.front().as("do");
-    if (objective == action.end() || !says_what ||
-        std::ranges::none_of(when, [](const Word& word) { return word.as("before"); }))
-        return {};
+    if (objective == action.end() || !says_what || !says_any(when, {"before"}) || says_any(action, {"stop"})) return {};
     std::vector<Word> words(when.begin(), when.end());
     words.push_back(*objective);
     return read_conditions(words);
@@ -158,9 +160,8 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
     for (std::size_t end = words.size() - 1; end > 0; --end) {
         const Part when = words.first(end), action = words.subspan(end);
         if (when.back().as("fill")) continue;
-        const bool has_amount = std::ranges::any_of(when, [](const Word& word) {
-            return means_any(word, {"level", "gold", "percent"});
-        });
+        const bool has_amount =
+            says_any(when, {"level", "gold", "percent"}) || (says_any(when, {"objective"}) && says_any(when, {"time"}));
         const bool is_set_apart = means_any(action.front(), {"then", "stop"});
         consider({.when = when,
                   .action = action,
@@ -174,7 +175,7 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
         if (is_cut && !begins_condition(when)) continue;
         consider({.when = when,
                   .action = words.first(begin),
-                  .signs = 2 * begins_condition(when),
+                  .signs = 2 * begins_condition(when) + (words[begin - 1].as("stop") != nullptr),
                   .is_set_off = when.front().as("clause") != nullptr});
     }
     return best ? std::move(best) : std::move(refused);
@@ -229,7 +230,7 @@ std::optional<Reading> read_sentence(Part words) {
             if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
         }
     const auto rules_out = [](const Word& word) {
-        return word.as("question") || (word.as("ask") && word.text != "让我");  // "别让我打架"
+        return means_any(word, {"question", "to_others"}) || (word.as("ask") && word.text != "让我");  // "别让我打架"
     };
     if (words.size() < 2 || std::ranges::any_of(words, rules_out)) return {};
     auto reading = split_plain(words, 1);

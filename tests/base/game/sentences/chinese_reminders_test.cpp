@@ -585,6 +585,10 @@ TEST(Reminders, AreUnderstoodInChinese) {
         {"对面比我们多两个人提醒我撤", "我方活着的人比对方少至少2人: 撤"},
         {"对面打野把我杀了提醒我插眼", "我阵亡: 插眼"},
         {"别提醒我看地图，死了再说", "none"},
+        {"去做视野，小龙刷新前一分钟", "小龙刷新前60秒: 去做视野"},
+        {"等我一分钟我去买装备", "none"},
+        {"我到六级了快来抓", "none"},
+        {"对面打野死了打龙", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -580,6 +580,10 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"enemy support without flash tell me to engage", "敌方辅助没有闪现: Engage"},
         {"when enemy mid has sorcs remind me to get mr", "敌方中单购买装备编号3020: Get mr"},
         {"when i'm 30 cs ahead of my laner remind me to keep it up", "对位补刀领先至少30刀: Keep it up"},
+        {"go home below 30% hp", "我的血量低于30%: Go home"},
+        {"ward a minute before dragon", "小龙刷新前60秒: Ward"},
+        {"when all of them are dead tell me to end", "我方打出团灭: End"},
+        {"i'm 6 come gank", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
