@@ -57,8 +57,8 @@ void coach_match(ScriptedBackend& backend, std::string_view locale) {
     const Json queue = Json::object(
         {{"cardId", "c1"},
          {"revision", "r1"},
-         {"paragraphs",
-          Json::array({std::move(behind), paragraph("p2", say("推完线再回家", "Push before you go home"))})}});
+         {"paragraphs", Json::array({std::move(behind),
+                                     paragraph("p2", say("先升二级，再换血", "Reach level two before you trade"))})}});
     backend.answer("POST /api/coach/mainline/teaching",
                    Json::object({{"source", "reviewed_lane"}, {"available", true}, {"teachingQueue", queue}}));
 

@@ -1,5 +1,6 @@
 #include "support/watch_match/typed_question.hpp"
 #include <algorithm>
+#include "base/core/text.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/windows.hpp"
 
@@ -14,12 +15,14 @@ bool plays() {
 
 bool may_write() {
     return std::ranges::any_of(list_windows().value_or(std::vector<DesktopWindow>()), [](const DesktopWindow& window) {
-        return window.visible && window.title == "Tarnivel Chat";
+        return window.visible && one_of(window.title, {"Tarnivel Chat", "Tarnivel 对话"});
     });
 }
 
 bool use_keyboard(const Scope& scope, std::vector<std::string> arguments) {
-    return run_program(scope, {.path = "xdotool", .arguments = std::move(arguments)}).has_value();
+    const Program keyboard{
+        .path = "xdotool", .arguments = std::move(arguments), .environment = {{"LC_ALL", "C.UTF-8"}}};
+    return run_program(scope.within(10s), keyboard).has_value();
 }
 
 }
