@@ -77,7 +77,7 @@ struct Question {
 };
 constexpr Question questions[] = {
     {540, "小龙还有多久", "when is dragon?"},
-    {742, "我打得过辛德拉吗", "can I kill Syndra?"},
+    {742, "我打得过辛德拉吗", "can I beat Syndra?"},
 };
 
 // The game's seconds in one: four, but while a great monster is announced, something happens to the player, or he asks.
