@@ -102,6 +102,7 @@ bool is_action(const Halves& halves) {
     const Part said = trimmed(halves.action, {"stop"}, {"stop", "polite"}), action = action_part(said);
     if (action.empty() || std::ranges::all_of(action, [](const Word& word) { return word.as("question"); }))
         return false;
+    if (action.size() == 1 && means_any(action.front(), {"level", "gold", "cs", "percent"})) return false;
     const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
     const bool ends_in_moment = means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
                                 action.back().text == "in";
@@ -173,6 +174,9 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
         // "… when Zed | is level 6"
         const bool is_cut = std::ranges::any_of(words.first(begin), [](const Word& word) { return word.as("clause"); });
         if (is_cut && !begins_condition(when)) continue;
+        // "… no sign of him for | 20 seconds"
+        const bool only_lasts = when.size() == 1 && when.front().as("time") && !when.front().as("match_minute");
+        if (only_lasts && !words.front().as("do")) continue;
         consider({.when = when,
                   .action = words.first(begin),
                   .signs = 2 * begins_condition(when) + (words[begin - 1].as("stop") != nullptr),
@@ -233,6 +237,7 @@ std::optional<Reading> read_sentence(Part words) {
         return means_any(word, {"question", "to_others"}) || (word.as("ask") && word.text != "让我");  // "别让我打架"
     };
     if (words.size() < 2 || std::ranges::any_of(words, rules_out)) return {};
+    if (words[0].text == "等我" && words[1].as("time")) return {};  // the others shall wait so long
     auto reading = split_plain(words, 1);
     // Nobody repeats something every so often for others.
     const auto repeats = [&] { return text_of(reading->conditions.phrases[0]).starts_with("每隔"); };
