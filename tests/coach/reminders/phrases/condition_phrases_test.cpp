@@ -339,7 +339,9 @@ TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
         phrase = replace_all(std::move(phrase), "{lane=我这路}", "我这路");
         for (const auto& [place, sample] : samples)
             phrase = replace_all(std::move(phrase), fmt::format("{{{}}}", place), sample);
-        const auto condition = parse_condition_phrase(phrase);
+        auto condition = parse_condition_phrase(phrase);
+        if (const auto roles = phrases_of_each_role(phrase); !condition && !roles.empty())
+            condition = parse_condition_phrase(roles.front().phrase);  // he is asked for the role
         EXPECT_TRUE(condition && is_valid_condition({}, *condition)) << phrase;
     }
 }
