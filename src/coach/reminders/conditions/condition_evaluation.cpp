@@ -302,7 +302,7 @@ bool ConditionEvaluation::is_subject(const LivePlayer& player, const Json& condi
     if (is_ally != (text_of(condition["team"]) == "my")) return false;
     const std::string_view position = text_of(condition["position"]);
     if (position == "any") return true;
-    if (position == "self") return is_ally ? &player == &player_.me : player.role == pass_.role;
+    if (position == "self") return is_ally ? &player == &player_.me : is_opponent_of(player, pass_.role);
     return lane_label_of(player) == position;
 }
 

@@ -5,6 +5,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/lineup.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
@@ -62,7 +63,7 @@ ConditionAnswer evaluate_roster(const Json& condition, const ConditionContext& c
     const bool is_opponent = !is_ally && text_of(condition["position"]) == "self";
     std::vector<const LivePlayer*> team;
     for (const LivePlayer& player : is_ally ? match.allies() : match.enemies())
-        if (!is_opponent || player.role == context.pass.role) team.push_back(&player);
+        if (!is_opponent || is_opponent_of(player, context.pass.role)) team.push_back(&player);
     if (has_lineup_fields(condition)) return evaluate_lineup_roster(condition, team);
     if (is_opponent && team.size() > 1) return {};
 

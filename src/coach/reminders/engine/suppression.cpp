@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "coach/context/runtime_mechanics.hpp"
+#include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -27,7 +28,7 @@ bool is_announced_item(const Json& item_id) {
 // Of an enemy in any position, only the one in the player's own lane is announced.
 bool is_announced_buyer(const Json& position, const RuleOutcome& outcome, const ReminderPass& pass) {
     if (text_of(position) != "any") return is_own_or(position, match_role_label(pass.role));
-    return outcome.player && outcome.player->role == pass.role && pass.role != MatchRole::unknown;
+    return outcome.player && is_opponent_of(*outcome.player, pass.role);
 }
 
 bool is_any_enemys_item(const Json& rule) {

@@ -43,5 +43,14 @@ TEST(RosterConditions, TellWhatATeamBrought) {
     for (const Case& c : cases) EXPECT_EQ(truth(c.condition, c.enemies), c.expected) << c.condition << c.enemies;
 }
 
+TEST(RosterConditions, WhoHasNoLaneHasNoOpponentThere) {
+    WatchedMatch match;
+    match.role = "UNKNOWN";
+    match.player(7).set("position", "");
+    const Json zed = parsed(R"({"kind":"roster","team":"enemy","position":"self","championKey":"Zed"})");
+    EXPECT_EQ(match.ask([&](const ConditionContext& context) { return evaluate_roster(zed, context).truth; }),
+              Truth::unknown);
+}
+
 }
 }
