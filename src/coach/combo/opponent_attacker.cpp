@@ -173,7 +173,7 @@ std::optional<OpponentAttacker> opponent_attacker(const OpponentBuild& build) {
     own.lethality = gains.armor_penetration;
     own.armor_penetration = Penetration{(1 - innate_armor) * (1 - gains.armor_share), 1, gains.armor_penetration};
     own.magic_penetration = Penetration{(1 - innate_magic) * (1 - gains.magic_share), 1, gains.magic_penetration};
-    own.rune_ids.emplace(build.runes.begin(), build.runes.end());
+    if (!build.runes.empty()) own.rune_ids.emplace(build.runes.begin(), build.runes.end());
     return attacker;
 }
 

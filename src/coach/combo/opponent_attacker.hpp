@@ -12,7 +12,7 @@ namespace tarnivel::coach {
 // An enemy as an attacker. The game tells this of the player's own champion alone, so it is made up from the enemy's
 // level, items and runes.
 struct OpponentAttacker {
-    OwnState own;  // without ranks where nobody can tell them
+    OwnState own;  // without ranks or runes where nobody can tell them
     double bonus_attack_damage = 0;
     double crit_chance = 0;          // of all items, also above one
     std::vector<std::string> notes;  // codes of what isn't in the stats
@@ -20,7 +20,7 @@ struct OpponentAttacker {
 struct OpponentBuild {
     std::string_view champion;
     std::uint64_t level = 1;
-    std::span<const std::uint64_t> items, runes;
+    std::span<const std::uint64_t> items, runes;        // everybody has runes: none are unknown ones
     MatchRole role = MatchRole::unknown;                // by which champions learn their spells
     std::optional<std::array<std::uint64_t, 4>> ranks;  // where they are known
 };

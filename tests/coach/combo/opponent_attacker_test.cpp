@@ -24,8 +24,9 @@ TEST(OpponentAttacker, HasTheStatsOfItsLevelItemsAndShards) {
     EXPECT_FALSE(opponent_attacker({.champion = "darius", .level = 1, .items = unknown}));
     EXPECT_FALSE(opponent_attacker({.champion = "darius", .level = 19}));
     EXPECT_FALSE(opponent_attacker({.champion = "locke", .level = 1}));
-    EXPECT_THAT(opponent_attacker({.champion = "darius", .level = 9})->notes,
-                Contains("champion:innate_penetration_rank"));
+    const auto without_runes = opponent_attacker({.champion = "darius", .level = 9});
+    EXPECT_THAT(without_runes->notes, Contains("champion:innate_penetration_rank"));
+    EXPECT_FALSE(without_runes->own.rune_ids) << "they aren't known";
 }
 
 TEST(OpponentAttacker, SpellsAreLearnedInTheirOrder) {
