@@ -5,6 +5,7 @@
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
 #include "base/core/text.hpp"
+#include "base/game/champion_identity.hpp"
 
 namespace tarnivel::evidence {
 
@@ -78,7 +79,8 @@ Json identity_of(const RuntimeAuthorityInput& input) {
     Json identity = Json::object({{"role", input.role},
                                   {"lineup", both_teams(context, "myTeam", "enemyTeam")},
                                   {"assignments", both_teams(context, "myLaneAssignments", "enemyLaneAssignments")}});
-    set_both(identity, "activeChampionName", "active_champion_name", input.champion);
+    set_both(identity, "activeChampionName", "active_champion_name",
+             canonical_champion_key(input.champion).value_or(input.champion));
     set_both(identity, "activeTeam", "active_team", input.team);
     set_both(identity, "laneAuthority", "lane_authority", context["laneAuthority"]);
     set_both(identity, "matchContext", "match_context", context["matchContext"]);

@@ -11,11 +11,13 @@ using testing::SizeIs;
 TEST(RuntimeAuthority, SaysWhatIsMissing) {
     const Json positions = parsed(R"({"minimap_positions": [{"team": "ALLY"}, {}]})"), known = parsed(R"({"top": {}})");
     const Json frame = build_runtime_authority_summary({.role = " jungle ",
+                                                        .champion = "monkeyking",
                                                         .game_time = 754.9,
                                                         .visual_evidence = positions,
                                                         .lane_pressure = known,
                                                         .objectives = known});
     EXPECT_EQ(frame["authorityFrameId"], Json("runtime_authority:JUNGLE:754"));
+    EXPECT_EQ(frame["identity"]["activeChampionName"], Json("MonkeyKing"));
     EXPECT_EQ(frame["game"]["phase"], Json("opening"));
     EXPECT_EQ(frame["diagnostics"]["items"], parsed(R"(["camera_lane_unavailable", "minimap_team_binding_missing"])"));
     EXPECT_EQ(frame["diagnostics"]["has_blocking_issue"], Json(true));
