@@ -319,7 +319,7 @@ private:
     }
 
     void publish_sighting_context(const TickView& tick) {
-        auto context = std::make_shared<const SightingContext>(SightingContext{.snapshot = snapshot_,
+        auto context = std::make_shared<const SightingContext>(SightingContext{.match = tick.match,
                                                                                .client_context = client_context_,
                                                                                .taken_at_ms = tick.now_ms,
                                                                                .game_time = tick.game_time,

@@ -1,5 +1,4 @@
 #include "coach/runtime/sighting_forwarder.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/status/status_inputs.hpp"
 #include "services/bridge/gameflow.hpp"
@@ -15,7 +14,8 @@ constexpr std::uint64_t context_holds_ms = 2500;
 
 std::shared_ptr<const SightingContext> active_context(const CoachLiveState& state, std::uint64_t now_ms) {
     const auto& context = state.forwarding.context;
-    const bool is_active = context && !context->snapshot->empty() && now_ms <= context->taken_at_ms + context_holds_ms;
+    const bool is_active =
+        context && !context->match.players.empty() && now_ms <= context->taken_at_ms + context_holds_ms;
     return is_active ? context : nullptr;
 }
 
@@ -41,12 +41,8 @@ bool forward_sidecar_sightings(const CoachServices& services, GuardedLiveState& 
     auto now = [&] { return services.bridge.clock().unix_ms_u64(); };
     const auto context = active_context(*live.lock(), now());
     if (!context) return false;
-    const TickView seen_since{read_match_with_lanes(*context->snapshot, *context->client_context),
-                              *context->client_context,
-                              context->role,
-                              context->game_time,
-                              now(),
-                              context->game_key};
+    const TickView seen_since{context->match, *context->client_context, context->role, context->game_time,
+                              now(),          context->game_key};
     auto inputs = build_status_inputs(services, seen_since);
     if (!inputs) return false;
     Json minimap = minimap_evidence(services, seen_since, *inputs);

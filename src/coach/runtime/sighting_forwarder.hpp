@@ -11,7 +11,8 @@ namespace tarnivel::coach {
 
 // What the last tick knew, for sightings that come before the next one.
 struct SightingContext {
-    std::shared_ptr<const Json> snapshot, client_context;  // the tick's own
+    LiveMatch match;
+    std::shared_ptr<const Json> client_context;  // the tick's own
     std::uint64_t taken_at_ms = 0;
     double game_time = 0;
     std::string game_key;

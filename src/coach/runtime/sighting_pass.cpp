@@ -1,7 +1,5 @@
 #include "coach/runtime/sighting_pass.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/live_snapshot.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -43,11 +41,11 @@ void run_sighting_pass(const CoachServices& services, GuardedLiveState& live, co
     if (!fetched || !live_session_idle_or_active(services.bridge)) return;
 
     // Whatever has changed since the tick is for the next tick to sort out.
-    const Json& snapshot = (*fetched)->document;
-    const double game_time = snapshot_game_time(snapshot).value_or(0);
+    LiveMatch match = read_live_match(live_client::document_of(*fetched));
+    const double game_time = match.game_time.value_or(0);
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     if (game_key != request->game_key || !(game_time >= request->game_time)) return;
-    LcuCycleResult cycle = run_lcu_cycle(services.bridge, read_live_match(snapshot));
+    LcuCycleResult cycle = run_lcu_cycle(services.bridge, std::move(match));
     if (cycle.role != request->role) return;
     const TickView tick{std::move(cycle.match), cycle.context, cycle.role, game_time, now(), game_key};
     if (update_panel_sightings(services, live, tick)) run_coach_notices_tick(services, live, tick);

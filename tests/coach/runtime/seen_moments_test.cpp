@@ -3,6 +3,7 @@
 #include "coach/runtime/running_coach.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
 #include "services/bridge/match_documents.hpp"
+#include "support/live_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -57,7 +58,7 @@ TEST(SightingForwarder, NothingIsLearnedWhereNothingWasSeen) {
     RunningCoach coach;
     EXPECT_FALSE(forward_sidecar_sightings(coach.services, coach.live));
     coach.live.lock()->forwarding.context =
-        std::make_shared<SightingContext>(SightingContext{.snapshot = std::make_shared<const Json>(coach.snapshot),
+        std::make_shared<SightingContext>(SightingContext{.match = live_match(coach.snapshot),
                                                           .client_context = std::make_shared<const Json>(),
                                                           .taken_at_ms = coach.clock.unix_ms_u64(),
                                                           .game_key = "7",
