@@ -1,7 +1,6 @@
 #include "coach/advice/level_six.hpp"
 #include <algorithm>
 #include <span>
-#include "base/game/lane_roles.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/player_champion.hpp"
 

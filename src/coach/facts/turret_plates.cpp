@@ -4,7 +4,6 @@
 #include <limits>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/tower_keys.hpp"
 #include "services/evidence/visual_evidence.hpp"

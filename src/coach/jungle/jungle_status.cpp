@@ -4,7 +4,6 @@
 #include "base/core/spellings.hpp"
 #include "base/game/coach_payload.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/context/live_rune_context.hpp"
 #include "coach/facts/live_roster_context.hpp"
 #include "coach/facts/power_windows.hpp"

@@ -5,7 +5,6 @@
 #include "base/core/spellings.hpp"
 #include "base/game/lane_champions.hpp"
 #include "base/game/match_fields.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/context/game_key.hpp"
 #include "coach/context/objective_evidence.hpp"
 #include "coach/facts/live_roster_context.hpp"

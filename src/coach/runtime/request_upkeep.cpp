@@ -1,7 +1,6 @@
 #include "coach/runtime/request_upkeep.hpp"
 #include <cmath>
 #include "base/core/text.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/facts/live_roster_context.hpp"

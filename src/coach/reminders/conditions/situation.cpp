@@ -1,7 +1,6 @@
 #include "coach/reminders/conditions/situation.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/facts/local_presence.hpp"
 #include "coach/reminders/conditions/alive.hpp"
 #include "coach/reminders/conditions/buildings.hpp"

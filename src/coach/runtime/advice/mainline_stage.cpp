@@ -1,6 +1,5 @@
 #include "coach/runtime/advice/mainline_stage.hpp"
 #include "base/core/log.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/advice/mainline_payload.hpp"
 #include "coach/advice/plan_request.hpp"
 #include "coach/context/live_rune_context.hpp"

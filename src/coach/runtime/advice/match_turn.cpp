@@ -2,7 +2,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "base/game/payload_compaction.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/advice/expected_power.hpp"
 #include "coach/advice/mainline_payload.hpp"
 #include "coach/backend/sidecar_observation.hpp"

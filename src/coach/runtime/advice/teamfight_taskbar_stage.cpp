@@ -1,7 +1,6 @@
 #include "coach/runtime/advice/teamfight_taskbar_stage.hpp"
 #include "base/core/log.hpp"
 #include "base/core/spellings.hpp"
-#include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/game_key.hpp"

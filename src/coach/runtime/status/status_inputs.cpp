@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/game/player_lookup.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/facts/live_champion_state.hpp"
 #include "services/bridge/bridge_inner.hpp"

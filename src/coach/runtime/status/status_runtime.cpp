@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "base/game/player_champion.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include "coach/runtime/status/match_notices_stage.hpp"
