@@ -81,11 +81,16 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
         const second = matchTimeOf(place.film?.alignedWindows ?? [], videoTime);
         if (second !== undefined) show(Math.floor(second / 60));
     };
+    /** A match that was interrupted has a film of each part. */
+    const goOn = () => {
+        const next = films[films.findIndex(({ url }) => url === place.film?.url) + 1];
+        if (next) setPlace({ film: next, at: { second: 0, play: true } });
+    };
     const index = minutes.findIndex(({ start_ms }) => Math.floor(start_ms / 60_000) === shown);
     return (
         <Page title={title} settings="recording" layout="side">
             <>
-                {place.film ? <Video url={place.film.url} at={place.at} playing={follow} /> : <p class="list-note">{t.noVideo}</p>}
+                {place.film ? <Video url={place.film.url} at={place.at} playing={follow} ended={goOn} /> : <p class="list-note">{t.noVideo}</p>}
                 {minutes.length > 0 && <MinuteStrip minutes={minutes} shown={shown} open={choose} />}
                 <Unknowns codes={match.unknowns} />
             </>

@@ -18,6 +18,8 @@ export const Video = (props: {
     end?: number | undefined;
     at?: { second: number; play?: boolean } | undefined;
     playing?: (second: number) => unknown;
+    /** It has been played to its end. */
+    ended?: () => unknown;
     /** It was made for one scene, and is no recording of a match. */
     isClip?: boolean;
     /** It can't be played. */
@@ -91,6 +93,7 @@ export const Video = (props: {
                 if (end !== undefined && playing.currentTime >= end) playing.pause();
                 props.playing?.(playing.currentTime);
             }}
+            onEnded={() => props.ended?.()}
             onError={fallOut}
         />
     );
