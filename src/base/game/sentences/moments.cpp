@@ -231,6 +231,9 @@ std::optional<Conditions> read_two(std::span<const Word> words) {
     const bool repeats = has("every"), has_bare_number = has("time") || has("number");
     for (std::size_t at = 1; at < words.size(); ++at) {
         const Word& next = words[at];
+        // "Less than | 500 gold"
+        const bool is_compared = words[at - 1].as("low") && (next.as("number") || next.as("gold") || next.as("level"));
+        if (is_compared) continue;
         const bool is_set_off = repeats && (next.as("every") || next.as("when") || next.as("before"));
         auto first = words.first(at);
         if (next.as("when") && first.back().as("stop")) first = first.first(first.size() - 1);
@@ -244,6 +247,25 @@ std::optional<Conditions> read_two(std::span<const Word> words) {
             return both;
     }
     return {};
+}
+
+// "At level 6 and 11" names two moments, and not one at which both are true.
+bool has_two_moments(const Conditions& conditions) {
+    std::vector<std::string> kinds;
+    for (const Json& phrase : conditions.phrases.items()) {
+        const std::string_view text = text_of(phrase);
+        std::string& kind = kinds.emplace_back(text);
+        std::erase_if(kind, is_ascii_digit);
+        if (kind != text && std::ranges::count(kinds, kind) > 1) return true;
+    }
+    return false;
+}
+
+// "A minute before dragon and a minute before baron" are two moments, too, but each is one to tell him.
+bool are_spawns(const Conditions& conditions) {
+    return conditions.phrases.size() > 1 && std::ranges::all_of(conditions.phrases.items(), [](const Json& phrase) {
+               return text_of(phrase).contains("刷新前");
+           });
 }
 
 }
@@ -264,7 +286,9 @@ std::optional<Conditions> read_conditions(std::span<const Word> words, Strictnes
         all.joined = joined;
         std::size_t read = 0;
         while (read < parts.size() && add_part(all, parts, read, {strictness})) ++read;
-        if (parts.size() > 1 && read == parts.size()) return all;
+        if (are_spawns(all)) all.joined = "or";
+        const bool is_one_moment = all.joined == std::string_view("or") || !has_two_moments(all);
+        if (parts.size() > 1 && read == parts.size() && is_one_moment) return all;
     }
     return strictness == Strictness::strict ? read_two(words) : std::nullopt;
 }

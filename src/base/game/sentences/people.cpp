@@ -75,10 +75,19 @@ void complete_lanes(std::vector<Word>& words) {
     }
 }
 
-// "My third" tower, not my third death
-bool is_building(const std::vector<Word>& words, std::size_t at) {
-    const bool is_counted = words[at].as("nth") && (at + 1 == words.size() || !words[at + 1].as("structure"));
-    return words[at].as("structure") || (words[at].as("tier") && !is_counted);
+bool is_building(const Word& word) { return word.as("structure") || word.as("tier"); }
+
+// "My third" death or item is no tower.
+void tell_towers_from_counts(std::vector<Word>& words) {
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const bool has_building = at + 1 < words.size() && words[at + 1].as("structure");
+        // "They take the second dragon", but "group the second dragon spawns"
+        const bool is_counted = at > 0 && words[at].text == "the second" &&
+                                (words[at - 1].as("take") || words[at - 1].as("kill_verb") || words[at - 1].as("lose"));
+        if (is_counted) words[at].meanings = {{"nth", "2"}};
+        if (words[at].as("nth") && !has_building)
+            std::erase_if(words[at].meanings, [](const Meaning& meaning) { return meaning.group == "tier"; });
+    }
 }
 
 bool means_own_lane(const Word& word) { return word.as("lane") && word.as("lane")->value == "self"; }
@@ -109,8 +118,7 @@ Word named(std::string_view side, const Word& who, std::string_view text) {
 // "我们推掉对面水晶": whose it is stands before it.
 Word owned(Word whose, const Word& building) {
     const Meaning* kind = building.as("tier") ? building.as("tier") : building.as("structure");
-    add(whose, side_of(whose) == my ? "my_structure" : "enemy_structure", kind->value);
-    std::erase_if(whose.meanings, [](const Meaning& meaning) { return meaning.group == "side"; });
+    whose.meanings = {{side_of(whose) == my ? "my_structure" : "enemy_structure", kind->value}};
     whose.text = from_to(whose, building);
     return whose;
 }
@@ -125,6 +133,7 @@ Word alone(Word word, const std::vector<Word>& before) {
 
 std::vector<Word> join_people(std::vector<Word> words) {
     complete_lanes(words);
+    tell_towers_from_counts(words);
     std::vector<Word> joined;
     for (std::size_t at = 0; at < words.size(); ++at) {
         Word& word = words[at];
@@ -135,7 +144,7 @@ std::vector<Word> join_people(std::vector<Word> words) {
             // "我打野" is the player's jungler, "我" alone himself.
             joined.push_back(named(side_of(word), words[next], from_to(word, words[next])));
             at = next;
-        } else if (has_next && (word.as("side") || means_own_lane(word)) && is_building(words, next)) {
+        } else if (has_next && (word.as("side") || means_own_lane(word)) && is_building(words[next])) {
             joined.push_back(owned(std::move(word), words[next]));
             at = next;
         } else if (has_next && !name_of(word).empty() && words[next].text == "队友") {

@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/comparisons.hpp"
+#include "base/game/sentences/delays.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/people.hpp"
 
@@ -84,7 +85,9 @@ std::optional<Conditions> read_with_names(Part when, Part action, Strictness str
     };
     // "Call our jungler when he has no Flash" is about another one.
     const bool is_summoned = action.size() > 1 && action.front().as("summon");
-    const auto named = is_summoned ? action.end() : std::ranges::find_if(action, names);
+    auto named = is_summoned ? action.end() : std::ranges::find_if(action, names);
+    if (named == action.end() && !is_summoned && !is_thing)  // "Heal my ADC when he …"
+        named = std::ranges::find_if(action, [](const Word& word) { return word.as("laner"); });
     if (std::ranges::any_of(words, names))
         words.erase(pronoun);
     else if (named != action.end())
@@ -100,12 +103,20 @@ Reading reading_of(Conditions conditions, Part action) {
 // then not all of that was understood.
 bool is_action(const Halves& halves) {
     const Part said = trimmed(halves.action, {"stop"}, {"stop", "polite"}), action = action_part(said);
-    if (action.empty() || std::ranges::all_of(action, [](const Word& word) { return word.as("question"); }))
-        return false;
-    if (action.size() == 1 && means_any(action.front(), {"level", "gold", "cs", "percent"})) return false;
+    // "别在我 | 六级的时候"
+    const auto says_nothing = [](const Word& word) { return means_any(word, {"question", "no", "when", "self"}); };
+    if (action.empty() || std::ranges::all_of(action, says_nothing)) return false;
+    // "At 10 | , 15 and 20 minutes"
+    const bool goes_on_counting =
+        action.size() > 1 && means_any(action[0], {"number", "time", "level"}) && means_any(action[1], {"and", "or"});
+    if (goes_on_counting) return false;
+    if (action.size() == 1 && means_any(action.front(), {"level", "gold", "cs", "percent", "him"})) return false;
+    if (action.front().as("link")) return false;
     const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
+    // "5 minutes before the game | reaches 30 minutes", "until I have | 1300 gold"
+    const Part said_last = trimmed(action, {}, {"fill", "game", "self", "enough"});
     const bool ends_in_moment = means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
-                                action.back().text == "in";
+                                action.back().text == "in" || (!said_last.empty() && said_last.back().as("before"));
     if (is_first && ends_in_moment) return false;
     const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
     const Part when = condition_part(halves.when);
@@ -115,6 +126,7 @@ bool is_action(const Halves& halves) {
     if (is_told || action.front().as("do")) return true;
     const bool goes_on = means_any(action.front(), {"when", "every", "before", "and", "or"});
     if (goes_on || halves.is_set_off) return !goes_on;
+    if (action.front().as("times")) return false;
     const bool is_amount = action.size() > 1 && action[0].as("enough") && means_any(action[1], {"level", "gold", "cs"});
     return !is_amount &&
            !means_any(action.front(), {"after", "in", "left", "low", "spawn", "missing", "behind", "ahead", "time",
@@ -130,6 +142,10 @@ std::optional<Reading> read_halves(const Halves& halves) {
         const Word every_so_often[] = {when.front(), {once->text, {{"once", ""}}}};
         return reading_of(*read_conditions(every_so_often), action);
     }
+    // "Heal him at 20 percent" doesn't say whose.
+    const auto is_other = [](const Word& word) { return word.as("him") && !ascii_lower(word.text).starts_with("it"); };
+    const bool has_nobody = std::ranges::none_of(when, [](const Word& word) { return word.as("person"); });
+    if (has_nobody && says_any(when, {"percent"}) && std::ranges::any_of(action, is_other)) return {};
     auto conditions = read_with_names(when, action);
     if (!conditions) conditions = read_before(when, action);
     if (!conditions && (halves.is_set_off || halves.is_set_apart))
@@ -174,6 +190,7 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
         // "… when Zed | is level 6"
         const bool is_cut = std::ranges::any_of(words.first(begin), [](const Word& word) { return word.as("clause"); });
         if (is_cut && !begins_condition(when)) continue;
+        if (when.front().text == "him") continue;  // "heal | him at 20 percent"
         // "… no sign of him for | 20 seconds"
         const bool only_lasts = when.size() == 1 && when.front().as("time") && !when.front().as("match_minute");
         if (only_lasts && !words.front().as("do")) continue;
@@ -224,6 +241,10 @@ std::optional<Reading> read_asked(Part before, Part after) {
 }
 
 std::optional<Reading> read_sentence(Part words) {
+    const auto lacks = [](const Word& word, const Word& next) {  // "when I need 300 more gold"
+        return word.as("lacking") && means_any(next, {"gold", "number"});
+    };
+    if (says_any(words, {"exception"}) || std::ranges::adjacent_find(words, lacks) != words.end()) return {};
     for (std::size_t i = 0; i < words.size(); ++i)
         if (words[i].as("ask")) {
             const bool is_refused = i > 0 && words[i - 1].as("no");
@@ -307,6 +328,10 @@ std::optional<Json> read_reminder(const Json& question) {
     Settings settings;
     while (take_setting(words, settings)) {
     }
+    if (const auto delay = take_delay(words)) settings.delay = delay;
+    settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
+    for (std::size_t i = 1; i < words.size(); ++i)
+        if (words[i].as("time") && words[i - 1].as("every")) words[i - 1].meanings.push_back({"interval", ""});
     // "两分钟提醒我一次" is "两分钟一次提醒我", and in "到六级提醒我一次" it says nothing.
     for (std::size_t i = 1; i < words.size(); ++i) {
         if (!words[i].as("once") || !words[i - 1].as("ask")) continue;

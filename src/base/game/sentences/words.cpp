@@ -1,10 +1,12 @@
 #include "base/game/sentences/words.hpp"
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "base/core/words.hpp"
 #include "base/game/champion_aliases.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/sentences/amounts.hpp"
@@ -14,7 +16,7 @@ namespace tarnivel::sentences {
 
 namespace {
 
-constexpr int half_minute = 30, minute = 60, highest_level = 18, least_gold = 300;
+constexpr int quarter_minute = 15, half_minute = 30, minute = 60, highest_level = 18, least_gold = 300;
 
 const Lexicon& units() {
     static const Lexicon words = [] {
@@ -117,6 +119,7 @@ private:
                                                  : measure(before->value, amount->value, all);
             }
         if (auto clock = read_clock()) return clock;
+        if (auto clock = read_spoken_clock()) return clock;
 
         if (auto fraction = read_fraction()) return fraction;
 
@@ -133,7 +136,8 @@ private:
         if (unit && unit->group == "time") {
             Measure time = read_time(amount->value, *parse_f64(unit->value), end);
             // "A minute" only lasts, and "五分钟后" begins now: neither is a moment of the match.
-            const bool is_later = begins_with({"后"}, time.pieces) || begins_with({"之", "后"}, time.pieces) ||
+            const bool is_later = (!words_.empty() && one_of(words_.back().text, {"过", "再过"})) ||  // "再过五分钟"
+                                  begins_with({"后"}, time.pieces) || begins_with({"之", "后"}, time.pieces) ||
                                   begins_with({"以", "后"}, time.pieces);
             if (!is_article && !is_minute && !is_later) time.meanings.push_back({"moment", time.meanings[0].value});
             return time;
@@ -147,6 +151,7 @@ private:
             return counted;
         }
         if (is_bare_one) return {};
+        if (amount->value != std::floor(amount->value)) return Measure{{{"fraction", ""}}, amount->pieces};
         Measure bare = measure("number", amount->value, amount->pieces);
         // What it counts goes without saying.
         if (amount->value <= highest_level) bare.meanings.push_back({"small", bare.meanings[0].value});
@@ -187,6 +192,29 @@ private:
         return minutes && seconds ? std::optional(moment(*minutes * minute + *seconds, 1)) : std::nullopt;
     }
 
+    // "Half past seven", "quarter to ten", "ten thirty"
+    std::optional<Measure> read_spoken_clock() const {
+        const std::size_t article = one_of(pieces_[at_].key, {"a", "an"}) ? 1 : 0;
+        const bool is_quarter = begins_with({"quarter"}, article);
+        const auto first = is_quarter ? std::optional(Amount{quarter_minute, article + 1}) : read_amount(rest());
+        if (!first || !is_ascii(pieces_[at_].text)) return {};
+        const double minutes_or_seconds = first->value == 0.5 ? half_minute : first->value;
+        const bool is_past = begins_with({"past"}, first->pieces), is_to = begins_with({"to"}, first->pieces);
+        const std::size_t next = first->pieces + (is_past || is_to ? 1 : 0);
+        const auto second = read_amount(rest(next));
+        std::size_t end = 0;
+        if (!second || second->value >= minute || unit_at(next + second->pieces, end))
+            return is_past ? std::optional(Measure{{{"hour", ""}}, next}) : std::nullopt;  // "twenty past"
+        const std::size_t all = next + second->pieces;
+        if (is_past) return moment(second->value * minute + minutes_or_seconds, all);
+        if (is_to)
+            return is_quarter ? std::optional(moment(second->value * minute - quarter_minute, all)) : std::nullopt;
+        const bool has_both = first->value >= 1 && first->value < minute && second->value >= 10;
+        return has_both && is_ascii(pieces_[at_ + next].text)
+                   ? std::optional(moment(first->value * minute + second->value, all))
+                   : std::nullopt;
+    }
+
     // "两分半", "a minute and a half", "1分30秒"
     Measure read_time(double value, double unit, std::size_t end) const {
         double seconds = value * unit;
@@ -203,7 +231,10 @@ private:
         if (const auto more = read_amount(rest(next)); more && more->value < minute) {
             std::size_t all = next + more->pieces;
             const Meaning* second = unit_at(all, all);
-            const bool is_left_out = !second && next == end && pieces_[at_ + next].is_number;  // "1分30"
+            // "1分30", "七分四十"
+            const bool is_short = !words_.empty() && words_.back().text == "差";  // "差五分二十"
+            const bool is_left_out =
+                !second && next == end && (pieces_[at_ + next].is_number || (more->value >= 10 && !is_short));
             if (is_left_out || (second && second->group == "time" && second->value == "1")) {
                 seconds += more->value;
                 end = all;

@@ -34,6 +34,9 @@ TEST(ReminderReader, TakesSettingsApart) {
     read = reminder_of("remind me to ward at level 6, only once, just this game");
     EXPECT_EQ(read, parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "Ward", "maxPerGame": 1,
                                "sessionOnly": true})"));
+    EXPECT_EQ(reminder_of("我复活二十秒后提醒我买眼")["delay"], Json(20u));
+    EXPECT_EQ(reminder_of("remind me 2 minutes after baron spawns to group")["delay"], Json(120u));
+    EXPECT_EQ(reminder_of("第一次回家提醒我买鞋")["maxPerGame"], Json(1));
 }
 
 TEST(ReminderReader, TakesAnyText) {

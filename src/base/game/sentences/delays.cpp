@@ -1,0 +1,48 @@
+#include "base/game/sentences/delays.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+bool means_any(const Word& word, Words groups) {
+    return std::ranges::any_of(groups, [&](std::string_view group) { return word.as(group); });
+}
+
+bool happens(const Word& word) {
+    return means_any(word, {"die", "respawn", "spawn", "taken", "take", "fall", "destroy", "back", "leave"}) &&
+           !means_any(word, {"enough", "into", "at", "missing"});
+}
+
+bool is_after(const Word& word) { return one_of(word.text, {"后", "之后", "以后", "过后"}); }
+
+}
+
+std::optional<double> take_delay(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        const Meaning* time = words[at].as("time");
+        if (!time) continue;
+        const auto seconds = parse_f64(time->value);
+        const auto place = words.begin() + static_cast<std::ptrdiff_t>(at);
+        const Word& next = words[at + 1];
+        // What follows the start of the match is a time of the match.
+        const bool is_event =
+            at + 2 < words.size() && !means_any(words[at + 2], {"game", "start", "ask", "time", "stop"});
+        if (ascii_lower(next.text) == "after" && is_event) {
+            words.erase(place);
+            return seconds;
+        }
+        if (at > 0 && happens(words[at - 1]) && (is_after(next) || next.text == "了")) {
+            words.erase(place);
+            return seconds;
+        }
+        if (at > 1 && is_after(words[at - 1]) && happens(words[at - 2]) && means_any(next, {"ask", "then", "stop"})) {
+            words.erase(place);
+            return seconds;
+        }
+    }
+    return {};
+}
+
+}
