@@ -29,6 +29,7 @@ void rank(MatchRole role, std::vector<RoleStatusCandidate>& candidates) {
     std::erase_if(candidates, std::not_fn(keeps_status_notice));
     for (RoleStatusCandidate& candidate : candidates) conclude_role_candidate(role, candidate);
     std::ranges::stable_sort(candidates, std::greater(), &RoleStatusCandidate::rank);
+    prefer_map_play(candidates);
 }
 
 // Whom the decision is about. A pair of enemies has no name.
@@ -86,8 +87,7 @@ Json role_status_signal(const RoleDecision& decision, const BotLevelsSample* lev
          .game_time = decision.evidence.game_time,
          .decision = role_decision_record(decision, levels)});
     status.set("taskProgressEligible", false);
-    return compose_status_bubble_copy(std::move(status), selected.key,
-                                      {.role = role, .lane = lane, .objective = decision.evidence.objective_key});
+    return compose_status_bubble_copy(std::move(status), selected.key, decision.copy_context());
 }
 
 }
@@ -165,8 +165,9 @@ Json decide_lane_role_status(MatchRole own_role, const LaneOpportunity& opportun
          .game_time = game_time,
          .decision = std::move(record)});
     status.member("coachNote").set("taskProgressEligible", false);
-    return compose_status_bubble_copy(std::move(status), decision.status_key,
-                                      {.role = role, .lane = decision.lane, .action = decision.action});
+    return compose_status_bubble_copy(
+        std::move(status), decision.status_key,
+        {.role = role, .lane = decision.lane, .objective = decision.objective, .action = decision.action});
 }
 
 }

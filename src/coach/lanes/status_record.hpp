@@ -23,6 +23,7 @@ struct RoleDecision {
     }
     std::string_view target_lane() const;      // empty when it isn't known
     std::string_view target_champion() const;  // likewise
+    StatusCopyContext copy_context() const;    // for its wording
 };
 // What the records of all roles have in common
 Json decision_record(const RoleDecision& decision);

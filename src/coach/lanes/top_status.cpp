@@ -20,6 +20,7 @@ std::vector<RoleStatusCandidate> find_candidates(const TopStatusEvidence& eviden
         candidates.push_back(propose_opportunity(*opportunity.decision));
     std::erase_if(candidates, std::not_fn(keeps_status_notice));
     std::ranges::stable_sort(candidates, std::greater(), &RoleStatusCandidate::priority);
+    prefer_map_play(candidates);
     return candidates;
 }
 
@@ -91,9 +92,7 @@ Json top_status_signal(const RoleDecision& decision) {
     note.set("schema_version", "coach_note_v1");
     note.set("message", "");
     note.set("taskProgressEligible", false);
-    return compose_status_bubble_copy(
-        std::move(status), selected.key,
-        {.role = "TOP", .lane = lane, .objective = decision.evidence.objective_key, .action = selected.action});
+    return compose_status_bubble_copy(std::move(status), selected.key, decision.copy_context());
 }
 
 }

@@ -329,6 +329,7 @@ private:
                                    {"minions", Json::array()},
                                    {"degraded", false},
                                    {"minimap_champions", std::move(icons)},
+                                   {"teammate_hud", seen_of_teammates(seat_, time)},
                                    {"matchContextId", id},
                                    {"matchContext", std::move(match)},
                                    {"sourceInstanceId", "map"},

@@ -412,7 +412,8 @@ private:
         }
         const std::string lane(second < lanes_end ? lanes[role] : late_lanes[role]);
         const char* wave[] = {"_lane", "_blue", "_lane", "_red"};
-        MapPoint at = place_named(lane + wave[(step + role) % 4]);
+        const std::size_t wave_of_lane = lanes[role] == "bot" ? 3 : role;  // both who play there stand by the same one
+        MapPoint at = place_named(lane + wave[(step + wave_of_lane) % 4]);
         const double apart = player.role() == 'S' ? 260 : 330;
         at.x += player.is_blue ? -apart : apart;
         at.y += player.is_blue ? -apart * 0.6 : apart * 0.6;

@@ -195,14 +195,30 @@ Json seen_on_minimap(const Seat& seat, double time) {
     for (const OfficialPlayer& player : seat.match.players()) {
         const MapPoint at = seat.match.place_of(player.id, time);
         if (seat.match.is_dead(player.id, time) || (player.team != team && !is_seen(seat, at, team, time))) continue;
+        const auto lane = classify_lane_with_river(at);
         icons.push(Json::object(
             {{"champion", key_of(player)},
              {"confidence", 0.9},
              {"detectionConfidence", 0.9},
+             {"lane_region", lane.value_or("unknown")},
+             {"semantic", Json::object({{"zone_role", lane ? "lane" : "jungle"}})},
              {"game_coord",
               Json::object({{"x", std::round(at.x)}, {"y", std::round(at.y)}, {"xy_valid", is_on_map(at)}})}}));
     }
     return icons;
+}
+
+Json seen_of_teammates(const Seat& seat, double time) {
+    Json slots = Json::array();
+    for (const OfficialPlayer& player : seat.match.players()) {
+        if (player.id == seat.player || player.team != seat.match.player(seat.player).team) continue;
+        slots.push(Json::object({{"slot_index", slots.size()},
+                                 {"confidence", 0.9},
+                                 {"hp_ratio", seat.match.health_of(player.id, time)},
+                                 {"resource_ratio", 0.7},
+                                 {"dead", seat.match.is_dead(player.id, time)}}));
+    }
+    return Json::object({{"slots", std::move(slots)}});
 }
 
 }

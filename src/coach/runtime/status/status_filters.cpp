@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <span>
 #include "coach/context/status_bubble.hpp"
+#include "coach/context/status_copy.hpp"
 #include "coach/facts/recall_opportunity.hpp"
 #include "coach/speech/decision_copy.hpp"
 
@@ -42,9 +43,7 @@ bool passive_supply_allows(const Json& status, const LiveMatch& match, MatchRole
 
     const std::string_view copy_id = bubble["copyId"].as_text().value_or("");
     const auto label = bubble["label"].as_text();
-    if (copy_id.contains(".blocked.self_health.") || copy_id.contains(".blocked.self_resource.") ||
-        label == "先留蓝量" || label == "先稳住血量")
-        return false;
+    if (tells_only_of_supplies(copy_id) || label == "先留蓝量" || label == "先稳住血量") return false;
     if (action != "recall" && action != "supply_check") return true;
     return !evaluate_recall_opportunity(role, match).is_null();
 }
