@@ -8,14 +8,14 @@ namespace tarnivel::coach {
 
 // What the evaluators remember from tick to tick. Another match, role or champion begins with a new one.
 struct BotLevelsState {
-    struct TradeHold {
+    struct ChanceHold {
         std::uint64_t since_ms = 0, last_seen_ms = 0;
     };
     struct Decisions {
         double last_game_time = 0;
         OwnChanges own_changes;
         OpponentEquipmentState opponent_equipment;
-        std::optional<TradeHold> trade_hold;
+        std::optional<ChanceHold> trade_hold, fight_hold;
     };
     BotLevelsMemory levels;
     Decisions decisions;

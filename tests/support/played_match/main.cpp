@@ -15,11 +15,12 @@ namespace {
 
 int usage() {
     std::fputs(
-        "usage: hear_coach MATCH.json TIMELINE.json PLAYER [zh-CN|en-US] [blind]\n"
-        "       hear_coach comeback|thrown PLAYER [zh-CN|en-US] [blind]\n"
+        "usage: hear_coach MATCH.json TIMELINE.json PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
+        "       hear_coach comeback|thrown PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
         "       hear_coach ask comeback|thrown PLAYER MINUTE [zh-CN|en-US] < QUESTIONS\n"
         "       hear_coach write comeback|thrown FOLDER\n"
-        "PLAYER is the participant's number, from 1 to 10; blind: the minimap isn't read\n",
+        "PLAYER is the participant's number, from 1 to 10; blind: the minimap isn't read;\n"
+        "FROM is when the program is started: 12:30\n",
         stderr);
     return 2;
 }
@@ -39,6 +40,9 @@ int hear(const OfficialMatch& match, std::span<const std::string_view> choices) 
     for (std::string_view choice : choices.subspan(1)) {
         if (choice == "blind")
             how.sees_map = false;
+        else if (const auto clock = split(choice, ':'); clock.size() == 2)
+            (how.from > 0 ? how.until : how.from) =
+                60 * parse_f64(clock[0]).value_or(0) + parse_f64(clock[1]).value_or(0);
         else
             seat.locale = choice;
     }

@@ -47,7 +47,9 @@ ConditionAnswer objective_state(const Json& condition, const ConditionContext& c
     if (!spawn || spawn->objective != objective)
         return {objective == "herald" || dragons_taken(context.pass.match) ? Truth::no : Truth::unknown};
     const double spawn_in = spawn->at - now;
-    const bool holds = state == "up" ? spawn_in <= 0 : spawn_in > 0 && spawn_in <= number_of(condition, "value");
+    const bool holds = state == "up" ? spawn_in <= 0
+                                     : spawn_in > 0 && spawn_in <= number_of(condition, "value") &&
+                                           spawn_lead_meets_min_value(condition, spawn->at, now);
     if (!holds) return {Truth::no};
     Json facts = Json::object({{"objective", objective}, {"state", state}});
     if (state != "up") facts.set("spawnIn", spawn_in);

@@ -50,8 +50,8 @@ anti-throw@1 1
 official-top-general@2 17
 official-jungle-general@2 21
 official-mid-general@2 18
-official-adc-general@2 15
-official-support-general@2 13
+official-adc-general@2 18
+official-support-general@2 16
 )");
     const Json& support = official_pack(official_reminder_packs(), "official-support-general")["locales"]["en-US"];
     EXPECT_EQ(support["name"], "Support Core");
