@@ -28,11 +28,13 @@ void hold_back(std::optional<BotLevelsState::ChanceHold>& hold, std::string_view
 void hold_back_chances(BotLevelsState::Decisions& memory, std::vector<RoleStatusCandidate>& candidates,
                        std::uint64_t observed_at_ms) {
     hold_back(memory.trade_hold, "bot_short_trade", 1000, candidates, observed_at_ms);
-    const auto fight = std::ranges::find(candidates, "follow_fight", &RoleStatusCandidate::candidate_action);
-    if (fight != candidates.end() && fight->verdict != "go")
-        memory.fight_hold.reset();  // a warning doesn't wait
-    else
-        hold_back(memory.fight_hold, "follow_fight", 2000, candidates, observed_at_ms);
+    for (auto& [action, hold] : memory.support_holds) {
+        const auto chance = std::ranges::find(candidates, action, &RoleStatusCandidate::candidate_action);
+        if (chance != candidates.end() && chance->verdict != "go")
+            hold.reset();  // a warning doesn't wait
+        else
+            hold_back(hold, action, 2000, candidates, observed_at_ms);
+    }
 }
 
 void rank(MatchRole role, std::vector<RoleStatusCandidate>& candidates) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include "coach/lanes/bot_levels.hpp"
 #include "coach/lanes/lane_news.hpp"
 #include "coach/lanes/top_status.hpp"
@@ -15,7 +16,9 @@ struct BotLevelsState {
         double last_game_time = 0;
         OwnChanges own_changes;
         OpponentEquipmentState opponent_equipment;
-        std::optional<ChanceHold> trade_hold, fight_hold;
+        std::optional<ChanceHold> trade_hold;
+        std::array<std::pair<std::string_view, std::optional<ChanceHold>>, 2> support_holds{
+            {{"follow_fight", {}}, {"resource_support", {}}}};
     };
     BotLevelsMemory levels;
     Decisions decisions;

@@ -194,7 +194,8 @@ TEST(RoleStatus, TheMostPressingActionWins) {
                                    .visual_source = true,
                                    .self_lane_region = lane.role == "MID" ? "mid" : "bot"};
         c.prepare(evidence);
-        lane.state.decisions.fight_hold = {.since_ms = lane.now - 2000, .last_seen_ms = lane.now};
+        for (auto& [action, hold] : lane.state.decisions.support_holds)
+            hold = {.since_ms = lane.now - 2000, .last_seen_ms = lane.now};
         EXPECT_EQ(lane.judge(&evidence), c.expected) << c.name;
         EXPECT_EQ(text_of(std::as_const(lane.status)["statusBubble"]["copyId"]), c.copy_id) << c.name;
     }
