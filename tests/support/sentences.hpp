@@ -25,7 +25,7 @@ inline std::string reminder_reading(std::string_view said, std::string_view mode
 inline std::string question_plan(std::string_view said) {
     static const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
         {"id": "p0", "side": "ally", "token": "garen", "role": "TOP"},
-        {"id": "p2", "side": "ally", "token": "syndra", "role": "MID"},
+        {"id": "p2", "side": "ally", "token": "syndra", "role": "MID", "self": true},
         {"id": "p5", "side": "enemy", "token": "darius", "role": "TOP"},
         {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
         {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"},

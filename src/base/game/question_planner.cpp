@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 #include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "base/game/sentences/slots.hpp"
@@ -30,6 +31,32 @@ bool says_only(const Slot& things, const Sentence& sentence) {
     return std::ranges::all_of(sentence, [&](const Word& word) { return small.in(word) || things.in(word); });
 }
 
+bool plays(const Json& player, std::string_view champion) {
+    return normalize_champion_key(text_of(player["token"])) == normalize_champion_key(champion);
+}
+
+// A champion is on the side of who plays him: Garen may be a friend, and Syndra the player himself.
+void tell_friends(Sentence& sentence, const Json& facts) {
+    const auto& players = facts["players"].items();
+    for (Word& word : sentence) {
+        const auto* champion = word.as("champion");
+        if (!champion || players.empty()) continue;
+        const auto plays_him = [&](std::string_view side) {
+            return std::ranges::find_if(players, [&](const Json& player) {
+                return text_of(player["side"]) == side && plays(player, champion->value);
+            });
+        };
+        if (plays_him("enemy") != players.end()) continue;
+        const auto ally = plays_him("ally");
+        const bool is_self = ally != players.end() && (*ally)["self"] == Json(true);
+        // "容易" has a champion's nickname in it.
+        if (ally == players.end() && count_characters(word.text) == 1)
+            word.meanings.clear();
+        else
+            word.meanings = {{is_self ? "self" : ally != players.end() ? "mate" : "stranger", ""}, *champion};
+    }
+}
+
 // By his champion, else by his role
 std::optional<std::string> enemy_named(const Sentence& sentence, const Json& facts) {
     const auto called = [&](std::string_view group, auto is_him) -> std::optional<std::string> {
@@ -39,9 +66,6 @@ std::optional<std::string> enemy_named(const Sentence& sentence, const Json& fac
                     if (text_of(player["side"]) == "enemy" && is_him(player, meaning->value))
                         return std::string(text_of(player["id"]));
         return {};
-    };
-    const auto plays = [](const Json& player, std::string_view champion) {
-        return normalize_champion_key(text_of(player["token"])) == normalize_champion_key(champion);
     };
     const auto stands_there = [](const Json& player, std::string_view role) { return text_of(player["role"]) == role; };
     auto found = called("champion", plays);
@@ -70,7 +94,7 @@ bool plays_jungle(const Json& plan, const Json& facts) {
 
 // A great monster, a lane, or the place where they fight
 std::optional<std::string> destination_in(const Sentence& sentence) {
-    for (std::string_view group : {"objective", "lane"})
+    for (std::string_view group : {"objective", "lane", "went_to"})
         if (const std::string* place = said(group, sentence); place && *place != "self" && *place != "scuttle")
             return *place;
     return said("fight", sentence) ? std::optional<std::string>("fight") : std::nullopt;
@@ -102,6 +126,7 @@ Json plan_by(const Json& candidate, const Sentence& sentence, const Json& facts)
     const auto fits = [&](std::string_view part) { return add_part(plan, Json(part), sentence, facts); };
     if (!std::ranges::all_of(split_white_space(text_of(candidate["says"])), fits)) return {};
     if (const auto unless = candidate["unless"].as_text(); unless && word_for(Slot(*unless), sentence)) return {};
+    if (candidate["isPlain"] == Json(true) && sentences::count_unknown(sentence) > 0) return {};
     for (const char* only : {"only", "bare"})
         if (const auto things = candidate[only].as_text(); things && !says_only(Slot(*things), sentence)) return {};
     if (candidate["bare"].is_text()) plan.set("isBare", true);
@@ -114,7 +139,9 @@ Json plan_by(const Json& candidate, const Sentence& sentence, const Json& facts)
 
 Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
-    if (const Sentence sentence = sentences::read_question(text); !sentence.empty())
+    Sentence sentence = sentences::read_question(text);
+    tell_friends(sentence, match_facts);
+    if (!sentence.empty())
         for (const Json& candidate : sentences::question_table()["plans"].items())
             if (Json plan = plan_by(candidate, sentence, match_facts); !plan.is_null()) return plan;
     return Json::object({{"family", "not_question"}});

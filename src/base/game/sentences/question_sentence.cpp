@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/clauses.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/slots.hpp"
 
@@ -35,17 +36,6 @@ void settle_small_words(Sentence& sentence) {
         if (word.meanings.empty() && ascii_lower(word.text).find_first_not_of("qwer") == std::string::npos)
             word.meanings = {{"abilities", ""}};
     }
-}
-
-// "哪双", "几套", "what do i do": a phrase with one of these in it asks, whatever else it says. A lone English word may
-// as well join two clauses.
-bool has_question_word(const Word& word) {
-    const std::string text = ascii_lower(word.text);
-    const auto parts = split_white_space(text);
-    return std::ranges::any_of(split_white_space(text_of(question_table()["asking"])), [&](std::string_view asking) {
-        return is_ascii(asking) ? parts.size() > 1 && std::ranges::find(parts, asking) != parts.end()
-                                : text.contains(asking);
-    });
 }
 
 // Some words ask something only where a sentence begins or ends: "is dragon up", "刷了没". What "yo coach" says before
@@ -97,6 +87,15 @@ const Json& question_table() {
     return read;
 }
 
+bool has_question_word(const Word& word) {
+    const std::string text = ascii_lower(word.text);
+    const auto parts = split_white_space(text);
+    return std::ranges::any_of(split_white_space(text_of(question_table()["asking"])), [&](std::string_view asking) {
+        return is_ascii(asking) ? parts.size() > 1 && std::ranges::find(parts, asking) != parts.end()
+                                : text.contains(asking);
+    });
+}
+
 std::string without_choices(std::string_view text) {
     std::u32string plain;
     bool asks = false;
@@ -133,7 +132,10 @@ double count_unknown(const Sentence& sentence) {
 Sentence read_question(std::string_view text) {
     Sentence sentence = join_people(vocabulary().read(text));
     settle_small_words(sentence);
+    tell_friends(sentence);
     if (!asks_something(sentence, text.contains('?') || text.contains("？"))) return {};
+    tell_enemies_doing(sentence);
+    leave_names_of_news(sentence);
     begin_with_question(sentence);
     return is_about_match(sentence) || count_unknown(sentence) <= 1 ? sentence : Sentence();
 }

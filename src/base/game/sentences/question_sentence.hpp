@@ -6,8 +6,13 @@ namespace tarnivel::sentences {
 
 // resources/service/questions.json: the words of questions by what they mean, and the plans. The first plan that fits
 // counts. It fits a sentence that "says" all of these things and none that stands under "unless"; with "only", nothing
-// but these and small words. A "bare" one names something and no more, so that it may go on from the question before.
+// but these and small words, and one that "isPlain" has no word that isn't known. A "bare" one names something and no more,
+// so that it may go on from the question before.
 const Json& question_table();
+
+// "哪双", "几套", "what do i do": a phrase with one of these in it asks, whatever else it says. A lone English word may
+// as well join two clauses.
+bool has_question_word(const Word& word);
 
 // "打不打", "好没好" and "刷了没刷" ask whether: what remains is the word itself, and a question mark.
 std::string without_choices(std::string_view text);

@@ -1,0 +1,115 @@
+#include "base/game/sentences/clauses.hpp"
+#include <algorithm>
+#include <span>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/question_sentence.hpp"
+#include "base/game/sentences/slots.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+using Sentence = std::vector<Word>;
+
+bool begins_with_any(std::string_view text, Words beginnings) {
+    return std::ranges::any_of(beginnings, [&](auto beginning) { return text.starts_with(beginning); });
+}
+
+bool asks_for_plan(const Word& word) { return word.as("now") && has_question_word(word); }
+
+// "Can I", "should we"; or "我" and "能" after what has happened: "她没闪了能杀吗"
+bool may_begin_question(std::span<const Word> before, std::span<const Word> rest) {
+    const Word& word = rest.front();
+    const std::string_view text = word.text, last = before.back().text;
+    if (is_ascii(text))
+        return text.contains(' ') && (word.as("i") || word.as("may") || asks_for_plan(word)) &&
+               !ascii_equal(last, "or");
+    if (last.ends_with("话")) return true;  // "的话"
+    const bool is_modal = begins_with_any(text, {"能", "还能", "该", "可以", "应该"});
+    const bool is_subject = begins_with_any(text, {"我", "咱"});
+    if (last.ends_with("了") || one_of(last, {"，", ","}))
+        return is_modal || is_subject || begins_with_any(text, {"要", "现在", "是"});
+    if (is_subject) return rest.size() > 1 && begins_with_any(rest[1].text, {"能", "该", "可以", "应该", "要"});
+    const auto has_happened = [](const Word& told) { return told.text.ends_with("了") || told.text.starts_with("没"); };
+    return is_modal && std::ranges::any_of(before, has_happened) && !begins_with_any(last, {"我", "咱", "现在"});
+}
+
+bool names_something(const Meaning& meaning) {
+    static const Slot names(
+        "foe|person|him|champion|role|side|opponent|jungler|any_objective|lane|place|fight|wave|self|unseen|teams|"
+        "friend|mate|rival|ally|my_lane|enemy_lane|laner|other|small_word|stop|polite");
+    return names.takes(meaning);
+}
+
+// "Am I right" asks nothing by itself.
+bool says_more(const Word& word) {
+    static const Slot little("i|may|about_now|asks|auxiliary|tail|particle|leading");
+    return std::ranges::any_of(
+        word.meanings, [](const Meaning& meaning) { return !names_something(meaning) && !little.takes(meaning); });
+}
+
+// Where the last question begins; 0 where nothing is told before it
+std::size_t find_question(std::span<const Word> sentence) {
+    static const Slot asks_already("wh|when|what|who|what_now|health|enough|damage");
+    std::size_t found = 0;
+    for (std::size_t at = 1; at < sentence.size() && !asks_already.in(sentence[at - 1]); ++at) {
+        const auto rest = sentence.subspan(at);
+        if (may_begin_question(sentence.first(at), rest) && std::ranges::any_of(rest, says_more)) found = at;
+    }
+    return found;
+}
+
+}
+
+void tell_friends(Sentence& sentence) {
+    for (std::size_t at = 1; at < sentence.size(); ++at) {
+        Word& word = sentence[at];
+        const bool is_called = one_of(ascii_lower(sentence[at - 1].text),
+                                      {"叫", "让", "喊", "等", "帮", "救", "help", "ask", "tell", "call"});
+        if (!is_called || !word.as("ally")) continue;
+        std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group != "lane"; });
+        word.meanings.push_back({"mate", ""});
+    }
+}
+
+void tell_enemies_doing(Sentence& sentence) {
+    static const Slot others("him|opponent|ally|lane");
+    for (std::size_t at = 0; at < sentence.size(); ++at) {
+        Word& word = sentence[at];
+        if (!word.as("foe") || others.in(word)) continue;
+        const std::string before = at > 0 ? ascii_lower(sentence[at - 1].text) : "";
+        const std::string_view after = at + 1 < sentence.size() ? sentence[at + 1].text : "";
+        const bool does = is_ascii(word.text)
+                              ? one_of(before, {"can", "will", "are", "is", "do", "does", "did", "have", "has", "could",
+                                                "would", "if"})
+                              : !one_of(before, {"打", "对", "跟", "和", "被", "比"}) &&
+                                    begins_with_any(after, {"要", "会", "是", "在", "想", "能", "可能"});
+        if (does) word.meanings.push_back({"enemy_does", ""});
+    }
+}
+
+void leave_names_of_news(Sentence& sentence) {
+    static const Slot own_means("combo|abilities|mana|gold");
+    const std::size_t question = find_question(sentence);
+    if (question == 0) return;
+    const std::span news(sentence.data(), question);
+    const bool is_about_all = asks_for_plan(sentence[question]);
+    const bool is_of_enemy = std::ranges::any_of(
+        news, [](const Word& word) { return word.as("him") || (word.as("foe") && !word.as("lane")); });
+    const auto stays = [&](const Meaning& meaning) {
+        return names_something(meaning) || (!is_about_all && meaning.group == "objective") ||
+               (!is_of_enemy && own_means.takes(meaning));
+    };
+    for (Word& word : news) {
+        if (word.meanings.empty()) continue;
+        std::erase_if(word.meanings, std::not_fn(stays));
+        // Where an enemy went is where one may follow, not the lane that is asked about.
+        for (Meaning& meaning : word.meanings)
+            if (is_of_enemy && meaning.group == "lane") meaning.group = "went_to";
+        if (word.meanings.empty()) word.meanings = {{"small_word", ""}};
+    }
+    std::ranges::rotate(sentence, sentence.begin() + static_cast<std::ptrdiff_t>(question));
+}
+
+}
