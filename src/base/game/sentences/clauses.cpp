@@ -30,7 +30,7 @@ bool may_begin_question(std::span<const Word> before, std::span<const Word> rest
     const bool is_subject = begins_with_any(text, {"我", "咱"});
     if (last.ends_with("了") || one_of(last, {"，", ","}))
         return is_modal || is_subject || begins_with_any(text, {"要", "现在", "是"});
-    if (is_subject) return rest.size() > 1 && begins_with_any(rest[1].text, {"能", "该", "可以", "应该", "要"});
+    if (is_subject) return rest.size() > 1 && begins_with_any(rest[1].text, {"能", "该", "可以", "应该", "要", "是"});
     const auto has_happened = [](const Word& told) { return told.text.ends_with("了") || told.text.starts_with("没"); };
     return is_modal && std::ranges::any_of(before, has_happened) && !begins_with_any(last, {"我", "咱", "现在"});
 }
@@ -49,6 +49,18 @@ bool says_more(const Word& word) {
         word.meanings, [](const Meaning& meaning) { return !names_something(meaning) && !little.takes(meaning); });
 }
 
+// "Can I take her if she has no ult": where a reason or a condition follows; the end where none does
+std::size_t find_condition(std::span<const Word> sentence) {
+    static const Slot begins_question("asks|auxiliary|i|may|objective");
+    const auto joins = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"if", "since", "cuz", "because", "while", "after", "now that"});
+    };
+    const auto found = std::ranges::find_if(sentence, joins);
+    const std::span before(sentence.begin(), found);
+    const bool has_asked = !before.empty() && begins_question.in(before.front()) && !has_question_word(before.front());
+    return has_asked && std::ranges::any_of(before, says_more) ? before.size() : sentence.size();
+}
+
 // Where the last question begins; 0 where nothing is told before it
 std::size_t find_question(std::span<const Word> sentence) {
     static const Slot asks_already("wh|when|what|who|what_now|health|enough|damage");
@@ -58,6 +70,32 @@ std::size_t find_question(std::span<const Word> sentence) {
         if (may_begin_question(sentence.first(at), rest) && std::ranges::any_of(rest, says_more)) found = at;
     }
     return found;
+}
+
+void leave_names(std::span<Word> news, std::span<const Word> question) {
+    static const Slot own_means("combo|abilities|mana|gold");
+    const bool is_of_enemy = std::ranges::any_of(
+        news, [](const Word& word) { return word.as("him") || (word.as("foe") && !word.as("lane")); });
+    // Who is elsewhere isn't the one to fight, unless it's him that is asked about.
+    static const Slot elsewhere("lane|place"), enemy("foe|champion|jungler");
+    const bool is_gone =
+        is_of_enemy &&
+        std::ranges::any_of(news, [](const Word& word) { return elsewhere.in(word) && !word.as("enemy_lane"); }) &&
+        std::ranges::none_of(question, [](const Word& word) { return word.as("him") != nullptr; });
+    const bool is_question_about_all = !question.empty() && asks_for_plan(question.front());
+    const auto stays = [&](const Meaning& meaning) {
+        if (is_gone && enemy.takes(meaning)) return false;
+        return names_something(meaning) || (!is_question_about_all && meaning.group == "objective") ||
+               (!is_of_enemy && own_means.takes(meaning));
+    };
+    for (Word& word : news) {
+        if (word.meanings.empty()) continue;
+        std::erase_if(word.meanings, std::not_fn(stays));
+        // Where an enemy went is where one may follow, not the lane that is asked about.
+        for (Meaning& meaning : word.meanings)
+            if (is_of_enemy && meaning.group == "lane") meaning.group = "went_to";
+        if (word.meanings.empty()) word.meanings = {{"small_word", ""}};
+    }
 }
 
 }
@@ -89,27 +127,24 @@ void tell_enemies_doing(Sentence& sentence) {
     }
 }
 
-void leave_names_of_news(Sentence& sentence) {
-    static const Slot own_means("combo|abilities|mana|gold");
-    const std::size_t question = find_question(sentence);
-    if (question == 0) return;
-    const std::span news(sentence.data(), question);
-    const bool is_about_all = asks_for_plan(sentence[question]);
-    const bool is_of_enemy = std::ranges::any_of(
-        news, [](const Word& word) { return word.as("him") || (word.as("foe") && !word.as("lane")); });
-    const auto stays = [&](const Meaning& meaning) {
-        return names_something(meaning) || (!is_about_all && meaning.group == "objective") ||
-               (!is_of_enemy && own_means.takes(meaning));
-    };
-    for (Word& word : news) {
-        if (word.meanings.empty()) continue;
-        std::erase_if(word.meanings, std::not_fn(stays));
-        // Where an enemy went is where one may follow, not the lane that is asked about.
-        for (Meaning& meaning : word.meanings)
-            if (is_of_enemy && meaning.group == "lane") meaning.group = "went_to";
-        if (word.meanings.empty()) word.meanings = {{"small_word", ""}};
+void tell_own_ganks(Sentence& sentence) {
+    for (std::size_t at = 0; at < sentence.size(); ++at) {
+        if (!one_of(ascii_lower(sentence[at].text), {"gank", "抓"})) continue;
+        const Word before = at > 0 ? sentence[at - 1] : Word();
+        const bool has_object = at + 1 < sentence.size() && sentence[at + 1].as("champion") && !before.as("foe");
+        const bool has_subject = before.as("i") ? !ascii_equal(before.text, "am i") : one_of(before.text, {"我", "去"});
+        if (has_subject || has_object) sentence[at].meanings = {{"join", ""}};
     }
-    std::ranges::rotate(sentence, sentence.begin() + static_cast<std::ptrdiff_t>(question));
+}
+
+void leave_names_of_news(Sentence& sentence) {
+    const std::size_t question = find_question(sentence);
+    if (question > 0) {
+        leave_names(std::span(sentence).first(question), std::span(sentence).subspan(question));
+        std::ranges::rotate(sentence, sentence.begin() + static_cast<std::ptrdiff_t>(question));
+    } else {
+        leave_names(std::span(sentence).subspan(find_condition(sentence)), {});
+    }
 }
 
 }

@@ -135,6 +135,7 @@ Sentence read_question(std::string_view text) {
     tell_friends(sentence);
     if (!asks_something(sentence, text.contains('?') || text.contains("？"))) return {};
     tell_enemies_doing(sentence);
+    tell_own_ganks(sentence);
     leave_names_of_news(sentence);
     begin_with_question(sentence);
     return is_about_match(sentence) || count_unknown(sentence) <= 1 ? sentence : Sentence();

@@ -421,6 +421,18 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"先锋被他们拿了吗", "none"},
         {"你咋知道瞎子在哪", "none"},
         {"1300够干啥", "next_item"},
+        {"龙还有30秒我来得及回家吗", "push_wave recall"},
+        {"瞎子在另一边我能越塔吗", "fight_assessment p7"},
+        {"拿了两个头能压死她吗", "fight_assessment p7"},
+        {"盖伦该出什么", "none"},
+        {"大龙多少血", "none"},
+        {"大龙会不会打死我", "none"},
+        {"抓狐狸还是抓诺手", "none"},
+        {"什么叫控线", "none"},
+        {"对面打野比我们的强吗", "none"},
+        {"我抓哪路", "none"},
+        {"能提醒我打龙吗", "none"},
+        {"塔打人疼吗", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

@@ -420,6 +420,18 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"how do you know where lee is", "none"},
         {"is top dying again", "none"},
         {"should my support roam", "none"},
+        {"can they take drake if we recall", "none"},
+        {"can my jungler gank mid", "none"},
+        {"do i have time to recall before baron", "push_wave recall"},
+        {"should i gank bot", "participation_brief bot"},
+        {"lee on the other side so can i dive", "fight_assessment p7"},
+        {"how much hp does baron have", "none"},
+        {"can baron kill me", "none"},
+        {"is there time to recall before baron", "push_wave recall"},
+        {"is baron worth if only 2 dead", "objective_fight baron"},
+        {"is the enemy jungler better than ours", "none"},
+        {"where do i drop herald", "none"},
+        {"what should garen build", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
