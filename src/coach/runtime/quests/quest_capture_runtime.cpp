@@ -18,13 +18,22 @@ constexpr log::Target target{"tarnivel_app_lib::realtime_coach"};
 struct TraceMaterial {
     std::string game_key;
     std::shared_ptr<const Json> match;  // as the game tells it
+    std::vector<Json> inferred_kills;   // that it doesn't tell
     SharedJson plan, quest_state;
     std::shared_ptr<const std::vector<Json>> domain_events;
 };
 
+// Tasks are judged by both kinds of events.
+Json judged_events(const TraceMaterial& material) {
+    Json events = (*material.match)["events"]["Events"];
+    if (events.is_array())
+        for (const Json& kill : material.inferred_kills) events.push(kill);
+    return Json::object({{"events", Json::object({{"Events", std::move(events)}})}});
+}
+
 void write_trace(const TraceMaterial& material, std::uint64_t now_ms) {
     const Json quest_state = told_quest_state(material.quest_state);
-    const Json trace = build_quest_runtime_trace({.snapshot = *material.match,
+    const Json trace = build_quest_runtime_trace({.snapshot = judged_events(material),
                                                   .domain_events = *material.domain_events,
                                                   .plan = material.plan,
                                                   .quest_state = quest_state},
@@ -65,6 +74,7 @@ void capture_quest_tick(const CoachServices& services, GuardedLiveState& live, c
         if (is_trace_due(quests.capture, tick.now_ms))
             material = {.game_key = game_key,
                         .match = tick.match.document,
+                        .inferred_kills = quests.synthetic_kills.events,
                         .plan = quests.current_quest_plan,
                         .quest_state = quests.last_quest_state,
                         .domain_events = quests.domain_events.read(tick.match, quests.observed_events())};
