@@ -27,8 +27,8 @@ std::optional<double> take_delay(std::vector<Word>& words) {
         const auto place = words.begin() + static_cast<std::ptrdiff_t>(at);
         const Word& next = words[at + 1];
         // What follows the start of the match is a time of the match.
-        const bool is_event =
-            at + 2 < words.size() && !means_any(words[at + 2], {"game", "start", "ask", "time", "stop"});
+        const auto event = std::find_if(place + 2, words.end(), [](const Word& word) { return !word.as("fill"); });
+        const bool is_event = event != words.end() && !means_any(*event, {"game", "start", "ask", "time", "stop"});
         if (ascii_lower(next.text) == "after" && is_event) {
             words.erase(place);
             return seconds;

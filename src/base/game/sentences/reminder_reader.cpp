@@ -67,6 +67,10 @@ bool begins_condition(Part part) {
 std::optional<Conditions> read_before(Part when, Part action) {
     const auto objective = std::ranges::find_if(action, [](const Word& word) { return word.as("objective"); });
     const bool says_what = action.size() == 1 || action.front().as("do");
+    const auto is_limit = [](const Word& word, const Word& next) {  // "before 3 minutes", but "提前3分钟"
+        return word.as("before") && is_ascii(word.text) && next.as("time");
+    };
+    if (std::ranges::adjacent_find(when, is_limit) != when.end()) return {};
     if (objective == action.end() || !says_what || !says_any(when, {"before"}) || says_any(action, {"stop"})) return {};
     std::vector<Word> words(when.begin(), when.end());
     words.push_back(*objective);
@@ -80,6 +84,11 @@ std::optional<Conditions> read_with_names(Part when, Part action, Strictness str
     const auto pronoun = std::ranges::find_if(words, is_pronoun);
     if (pronoun == words.end()) return read_conditions(when, strictness);
     const bool is_thing = ascii_lower(pronoun->text).starts_with("it");
+    // "When it's 3 minutes", whatever he does then
+    const bool is_time = is_thing && says_any(words, {"time"}) && std::ranges::all_of(words, [&](const Word& word) {
+                             return is_pronoun(word) || means_any(word, {"time", "fill", "copula", "at", "enough"});
+                         });
+    if (is_time) return read_conditions(when, strictness);
     const auto names = [&](const Word& word) {
         return word.as("objective") || (!is_thing && word.as("foe") && !is_pronoun(word));
     };
@@ -87,7 +96,7 @@ std::optional<Conditions> read_with_names(Part when, Part action, Strictness str
     const bool is_summoned = action.size() > 1 && action.front().as("summon");
     auto named = is_summoned ? action.end() : std::ranges::find_if(action, names);
     if (named == action.end() && !is_summoned && !is_thing)  // "Heal my ADC when he …"
-        named = std::ranges::find_if(action, [](const Word& word) { return word.as("laner"); });
+        named = std::ranges::find_if(action, [](const Word& word) { return word.as("mate"); });
     if (std::ranges::any_of(words, names))
         words.erase(pronoun);
     else if (named != action.end())
@@ -109,7 +118,7 @@ bool is_action(const Halves& halves) {
     // "At 10 | , 15 and 20 minutes"
     const bool goes_on_counting =
         action.size() > 1 && means_any(action[0], {"number", "time", "level"}) && means_any(action[1], {"and", "or"});
-    if (goes_on_counting) return false;
+    if (goes_on_counting || action.front().as("times")) return false;
     if (action.size() == 1 && means_any(action.front(), {"level", "gold", "cs", "percent", "him"})) return false;
     if (action.front().as("link")) return false;
     const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
@@ -117,7 +126,10 @@ bool is_action(const Halves& halves) {
     const Part said_last = trimmed(action, {}, {"fill", "game", "self", "enough"});
     const bool ends_in_moment = means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
                                 action.back().text == "in" || (!said_last.empty() && said_last.back().as("before"));
-    if (is_first && ends_in_moment) return false;
+    // "With less than | 1000 gold"
+    const bool is_compared = is_first && means_any(action.back(), {"low", "less", "more"}) &&
+                             means_any(halves.when.front(), {"gold", "number", "level", "percent", "time"});
+    if (is_compared || (is_first && ends_in_moment)) return false;
     const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
     const Part when = condition_part(halves.when);
     const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
@@ -126,7 +138,6 @@ bool is_action(const Halves& halves) {
     if (is_told || action.front().as("do")) return true;
     const bool goes_on = means_any(action.front(), {"when", "every", "before", "and", "or"});
     if (goes_on || halves.is_set_off) return !goes_on;
-    if (action.front().as("times")) return false;
     const bool is_amount = action.size() > 1 && action[0].as("enough") && means_any(action[1], {"level", "gold", "cs"});
     return !is_amount &&
            !means_any(action.front(), {"after", "in", "left", "low", "spawn", "missing", "behind", "ahead", "time",
@@ -306,6 +317,15 @@ const Vocabulary& vocabulary() {
     return words;
 }
 
+// "My ADC kills" has the same stem as "my ADC was killed".
+void tell_killers_from_killed(std::vector<Word>& words) {
+    for (Word& word : words)
+        if (one_of(ascii_lower(word.text), {"kill", "kills"}))
+            std::erase_if(word.meanings, [](const Meaning& meaning) {
+                return one_of(meaning.group, {"die", "taken", "fall"});
+            });
+}
+
 // The player is told what he can say instead.
 Json refused(std::string_view why, std::string_view said) {
     const bool is_english = is_ascii(said);
@@ -324,6 +344,7 @@ std::optional<Json> read_reminder(const Json& question) {
     const std::string_view said = text_of(question["text"]);
     std::vector<Word> words = join_people(vocabulary().read(said));
     compare_from_player(words);
+    tell_killers_from_killed(words);
     if (words.size() > most_words) return {};
     Settings settings;
     while (take_setting(words, settings)) {

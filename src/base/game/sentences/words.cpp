@@ -115,12 +115,15 @@ private:
         if (const Meaning* before = unit_at(0, end, true))
             if (const auto amount = read_amount(rest(end)); amount && !begins_with({"一", "到"}, end)) {
                 const std::size_t all = end + amount->pieces;
+                const bool is_broken = before->value == "level" && amount->value != std::floor(amount->value);
+                if (is_broken) return Measure{{{"fraction", ""}}, all};
                 return before->value == "minute" ? moment(amount->value * minute, all)
                                                  : measure(before->value, amount->value, all);
             }
         if (auto clock = read_clock()) return clock;
         if (auto clock = read_spoken_clock()) return clock;
 
+        if (auto range = read_range()) return range;
         if (auto fraction = read_fraction()) return fraction;
 
         auto amount = read_amount(rest());
@@ -169,6 +172,19 @@ private:
         const auto gold = std::ranges::find(measure.meanings, "gold", &Meaning::group);
         if (gold != measure.meanings.end() && value >= least)
             measure.meanings.push_back({"team_gold", measure.meanings[0].value});
+    }
+
+    // "20 to 25 minutes" is no moment.
+    std::optional<Measure> read_range() const {
+        const auto first = read_amount(rest());
+        if (!first || first->pieces >= rest().size()) return {};
+        if (!one_of(pieces_[at_ + first->pieces].key, {"to", "-", "~", "到", "至"})) return {};
+        const std::size_t next = first->pieces + 1;
+        const auto second = read_amount(rest(next));
+        std::size_t end = 0;
+        const Meaning* unit = second ? unit_at(next + second->pieces, end) : nullptr;
+        if (!unit || unit->group != "time" || second->value <= first->value) return {};
+        return Measure{{{"range", ""}}, end};
     }
 
     // "1/3", "四分之三"
