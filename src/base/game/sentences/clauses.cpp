@@ -53,7 +53,8 @@ bool says_more(const Word& word) {
 std::size_t find_condition(std::span<const Word> sentence) {
     static const Slot begins_question("asks|auxiliary|i|may|objective");
     const auto joins = [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"if", "since", "cuz", "because", "while", "after", "now that"});
+        return one_of(ascii_lower(word.text),
+                      {"if", "since", "cuz", "because", "while", "after", "before", "now that"});
     };
     const auto found = std::ranges::find_if(sentence, joins);
     const std::span before(sentence.begin(), found);
@@ -63,7 +64,7 @@ std::size_t find_condition(std::span<const Word> sentence) {
 
 // Where the last question begins; 0 where nothing is told before it
 std::size_t find_question(std::span<const Word> sentence) {
-    static const Slot asks_already("wh|when|what|who|what_now|health|enough|damage");
+    static const Slot asks_already("wh|when|what|who|why|what_now|health|enough|damage");
     std::size_t found = 0;
     for (std::size_t at = 1; at < sentence.size() && !asks_already.in(sentence[at - 1]); ++at) {
         const auto rest = sentence.subspan(at);
@@ -72,19 +73,29 @@ std::size_t find_question(std::span<const Word> sentence) {
     return found;
 }
 
+// Whether it isn't he whom one asks to fight: he is elsewhere ("lee on the other side so can i dive"), or he only may
+// come ("can i kill him before lee comes").
+bool tells_of_another(std::span<const Word> news, std::span<const Word> question) {
+    static const Slot elsewhere("lane|place"), comes("coming|join|gank");
+    const auto has = [](std::span<const Word> words, auto is_meant) { return std::ranges::any_of(words, is_meant); };
+    const bool may_be = has(news, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"if", "before", "之前", "前", "的话", "话"});
+    });
+    if (may_be && has(news, [](const Word& word) { return comes.in(word) || word.text.starts_with("来"); }))
+        return true;
+    return has(news, [](const Word& word) { return elsewhere.in(word) && !word.as("enemy_lane"); }) &&
+           !has(question, [](const Word& word) { return word.as("him") != nullptr; });
+}
+
+// Of what is told only names stay, and what the player has for a fight.
 void leave_names(std::span<Word> news, std::span<const Word> question) {
-    static const Slot own_means("combo|abilities|mana|gold");
+    static const Slot own_means("combo|abilities|mana|gold"), enemy("foe|champion|jungler");
     const bool is_of_enemy = std::ranges::any_of(
         news, [](const Word& word) { return word.as("him") || (word.as("foe") && !word.as("lane")); });
-    // Who is elsewhere isn't the one to fight, unless it's him that is asked about.
-    static const Slot elsewhere("lane|place"), enemy("foe|champion|jungler");
-    const bool is_gone =
-        is_of_enemy &&
-        std::ranges::any_of(news, [](const Word& word) { return elsewhere.in(word) && !word.as("enemy_lane"); }) &&
-        std::ranges::none_of(question, [](const Word& word) { return word.as("him") != nullptr; });
+    const bool is_another = tells_of_another(news, question);
     const bool is_question_about_all = !question.empty() && asks_for_plan(question.front());
     const auto stays = [&](const Meaning& meaning) {
-        if (is_gone && enemy.takes(meaning)) return false;
+        if (is_another && enemy.takes(meaning)) return false;
         return names_something(meaning) || (!is_question_about_all && meaning.group == "objective") ||
                (!is_of_enemy && own_means.takes(meaning));
     };

@@ -15,7 +15,7 @@ void tell_enemies_doing(std::vector<Word>& sentence);
 void tell_own_ganks(std::vector<Word>& sentence);
 
 // "She has no Flash, can I kill her" doesn't ask for her Flash: what a player tells before he asks only says whom and
-// what it is about. The question then comes first.
+// what it is about, and so does a condition after the question. The question then comes first.
 void leave_names_of_news(std::vector<Word>& sentence);
 
 }

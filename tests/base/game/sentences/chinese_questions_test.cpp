@@ -433,6 +433,18 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"我抓哪路", "none"},
         {"能提醒我打龙吗", "none"},
         {"塔打人疼吗", "none"},
+        {"打野来之前我能杀了他吗", "fight_assessment p7"},
+        {"闪现进还是等等", "none"},
+        {"瞎子是不是走了", "whereabouts p6"},
+        {"女警啥时候活", "whereabouts p8"},
+        {"他们是不是没闪", "flash_state"},
+        {"瞎子来了我跑得掉吗", "gank_risk"},
+        {"回家以后去哪", "team_plan"},
+        {"第二件？", "next_item"},
+        {"瞎子在我野区？", "whereabouts p6"},
+        {"盲僧闪现踢我怎么办", "none"},
+        {"下路打得怎么样", "none"},
+        {"er能杀光辉吗", "combat_budget p9"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

@@ -432,6 +432,18 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"is the enemy jungler better than ours", "none"},
         {"where do i drop herald", "none"},
         {"what should garen build", "none"},
+        {"can i kill him before jg comes", "fight_assessment p7"},
+        {"is flash worth for the kill", "none"},
+        {"do they have smite for baron", "none"},
+        {"when is cait back", "whereabouts p8"},
+        {"why cant i kill her", "none"},
+        {"did we miss grubs", "none"},
+        {"who gets the next drake", "none"},
+        {"where do i go after base", "team_plan"},
+        {"cant we just rush nash", "objective_fight baron"},
+        {"is river clear", "gank_risk"},
+        {"can i get away if lee comes", "gank_risk"},
+        {"is dragon worth if lee is dead", "objective_fight dragon"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
