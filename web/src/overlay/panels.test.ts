@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { commonTo, type Panels } from "./panels";
+import { commonTo, type Panels, seenOf } from "./panels";
 
 const panels = (all: Panels extends Map<infer K, infer V> ? Record<K & string, V> : never): Panels => new Map(Object.entries(all));
 
@@ -8,4 +8,9 @@ test("until the page is painted, only what stays can be seen", () => {
     const wider = panels({ card: [5, 0, 25, 5], timer: [50, 8, 60, 12], quest: [80, 0, 90, 5] });
     expect(commonTo(before, wider)).toEqual(panels({ card: [10, 0, 20, 5] }));
     expect(commonTo(wider, before)).toEqual(panels({ card: [10, 0, 20, 5] }));
+});
+
+test("a panel at the window's edge ends there, however its size is rounded", () => {
+    expect(seenOf({ left: 1072, top: -0.2, right: 1280.06, bottom: 40 }, 1280, 720)).toEqual([1072, 0, 1280, 40]);
+    expect(seenOf({ left: 0, top: 646, right: 207, bottom: 720.16 }, 1280, 720)).toEqual([0, 646, 207, 720]);
 });

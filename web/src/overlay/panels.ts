@@ -3,6 +3,17 @@ export type Rect = [number, number, number, number];
 export type Panels = Map<string, Rect>;
 
 /**
+ * What can be seen of an element. At the right or lower edge of the window a panel may reach a part of a pixel beyond it, and
+ * for one such grip the program would refuse all: no panel could be moved any more.
+ */
+export const seenOf = ({ left, top, right, bottom }: Record<"left" | "top" | "right" | "bottom", number>, width: number, height: number): Rect => [
+    Math.max(left, 0),
+    Math.max(top, 0),
+    Math.min(right, width),
+    Math.min(bottom, height),
+];
+
+/**
  * What both layouts cover. Between a change of the page and its painting nothing else can be seen: what is new isn't
  * there yet, and what has gone leaves a hole.
  */

@@ -1,5 +1,5 @@
 import { native } from "../shared/native";
-import { commonTo, type Panels, type Rect } from "./panels";
+import { commonTo, type Panels, type Rect, seenOf } from "./panels";
 
 // The program must know where the panels are: it cuts the overlay to them where the desktop can't show it transparent.
 // Their grips and buttons take the mouse from the game, and nothing else does. Panels carry their name in data-surface.
@@ -39,10 +39,7 @@ let visible: Panels = new Map();
 let hadGrips = false;
 
 const panels = () => [...document.querySelectorAll<HTMLElement>("[data-surface]")];
-const rectOf = (element: Element): Rect => {
-    const { left, top, right, bottom } = element.getBoundingClientRect();
-    return [left, top, right, bottom];
-};
+const rectOf = (element: Element) => seenOf(element.getBoundingClientRect(), innerWidth, innerHeight);
 const isThere = ([left, top, right, bottom]: Rect) => left < right && top < bottom;
 
 const panelsNow = (): Panels =>
