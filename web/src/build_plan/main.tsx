@@ -2,6 +2,7 @@ import { render } from "preact";
 import { useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { native } from "../shared/native";
+import { followPageSize } from "../shared/page_size";
 import { speakIn } from "../shared/texts";
 import { BuildPanel } from "./build_plan";
 import type { BuildPlan, Presentation } from "./plan";
@@ -16,5 +17,6 @@ const Page = ({ first }: { first: BuildPlan | null }) => {
     return <BuildPanel of={plan} />;
 };
 
+followPageSize();
 const first = await native.invoke<BuildPlan>("build_plan_get_snapshot").catch(() => null);
 render(<Page first={first} />, document.body);

@@ -1,6 +1,7 @@
 import { render } from "preact";
 import { useState } from "preact/hooks";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
+import { followPageSize } from "../shared/page_size";
 import type { Locale } from "../shared/texts";
 import { type Economy, EconomyPanel } from "./economy";
 
@@ -11,4 +12,5 @@ const Page = ({ first }: { first: Locale }) => {
     return economy && <EconomyPanel economy={economy} />;
 };
 
+followPageSize();
 render(<Page first={await firstLocale()} />, document.body);

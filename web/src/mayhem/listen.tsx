@@ -2,6 +2,7 @@ import { type ComponentType, render } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { call } from "../shared/call";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
+import { followPageSize } from "../shared/page_size";
 import type { Locale } from "../shared/texts";
 import { showOnly } from "../shared/visible_areas";
 
@@ -10,6 +11,7 @@ import { showOnly } from "../shared/visible_areas";
  * for: it comes as an answer, or once more as that event.
  */
 export const showMayhem = async <Offer,>(Show: ComponentType<{ offer: Offer }>, ask: string) => {
+    followPageSize();
     const Page = ({ first }: { first: Locale }) => {
         useLocale(first);
         const [offer, setOffer] = useState<Offer | null>(null);

@@ -1,3 +1,7 @@
+import { followPageSize } from "../shared/page_size";
+
+followPageSize();
+
 // One page for several windows; its address says which it is in.
 const asked = new URLSearchParams(location.search);
 if (asked.has("bpPoolQueue")) (await import("../pool/window")).showPool(asked);
@@ -6,5 +10,3 @@ else if (asked.has("draftPanel") || asked.has("draftTeam")) {
     const told = (["draft_bp", "draft_challenge"] as const).find((panel) => panel === asked.get("draftPanel"));
     await showPanel(told ?? (asked.has("draftTeam") ? "draft_team" : "draft_summary"));
 } else await import("./main_overlay");
-
-export {};
