@@ -51,7 +51,9 @@ LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view
 LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Monitors& monitors,
                                      std::string_view label) {
     const LogicalRect area = game_monitor_work_area(state, monitors);
-    LogicalRect rect = default_overlay_panel_rect(area, label);
+    // It is read with the scoreboard, so that it belongs to the game also where that is a window.
+    const auto game = label == economy_window ? game_client_bounds(state, monitors) : std::nullopt;
+    LogicalRect rect = default_overlay_panel_rect(game.value_or(area), label);
     const auto client = label == "overlay-lane" ? league_client_window_rect(state, monitors) : std::nullopt;
     if (client && client->x - rect.width >= area.x) rect.x = std::min(rect.x, client->x - rect.width);
     return rect;

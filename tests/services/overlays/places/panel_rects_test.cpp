@@ -125,5 +125,14 @@ TEST(PanelRects, PutTheDraftsPanelsInARowOrUnderThePointer) {
     EXPECT_EQ(draft_panel_rect_at_point(scaled, 3839, 2159), (LogicalRect{1600, 640, 320, 400}));
 }
 
+TEST(PanelRects, GoldInItemsOpensInTheGameAlsoWhereThatIsAWindow) {
+    const Monitors two{{.bounds = {0, 0, 1920, 1080}, .primary = true}, {.bounds = {1920, 0, 1920, 1080}}};
+    bridge::BridgeState state;
+    EXPECT_EQ(first_overlay_panel_rect(state, two, "overlay-economy"), (LogicalRect{28, 28, 360, 306}));
+    state.area<bridge::TrackedWindow>().lock()->latest =
+        WindowInfo{.process_name = "League of Legends.exe", .bounds = {2100, 80, 1600, 900}};
+    EXPECT_EQ(first_overlay_panel_rect(state, two, "overlay-economy"), (LogicalRect{2128, 108, 360, 306}));
+}
+
 }
 }
