@@ -77,6 +77,9 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     gtk_window_set_default_size(window_, pixels(size_.width), pixels(size_.height));
     gtk_widget_realize(GTK_WIDGET(window_.get()));
     lay_out();
+    // Compositors leave out the shadow of who says that it has its own. Theirs would frame the whole window, not what
+    // is drawn in it.
+    if (options.transparent) gdk_window_set_shadow_width(surface(), 0, 0, 0, 0);
     if (!options.maximisable) gdk_window_set_functions(surface(), GdkWMFunction(GDK_FUNC_ALL | GDK_FUNC_MAXIMIZE));
     if (options.click_through) set_click_through(true);
     {
