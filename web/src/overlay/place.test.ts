@@ -26,6 +26,7 @@ test.each([
 test.each([
     ["at the top", 40, 40],
     ["in the middle", 310, 310],
+    ["above the minimap", 400, 340],
     ["at the bottom", 600, 540],
 ])("%s, a panel that gets more lines grows away from the edge", (_, y, expected) => {
     const { top } = placeOf({ ...inWindow, x: 10, y }, { ...panel, offsetHeight: 160 });
