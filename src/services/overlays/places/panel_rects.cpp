@@ -59,6 +59,16 @@ LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Mon
     return rect;
 }
 
+LogicalRect review_card_rect(const LogicalRect& usual, std::optional<double> height,
+                             const std::optional<LogicalRect>& companion) {
+    constexpr double gap = 12;
+    LogicalRect rect = usual;
+    rect.height = height.value_or(usual.height);
+    rect.y = bottom_of(usual) - rect.height;
+    if (companion && intersect_rects(rect, *companion)) rect.x = companion->x - gap - rect.width;
+    return rect;
+}
+
 LogicalRect main_overlay_ingame_panel_rect(const bridge::BridgeState& state, const Monitors& monitors, bool is_mayhem) {
     const auto game = game_client_bounds(state, monitors);
     if (game && !is_mayhem && is_overlay_game_in_progress(state)) return *game;

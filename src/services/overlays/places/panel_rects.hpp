@@ -14,6 +14,11 @@ LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view
 LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Monitors& monitors,
                                      std::string_view label);
 
+// At the lower edge of its usual place, as tall as its page has made it for its text, and beside the companion where he
+// stands there.
+LogicalRect review_card_rect(const LogicalRect& usual, std::optional<double> height,
+                             const std::optional<LogicalRect>& companion);
+
 // The main overlay in a match. On Summoner's Rift it covers the whole game, as soon as that is known.
 LogicalRect main_overlay_ingame_panel_rect(const bridge::BridgeState& state, const Monitors& monitors, bool is_mayhem);
 

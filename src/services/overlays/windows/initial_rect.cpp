@@ -54,14 +54,12 @@ public:
 private:
     LogicalRect usual() const { return first_overlay_panel_rect(context_.bridge, monitors_, label_); }
 
-    // At the lower edge, as tall as its page has made it for its text.
     LogicalRect of_review_card() const {
-        LogicalRect rect = usual();
-        if (const auto now = window_logical_rect(context_.application.window(label_))) {
-            rect.y += rect.height - now->height;
-            rect.height = now->height;
-        }
-        return rect;
+        const auto now = window_logical_rect(context_.application.window(label_));
+        const auto companion = context_.application.window("companion-pet");
+        const bool is_seen = companion && companion->is_visible().value_or(false);
+        return review_card_rect(usual(), now ? std::optional(now->height) : std::nullopt,
+                                is_seen ? window_logical_rect(companion) : std::nullopt);
     }
 
     // Where the user has left the window; where it is held while he moves it.

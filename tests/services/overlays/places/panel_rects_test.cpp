@@ -134,5 +134,13 @@ TEST(PanelRects, GoldInItemsOpensInTheGameAlsoWhereThatIsAWindow) {
     EXPECT_EQ(first_overlay_panel_rect(state, two, "overlay-economy"), (LogicalRect{2128, 108, 360, 306}));
 }
 
+TEST(PanelRects, TheReviewsCardLeavesTheCompanionFree) {
+    constexpr LogicalRect usual{1336, 456, 560, 560}, companion{1838, 958, 64, 64};
+    EXPECT_EQ(review_card_rect(usual, {}, {}), usual);
+    EXPECT_EQ(review_card_rect(usual, 400, {}), (LogicalRect{1336, 616, 560, 400}));
+    EXPECT_EQ(review_card_rect(usual, 400, companion), (LogicalRect{1266, 616, 560, 400}));
+    EXPECT_EQ(review_card_rect(usual, 400, LogicalRect{1838, 500, 64, 64}), (LogicalRect{1336, 616, 560, 400}));
+}
+
 }
 }
