@@ -33,11 +33,20 @@ struct LiveItem {
     std::string_view name;              // as the game writes it for the player
 };
 
+// Who says which role a player has
+enum class RoleSource : std::uint8_t {
+    nobody,
+    game,
+    draft,  // and he may have swapped since
+    user,
+    contradictions
+};
+
 struct LivePlayer {
     std::size_t place = 0;  // among all players
     Team team = Team::unknown;
     MatchRole role = MatchRole::unknown;  // also by the user's corrections and the draft: see take_lanes()
-    bool is_role_drafted = false;         // by the draft alone: he may have swapped since
+    RoleSource role_source = RoleSource::nobody;
 
     // In the form in which champions are compared ("monkeyking"); empty when he isn't known. What is read off the
     // screen may have the name that players see instead ("wukong"), so is_champion() takes both.

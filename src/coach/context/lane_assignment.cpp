@@ -29,7 +29,7 @@ public:
     }
     bool has(MatchRole role) const { return std::ranges::find(lanes_, role, &Entry::role) != lanes_.end(); }
     // Each once
-    std::vector<MatchRole> roles_of(std::span<const std::string> names) const {
+    std::vector<MatchRole> roles_of(std::span<const std::string_view> names) const {
         std::vector<MatchRole> roles;
         for (const Entry& lane : lanes_)
             if (std::ranges::find_first_of(names, lane.names) != names.end()) roles.push_back(lane.role);
@@ -49,38 +49,26 @@ struct LaneMaps {
     LaneMap drafted, corrected;
 };
 
-LaneAssignment assign(std::span<const std::string> names, MatchRole position, const LaneMaps& lanes) {
-    const auto assigned = [](MatchRole role, std::string_view source) {
-        return LaneAssignment{match_role_label(role), source};
-    };
+struct GivenRole {
+    MatchRole role = MatchRole::unknown;
+    RoleSource source = RoleSource::nobody;
+};
+GivenRole role_of(const LivePlayer& player, const LaneMaps& lanes) {
+    constexpr GivenRole contradictory{.source = RoleSource::contradictions};
+    const std::string_view both[] = {player.champion, player.shown_champion};
+    const std::span names(both, player.champion.empty() ? 0 : 2);
     const auto corrected = lanes.corrected.roles_of(names);
-    if (corrected.size() == 1) return assigned(corrected.front(), "manual");
-    if (corrected.size() > 1) return {{}, "ambiguous"};
+    if (corrected.size() == 1) return {corrected.front(), RoleSource::user};
+    if (corrected.size() > 1) return contradictory;
 
-    if (position != MatchRole::unknown)
-        return lanes.corrected.has(position) ? LaneAssignment{{}, "ambiguous"} : assigned(position, "official_live");
+    if (player.role != MatchRole::unknown)
+        return lanes.corrected.has(player.role) ? contradictory : GivenRole{player.role, RoleSource::game};
 
     const auto drafted = lanes.drafted.roles_of(names);
-    if (drafted.size() == 1) return assigned(drafted.front(), "assignment_fallback");
-    return {{}, drafted.empty() ? "unknown" : "ambiguous"};
+    if (drafted.size() == 1) return {drafted.front(), RoleSource::draft};
+    return drafted.empty() ? GivenRole() : contradictory;
 }
 
-LaneAssignment assign(const LivePlayer& player, const LaneMaps& lanes) {
-    const std::string names[] = {player.champion, player.shown_champion};
-    const bool is_named = !player.champion.empty();
-    return assign(std::span(names, is_named ? 2 : 0), player.role, lanes);
-}
-
-}
-
-LaneAssignment resolve_lane_assignment(const Json& player, const Json& drafted_lanes, const Json& corrected_lanes) {
-    const MatchRole position = match_role_named(normalize_role_text(text_of(player["position"])).value_or(""));
-    return assign(champion_identity_from_json(player), position, {LaneMap(drafted_lanes), LaneMap(corrected_lanes)});
-}
-
-LaneAssignment resolve_lane_assignment(const LivePlayer& player, const Json& drafted_lanes,
-                                       const Json& corrected_lanes) {
-    return assign(player, {LaneMap(drafted_lanes), LaneMap(corrected_lanes)});
 }
 
 void take_lanes(LiveMatch& match, const Json& client_context) {
@@ -90,9 +78,9 @@ void take_lanes(LiveMatch& match, const Json& client_context) {
     const LaneMaps own = lanes_under("myLaneAssignments"), enemy = lanes_under("enemyLaneAssignments");
     for (LivePlayer& player : match.players)
         if (match.is_ally(player) || match.is_enemy(player)) {
-            const LaneAssignment assigned = assign(player, match.is_ally(player) ? own : enemy);
-            player.role = match_role_named(assigned.lane.value_or(""));
-            player.is_role_drafted = assigned.source == "assignment_fallback";
+            const GivenRole given = role_of(player, match.is_ally(player) ? own : enemy);
+            player.role = given.role;
+            player.role_source = given.source;
         }
 }
 

@@ -11,9 +11,9 @@ namespace tarnivel::coach {
 namespace {
 
 // A correction by the user is final, even one that contradicts itself.
-MatchRole role_for(const LaneAssignment& assignment, const Json& context, const bridge::BridgeState& bridge) {
-    const bool is_corrected = assignment.source == "manual" || assignment.source == "ambiguous";
-    return match_role_named((is_corrected ? assignment.lane : resolve_user_role(context, bridge)).value_or(""));
+MatchRole role_for(const LivePlayer* me, const Json& context, const bridge::BridgeState& bridge) {
+    if (me && (me->role_source == RoleSource::user || me->role_source == RoleSource::contradictions)) return me->role;
+    return match_role_named(resolve_user_role(context, bridge).value_or(""));
 }
 
 }
@@ -23,15 +23,11 @@ LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match)
     context.set("laneCorrections", build_lane_assignment_lists(bridge));
     context.set("laneCorrectionsSource", "user_corrections");
 
-    const Json& read = context;
+    take_lanes(match, context);
     const LivePlayer* me = match.me();
-    const auto assignment =
-        me ? resolve_lane_assignment(*me, read["myLaneAssignments"], read["laneCorrections"]["myLaneAssignments"])
-           : LaneAssignment{{}, "unknown"};
-    MatchRole role = role_for(assignment, context, bridge);
+    MatchRole role = role_for(me, context, bridge);
     if (role == MatchRole::unknown && match.is_practice_like() && me && me->has_spell(SummonerSpell::smite) == true)
         role = MatchRole::jungle;
-    take_lanes(match, context);
     return {std::move(match), role, std::move(context)};
 }
 

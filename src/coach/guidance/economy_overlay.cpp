@@ -4,15 +4,17 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
-#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::pair<std::string_view, std::string_view> slots[] = {
-    {"TOP", "TOP"}, {"JUNGLE", "JUG"}, {"MID", "MID"}, {"ADC", "ADC"}, {"SUPPORT", "SUP"}};
+constexpr std::pair<MatchRole, std::string_view> slots[] = {{MatchRole::top, "TOP"},
+                                                            {MatchRole::jungle, "JUG"},
+                                                            {MatchRole::mid, "MID"},
+                                                            {MatchRole::adc, "ADC"},
+                                                            {MatchRole::support, "SUP"}};
 
 using Gold = std::optional<std::int64_t>;
 
@@ -22,34 +24,50 @@ Gold difference(Gold ally, Gold enemy) {
 }
 
 struct TeamRows {
-    std::map<std::string_view, Json> by_lane;
+    std::map<MatchRole, Json> by_lane;
     std::vector<Json> without_lane;
     Gold total = 0;
 
-    void add(Json player, std::optional<std::string_view> lane, Gold value) {
+    void add(Json player, MatchRole lane, Gold value) {
         std::int64_t sum = 0;
         const bool is_known = total && value && !__builtin_add_overflow(*total, *value, &sum);
         total = is_known ? Gold(sum) : std::nullopt;
-        if (lane)
-            by_lane.try_emplace(*lane, std::move(player));
-        else
+        if (lane == MatchRole::unknown)
             without_lane.push_back(std::move(player));
+        else
+            by_lane.try_emplace(lane, std::move(player));
     }
-    Json in_lane(std::string_view lane) const {
+    Json in_lane(MatchRole lane) const {
         const auto found = by_lane.find(lane);
         return found == by_lane.end() ? Json() : found->second;
     }
     Json other(std::size_t index) const { return index < without_lane.size() ? without_lane[index] : Json(); }
 };
 
-Json player_entry(const LivePlayer& player, const LaneAssignment& place, Gold value) {
+std::string_view label_of(RoleSource source) {
+    switch (source) {
+        case RoleSource::user:
+            return "manual";
+        case RoleSource::game:
+            return "official_live";
+        case RoleSource::draft:
+            return "assignment_fallback";
+        case RoleSource::contradictions:
+            return "ambiguous";
+        case RoleSource::nobody:
+            break;
+    }
+    return "unknown";
+}
+
+Json player_entry(const LivePlayer& player, Gold value) {
     const Json& record = *player.record;
     Json entry = Json::object({{"team", team_label(player.team)},
                                {"netWorth", value},
                                {"totalGold", value},
                                {"officialPosition", record["position"]},
-                               {"position", place.lane},
-                               {"positionSource", place.source}});
+                               {"position", player.role == MatchRole::unknown ? Json() : match_role_label(player.role)},
+                               {"positionSource", label_of(player.role_source)}});
     append_nonempty(entry, "summonerName", player.name());
     append_nonempty(entry, "championName", player.champion_name);
     append_nonempty(entry, "rawChampionName", text_of(record["rawChampionName"]));
@@ -85,11 +103,8 @@ Json build_economy_overlay(const LiveMatch& match, const Json& client_context, s
     TeamRows ally, enemy;
     for (const LivePlayer& player : match.players) {
         if (player.team == Team::unknown) continue;
-        const char* lanes = match.is_ally(player) ? "myLaneAssignments" : "enemyLaneAssignments";
-        const LaneAssignment place =
-            resolve_lane_assignment(*player.record, client_context[lanes], client_context["laneCorrections"][lanes]);
         const Gold value = prices ? player_items_value(*prices, player) : std::nullopt;
-        (match.is_ally(player) ? ally : enemy).add(player_entry(player, place, value), place.lane, value);
+        (match.is_ally(player) ? ally : enemy).add(player_entry(player, value), player.role, value);
     }
     return Json::object(
         {{"schemaVersion", "economy_overlay_v1"},

@@ -72,8 +72,8 @@ private:
     Enemies sure_enemies(std::string_view lane) const {
         Enemies followed = enemies_in(tick_.match, lane);
         std::erase_if(followed, [&](const LivePlayer* enemy) {
-            return enemy->is_role_drafted || tick_.match.enemy_in(enemy->role) != enemy || enemy->champion.empty() ||
-                   !enemy->scores.deaths;
+            return enemy->role_source == RoleSource::draft || tick_.match.enemy_in(enemy->role) != enemy ||
+                   enemy->champion.empty() || !enemy->scores.deaths;
         });
         return followed;
     }

@@ -10,22 +10,32 @@ namespace {
 TEST(LaneAssignment, CorrectionsComeFirstThenThePositionThenTheDraft) {
     struct Case {
         const char *position, *drafted, *corrected;
-        LaneAssignment expected;
+        MatchRole role;
+        RoleSource source;
     };
+    using enum MatchRole;
+    using enum RoleSource;
     const Case cases[] = {
-        {"TOP", "{}", R"({"MIDDLE": "Ahri"})", {"MID", "manual"}},
-        {"TOP", "{}", R"({"MID": "Ahri", "TOP": {"championKey": "Ahri"}})", {{}, "ambiguous"}},
-        {"TOP", "{}", R"({"MID": "Ahri", "MIDDLE": "Ahri"})", {"MID", "manual"}},
-        {"BOTTOM", "{}", R"({"ADC": "Jinx"})", {{}, "ambiguous"}},
-        {"BOTTOM", "{}", R"({"ADC": null})", {"ADC", "official_live"}},
-        {"", R"({"SUPPORT": "Ahri", "nowhere": "Ahri"})", "{}", {"SUPPORT", "assignment_fallback"}},
-        {"NONE", R"({"SUPPORT": "Jinx"})", "null", {{}, "unknown"}},
-        {"", R"({"SUPPORT": "Ahri", "TOP": "Ahri"})", "{}", {{}, "ambiguous"}},
+        {"TOP", "{}", R"({"MIDDLE": "Ahri"})", mid, user},
+        {"TOP", "{}", R"({"MID": "Ahri", "TOP": {"championKey": "Ahri"}})", unknown, contradictions},
+        {"TOP", "{}", R"({"MID": "Ahri", "MIDDLE": "Ahri"})", mid, user},
+        {"BOTTOM", "{}", R"({"ADC": "Jinx"})", unknown, contradictions},
+        {"BOTTOM", "{}", R"({"ADC": null})", adc, game},
+        {"", R"({"SUPPORT": "Ahri", "nowhere": "Ahri"})", "{}", support, draft},
+        {"NONE", R"({"SUPPORT": "Jinx"})", "null", unknown, nobody},
+        {"", R"({"SUPPORT": "Ahri", "TOP": "Ahri"})", "{}", unknown, contradictions},
     };
     for (const Case& c : cases) {
-        const Json player = Json::object({{"championName", "Ahri"}, {"position", c.position}});
-        EXPECT_EQ(resolve_lane_assignment(player, parsed(c.drafted), parsed(c.corrected)), c.expected)
-            << c.position << c.drafted << c.corrected;
+        const Json player =
+            Json::object({{"riotId", "P#1"}, {"championName", "Ahri"}, {"team", "ORDER"}, {"position", c.position}});
+        const Json game = Json::object({{"activePlayer", player}, {"allPlayers", Json::array({player})}});
+        const Json client =
+            Json::object({{"myLaneAssignments", parsed(c.drafted)},
+                          {"laneCorrections", Json::object({{"myLaneAssignments", parsed(c.corrected)}})}});
+        const LiveMatch match = read_match_with_lanes(game, client);
+        ASSERT_TRUE(match.me());
+        EXPECT_EQ(match.me()->role, c.role) << c.position << c.drafted << c.corrected;
+        EXPECT_EQ(match.me()->role_source, c.source) << c.position << c.drafted << c.corrected;
     }
 }
 

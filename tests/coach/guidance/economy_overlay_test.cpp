@@ -1,7 +1,8 @@
 #include "coach/guidance/economy_overlay.hpp"
 #include <gtest/gtest.h>
+#include "coach/context/lane_assignment.hpp"
 #include "coach/facts/item_prices.hpp"
-#include "support/live_match.hpp"
+#include "support/parsed.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -31,6 +32,10 @@ Json client(Json lanes = {}) {
                          {"myLaneAssignments", std::move(lanes)}});
 }
 
+Json overlay_of(const Json& game, const Json& client, std::uint64_t now_ms = 0) {
+    return build_economy_overlay(read_match_with_lanes(game, client), client, now_ms);
+}
+
 // "MID Ahri 1100 - Lux 350 = 750"
 std::vector<std::string> rows_in(const Json& overlay) {
     const auto side = [](const Json& entry) {
@@ -50,7 +55,7 @@ TEST(EconomyOverlay, ComparesLaneByLane) {
                      player("Zed", "ORDER", "MIDDLE", {boots}), player("Garen", "CHAOS", "TOP", {}),
                      player("Ashe", "CHAOS", "", {boots}), player("Sona", "CHAOS", "", {}),
                      player("Vi", "ORDER", "", {sword}), player("Nobody", " ", "TOP", {boots})}));
-    const Json overlay = build_economy_overlay(live_match(game), client(parsed(R"({"JUNGLE":"Vi"})")), 42);
+    const Json overlay = overlay_of(game, client(parsed(R"({"JUNGLE":"Vi"})")), 42);
     EXPECT_EQ(rows_in(overlay),
               (std::vector<std::string>{
                   "TOP nobody - Garen 0 = null", fmt::format("JUG Vi {} - nobody = null", price(sword)),
@@ -71,18 +76,17 @@ TEST(EconomyOverlay, ComparesLaneByLane) {
 
 TEST(EconomyOverlay, SaysWhatItDoesntKnow) {
     const Json own = player("Ahri", "ORDER", "MIDDLE", {boots}), odd = player("Lux", "CHAOS", "MIDDLE", {999999});
-    const Json without_prices = build_economy_overlay(live_match(snapshot(Json::array({own, odd}))), {}, 0);
+    const Json without_prices = overlay_of(snapshot(Json::array({own, odd})), {});
     EXPECT_EQ(rows_in(without_prices), std::vector<std::string>{"MID Ahri null - Lux null = null"});
     EXPECT_EQ(without_prices["totals"], parsed(R"({"ally":null,"enemy":null,"diff":null})"));
     EXPECT_EQ(without_prices["observedPatch"], Json());
     EXPECT_EQ(without_prices["pricePatchVerified"], Json(false));
 
-    const Json one_unknown = build_economy_overlay(live_match(snapshot(Json::array({own, odd}))), client(), 0);
+    const Json one_unknown = overlay_of(snapshot(Json::array({own, odd})), client());
     EXPECT_EQ(one_unknown["totals"], Json::object({{"ally", price(boots)}, {"enemy", nullptr}, {"diff", nullptr}}));
 
-    EXPECT_EQ(build_economy_overlay(live_match(snapshot(Json::array())), client(), 0), Json());
-    EXPECT_EQ(build_economy_overlay(live_match(snapshot(Json::array({changed(own, R"({"team":null})")}))), client(), 0),
-              Json());
+    EXPECT_EQ(overlay_of(snapshot(Json::array()), client()), Json());
+    EXPECT_EQ(overlay_of(snapshot(Json::array({changed(own, R"({"team":null})")})), client()), Json());
 }
 
 }

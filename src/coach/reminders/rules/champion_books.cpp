@@ -49,7 +49,7 @@ ReminderBookContext build_reminder_book_context(std::string_view game_id, const 
         .game_id = std::string(game_id), .own_champion = me->champion, .role = std::string(match_role_label(role))};
     std::vector<const LivePlayer*> opponents;
     for (const LivePlayer& enemy : match.enemies()) {
-        if (enemy.role != MatchRole::unknown && enemy.role == role && !enemy.is_role_drafted)
+        if (enemy.role != MatchRole::unknown && enemy.role == role && enemy.role_source != RoleSource::draft)
             opponents.push_back(&enemy);
         if (!enemy.champion.empty()) context.enemies.insert(enemy.champion);
     }
