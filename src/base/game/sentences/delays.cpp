@@ -37,7 +37,12 @@ std::optional<double> take_delay(std::vector<Word>& words) {
             words.erase(place);
             return seconds;
         }
-        if (at > 1 && is_after(words[at - 1]) && happens(words[at - 2]) && means_any(next, {"ask", "then", "stop"})) {
+        const bool is_next = means_any(next, {"ask", "then", "stop"});
+        if (at > 0 && is_next && happens(words[at - 1]) && words[at - 1].text.ends_with("了")) {
+            words.erase(place);
+            return seconds;
+        }
+        if (at > 1 && is_after(words[at - 1]) && happens(words[at - 2]) && is_next) {
             words.erase(place);
             return seconds;
         }

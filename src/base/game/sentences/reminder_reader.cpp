@@ -67,11 +67,9 @@ bool begins_condition(Part part) {
 std::optional<Conditions> read_before(Part when, Part action) {
     const auto objective = std::ranges::find_if(action, [](const Word& word) { return word.as("objective"); });
     const bool says_what = action.size() == 1 || action.front().as("do");
-    const auto is_limit = [](const Word& word, const Word& next) {  // "before 3 minutes", but "提前3分钟"
-        return word.as("before") && is_ascii(word.text) && next.as("time");
-    };
-    if (std::ranges::adjacent_find(when, is_limit) != when.end()) return {};
-    if (objective == action.end() || !says_what || !says_any(when, {"before"}) || says_any(action, {"stop"})) return {};
+    if (objective == action.end() || !says_what || says_any(when, {"limit"}) || !says_any(when, {"before"}) ||
+        says_any(action, {"stop"}))
+        return {};
     std::vector<Word> words(when.begin(), when.end());
     words.push_back(*objective);
     return read_conditions(words);
@@ -118,18 +116,21 @@ bool is_action(const Halves& halves) {
     // "At 10 | , 15 and 20 minutes"
     const bool goes_on_counting =
         action.size() > 1 && means_any(action[0], {"number", "time", "level"}) && means_any(action[1], {"and", "or"});
-    if (goes_on_counting || action.front().as("times")) return false;
+    const bool is_asked_again = action.size() > 1 && action.back().as("ask");
+    if (goes_on_counting || is_asked_again || action.front().as("times")) return false;
     if (action.size() == 1 && means_any(action.front(), {"level", "gold", "cs", "percent", "him"})) return false;
     if (action.front().as("link")) return false;
     const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
     // "5 minutes before the game | reaches 30 minutes", "until I have | 1300 gold"
     const Part said_last = trimmed(action, {}, {"fill", "game", "self", "enough"});
     const bool ends_in_moment = means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
-                                action.back().text == "in" || (!said_last.empty() && said_last.back().as("before"));
+                                one_of(action.back().text, {"in", "within"}) ||
+                                (!said_last.empty() && said_last.back().as("before"));
     // "With less than | 1000 gold"
     const bool is_compared = is_first && means_any(action.back(), {"low", "less", "more"}) &&
                              means_any(halves.when.front(), {"gold", "number", "level", "percent", "time"});
-    if (is_compared || (is_first && ends_in_moment)) return false;
+    const bool is_saved = is_first && action.back().as("saving") && halves.when.front().as("gold");
+    if (is_compared || is_saved || (is_first && ends_in_moment)) return false;
     const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
     const Part when = condition_part(halves.when);
     const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
@@ -233,7 +234,9 @@ std::optional<Reading> read_asked(Part before, Part after) {
     if (before.empty() || after.empty()) {
         const Part words = before.empty() ? after : before;
         if (words.empty()) return {};
-        if (auto reading = read_alone(words)) return reading;
+        const bool is_deed =
+            !after.empty() && (after.front().text == "to" || after.front().as("saving"));  // "to save up to 3000 gold"
+        if (auto reading = is_deed ? std::nullopt : read_alone(words)) return reading;
         // Where the request ends the sentence, only what is plainly one can be the reminder.
         auto reading = split_plain(action_part(words), 0);
         if (reading && (before.empty() || reading->is_command || reading->is_set_apart)) return reading;
@@ -326,6 +329,27 @@ void tell_killers_from_killed(std::vector<Word>& words) {
             });
 }
 
+// "Every 3 minutes", "before 3 minutes" and "at 3:00" are no time before something else.
+void mark_times(std::vector<Word>& words) {
+    const bool spawns = says_any(words, {"spawn", "soon"});
+    const auto is_there = [](const Word& word) { return one_of(word.text, {"在", "还在", "活着", "在场"}); };
+    const bool has_it = std::ranges::any_of(words, is_there);  // "四分钟以后小龙还在"
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        if (!words[at].as("time")) continue;
+        if (at > 0) {
+            Word& last = words[at - 1];
+            const bool is_limit = is_ascii(last.text) &&
+                                  (means_any(last, {"before", "at", "after"}) || (last.text == "within" && !spawns));
+            if (last.as("every")) last.meanings.push_back({"interval", ""});
+            if (is_limit) last.meanings.push_back({"limit", ""});
+        }
+        if (at + 2 >= words.size()) continue;
+        const bool is_over = words[at + 2].as("ask") && one_of(words[at + 1].text, {"之前", "以前"});
+        const bool is_later = has_it && one_of(words[at + 1].text, {"后", "之后", "以后"});
+        if (is_over || is_later) words[at + 1].meanings.push_back({"limit", ""});
+    }
+}
+
 // The player is told what he can say instead.
 Json refused(std::string_view why, std::string_view said) {
     const bool is_english = is_ascii(said);
@@ -351,8 +375,7 @@ std::optional<Json> read_reminder(const Json& question) {
     }
     if (const auto delay = take_delay(words)) settings.delay = delay;
     settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
-    for (std::size_t i = 1; i < words.size(); ++i)
-        if (words[i].as("time") && words[i - 1].as("every")) words[i - 1].meanings.push_back({"interval", ""});
+    mark_times(words);
     // "两分钟提醒我一次" is "两分钟一次提醒我", and in "到六级提醒我一次" it says nothing.
     for (std::size_t i = 1; i < words.size(); ++i) {
         if (!words[i].as("once") || !words[i - 1].as("ask")) continue;

@@ -611,6 +611,21 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"remind me to heal him at 20 percent hp", "none"},
         {"remind me to all in as soon as we hit level 2", "我到2级: All in"},
         {"remind me to not invade when their mid has prio", "中路预计线权在对面持续2秒: Not invade"},
+        {"when my adc kills someone remind me to buy", "none"},
+        {"when my adc has 5 kills remind me to peel", "我方AD击杀数至少5: Peel"},
+        {"when i have enough for zhonyas remind me to back", "none"},
+        {"im level 6 gank me", "none"},
+        {"when it's 3 minutes remind me to take dragon", "开局180秒: Take dragon"},
+        {"tell me at 3:30 that dragon is coming", "开局210秒: Dragon is coming"},
+        {"remind me to take dragon before 5 minutes", "none"},
+        {"remind me before 3 minutes to take dragon", "none"},
+        {"remind me to use herald within 3 minutes", "none"},
+        {"remind me to save 1000 gold", "none"},
+        {"remind me to ward at 20-25 minutes", "none"},
+        {"remind me not to go base with less than 1000 gold", "none"},
+        {"when they have more kills than us remind me to play safe", "none"},
+        {"when both of them are dead tell me to push", "none"},
+        {"when jinx gets 3 kills remind me to focus her", "哪方「金克丝」击杀数至少3: Focus her"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
