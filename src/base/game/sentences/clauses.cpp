@@ -89,15 +89,18 @@ bool tells_of_another(std::span<const Word> news, std::span<const Word> question
 
 // Of what is told only names stay, and what the player has for a fight.
 void leave_names(std::span<Word> news, std::span<const Word> question) {
-    static const Slot own_means("combo|abilities|mana|gold"), enemy("foe|champion|jungler");
+    static const Slot own_means("combo|abilities|mana|gold"), enemy("foe|him|champion|jungler"),
+        things("objective|wave|lane|place");
     const bool is_of_enemy = std::ranges::any_of(
         news, [](const Word& word) { return word.as("him") || (word.as("foe") && !word.as("lane")); });
     const bool is_another = tells_of_another(news, question);
-    const bool is_question_about_all = !question.empty() && asks_for_plan(question.front());
+    // "What do we do" is about all, "what do i do with it" about what was told.
+    const bool is_about_all = std::ranges::any_of(question, asks_for_plan) &&
+                              std::ranges::none_of(question, [](const Word& word) { return word.text == "it"; });
     const auto stays = [&](const Meaning& meaning) {
-        if (is_another && enemy.takes(meaning)) return false;
-        return names_something(meaning) || (!is_question_about_all && meaning.group == "objective") ||
-               (!is_of_enemy && own_means.takes(meaning));
+        if ((is_another || is_about_all) && enemy.takes(meaning)) return false;
+        if (things.takes(meaning)) return !is_about_all;
+        return names_something(meaning) || (!is_of_enemy && own_means.takes(meaning));
     };
     for (Word& word : news) {
         if (word.meanings.empty()) continue;

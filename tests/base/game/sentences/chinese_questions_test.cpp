@@ -445,6 +445,16 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"盲僧闪现踢我怎么办", "none"},
         {"下路打得怎么样", "none"},
         {"er能杀光辉吗", "combat_budget p9"},
+        {"中塔掉了我该干嘛", "team_plan"},
+        {"没闪推线行吗", "push_wave"},
+        {"狐狸知道我在哪吗", "none"},
+        {"上路打成啥样了", "none"},
+        {"回家买鞋还是继续吃线", "push_wave recall"},
+        {"没看到瞎子我安全吗", "gank_risk"},
+        {"队友有没有闪", "none"},
+        {"女警没治疗没闪能越吗", "fight_assessment p8"},
+        {"下条是龙魂吗", "none"},
+        {"对面厉害吗", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

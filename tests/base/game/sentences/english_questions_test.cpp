@@ -444,6 +444,16 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"is river clear", "gank_risk"},
         {"can i get away if lee comes", "gank_risk"},
         {"is dragon worth if lee is dead", "objective_fight dragon"},
+        {"we lost mid tower what should i do", "team_plan"},
+        {"is it ok to push w no flash", "push_wave"},
+        {"does ahri know where i am", "none"},
+        {"how is top lane going", "none"},
+        {"back for boots or stay", "push_wave recall"},
+        {"i dont see lee, am i safe", "gank_risk"},
+        {"was that a good trade", "none"},
+        {"ahri used everything on minions can i go in", "fight_assessment p7"},
+        {"they are setting up for drake do we contest", "objective_fight dragon"},
+        {"is my ult better than hers", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
