@@ -34,13 +34,14 @@ export interface QuestionPorts extends Pick<LinePorts, "control"> {
     machineTime: (at: number) => number;
 }
 
+const sentencesOf = (text: string) => text.match(/[^]+?(?:(?<!\bDr)[.!?](?=\s|$)|[。！？]|$)/g) ?? [text];
+
 /** As many whole sentences as the panel has room for, and the first in any case. A Chinese letter takes twice the room. */
 export const fitting = (text: string) => {
     const room = 330;
     const widthOf = (part: string) => [...part].reduce((width, letter) => width + (letter >= "\u2e80" ? 2 : 1), 0);
-    const sentences = text.match(/[^]+?(?:(?<!\bDr)[.!?](?=\s|$)|[。！？]|$)/g) ?? [text];
     let shown = "";
-    for (const sentence of sentences) {
+    for (const sentence of sentencesOf(text)) {
         if (shown && widthOf(shown + sentence) > room) break;
         shown += sentence;
     }
@@ -58,9 +59,10 @@ export const shownOf = ({ conclusion, situation = "", options, voiceLine = "", c
         const shown = options?.slice(0, 2).map(({ action, reason }) => ({ action, reason: isSaid(reason) ? "" : reason }));
         return { conclusion: headline(conclusion), situation: isSaid(situation) ? "" : situation, options: shown };
     }
-    // Of others, what is said aloud sums up the caption, and often begins it.
+    // Of others, what is said aloud sums up the caption: it begins it, or has some of its sentences.
     const rest = caption.toLowerCase().startsWith(bare(voiceLine)) ? caption.slice(bare(voiceLine).length).replace(/^[.。\s]+/, "") : caption;
-    return { conclusion: headline(voiceLine || caption), situation: voiceLine ? fitting(rest) : "" };
+    const news = sentencesOf(rest).filter((sentence) => !bare(voiceLine).includes(bare(sentence).trim()));
+    return { conclusion: headline(voiceLine || caption), situation: voiceLine ? fitting(news.join("").trim()) : "" };
 };
 
 interface Question extends Line {
