@@ -455,6 +455,12 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"女警没治疗没闪能越吗", "fight_assessment p8"},
         {"下条是龙魂吗", "none"},
         {"对面厉害吗", "none"},
+        {"瞎子上半还是下半", "whereabouts p6"},
+        {"瞎子拿我蓝了吗", "none"},
+        {"光辉看得到我吗", "none"},
+        {"先帮上还是先帮下", "participation_brief top"},
+        {"杀了她以后干嘛", "team_plan"},
+        {"这装备能叠吗", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

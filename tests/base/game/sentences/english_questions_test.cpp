@@ -454,6 +454,12 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"ahri used everything on minions can i go in", "fight_assessment p7"},
         {"they are setting up for drake do we contest", "objective_fight dragon"},
         {"is my ult better than hers", "none"},
+        {"i have no escape should i stay back", "gank_risk"},
+        {"did lee take my blue", "none"},
+        {"can lux see me in bush", "none"},
+        {"does my top have tp", "none"},
+        {"does this item stack", "none"},
+        {"should i go shop", "push_wave recall"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
