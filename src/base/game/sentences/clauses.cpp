@@ -28,7 +28,7 @@ bool may_begin_question(std::span<const Word> before, std::span<const Word> rest
     if (last.ends_with("话")) return true;  // "的话"
     const bool is_modal = begins_with_any(text, {"能", "还能", "该", "可以", "应该"});
     const bool is_subject = begins_with_any(text, {"我", "咱"});
-    if (last.ends_with("了") || one_of(last, {"，", ","}))
+    if (last.ends_with("了") || one_of(last, {"，", ",", "之前"}))
         return is_modal || is_subject || begins_with_any(text, {"要", "现在", "是"});
     if (is_subject) return rest.size() > 1 && begins_with_any(rest[1].text, {"能", "该", "可以", "应该", "要", "是"});
     const auto has_happened = [](const Word& told) { return told.text.ends_with("了") || told.text.starts_with("没"); };
@@ -145,7 +145,9 @@ void tell_own_ganks(Sentence& sentence) {
     for (std::size_t at = 0; at < sentence.size(); ++at) {
         if (!one_of(ascii_lower(sentence[at].text), {"gank", "抓"})) continue;
         const Word before = at > 0 ? sentence[at - 1] : Word();
-        const bool has_object = at + 1 < sentence.size() && sentence[at + 1].as("champion") && !before.as("foe");
+        const bool has_object = at + 1 < sentence.size() &&
+                                (sentence[at + 1].as("champion") || sentence[at + 1].as("him")) && !before.as("foe") &&
+                                !before.as("him");
         const bool has_subject = before.as("i") ? !ascii_equal(before.text, "am i") : one_of(before.text, {"我", "去"});
         if (has_subject || has_object) sentence[at].meanings = {{"join", ""}};
     }

@@ -461,6 +461,9 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"先帮上还是先帮下", "participation_brief top"},
         {"杀了她以后干嘛", "team_plan"},
         {"这装备能叠吗", "none"},
+        {"光辉奶她之前能杀女警吗", "fight_assessment p8"},
+        {"推上去风险大吗", "gank_risk"},
+        {"先锋和小龙哪个好", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

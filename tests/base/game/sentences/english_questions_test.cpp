@@ -460,6 +460,8 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"does my top have tp", "none"},
         {"does this item stack", "none"},
         {"should i go shop", "push_wave recall"},
+        {"how long to get to baron", "participation_brief baron"},
+        {"can i kill cait before lux heals her", "fight_assessment p8"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
