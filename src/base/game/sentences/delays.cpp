@@ -6,10 +6,6 @@ namespace tarnivel::sentences {
 
 namespace {
 
-bool means_any(const Word& word, Words groups) {
-    return std::ranges::any_of(groups, [&](std::string_view group) { return word.as(group); });
-}
-
 bool happens(const Word& word) {
     return means_any(word, {"die", "respawn", "spawn", "taken", "take", "fall", "destroy", "back", "leave"}) &&
            !means_any(word, {"enough", "into", "at", "missing"});

@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/comparisons.hpp"
+#include "base/game/sentences/context.hpp"
 #include "base/game/sentences/delays.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/people.hpp"
@@ -23,14 +24,6 @@ struct Reading {
     bool is_command = false;  // it says what to do
     bool is_set_apart = false;
 };
-
-bool means_any(const Word& word, Words groups) {
-    return std::ranges::any_of(groups, [&](std::string_view group) { return word.as(group); });
-}
-
-bool says_any(Part part, Words groups) {
-    return std::ranges::any_of(part, [&](const Word& word) { return means_any(word, groups); });
-}
 
 // Without what stands around a part and says nothing
 Part trimmed(Part part, Words at_start, Words at_end) {
@@ -124,7 +117,7 @@ bool is_action(const Halves& halves) {
     // "5 minutes before the game | reaches 30 minutes", "until I have | 1300 gold"
     const Part said_last = trimmed(action, {}, {"fill", "game", "self", "enough"});
     const bool ends_in_moment = means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
-                                one_of(action.back().text, {"in", "within"}) ||
+                                one_of(action.back().text, {"in", "within", "not"}) ||
                                 (!said_last.empty() && said_last.back().as("before"));
     // "With less than | 1000 gold"
     const bool is_compared = is_first && means_any(action.back(), {"low", "less", "more"}) &&
@@ -320,36 +313,6 @@ const Vocabulary& vocabulary() {
     return words;
 }
 
-// "My ADC kills" has the same stem as "my ADC was killed".
-void tell_killers_from_killed(std::vector<Word>& words) {
-    for (Word& word : words)
-        if (one_of(ascii_lower(word.text), {"kill", "kills"}))
-            std::erase_if(word.meanings, [](const Meaning& meaning) {
-                return one_of(meaning.group, {"die", "taken", "fall"});
-            });
-}
-
-// "Every 3 minutes", "before 3 minutes" and "at 3:00" are no time before something else.
-void mark_times(std::vector<Word>& words) {
-    const bool spawns = says_any(words, {"spawn", "soon"});
-    const auto is_there = [](const Word& word) { return one_of(word.text, {"在", "还在", "活着", "在场"}); };
-    const bool has_it = std::ranges::any_of(words, is_there);  // "四分钟以后小龙还在"
-    for (std::size_t at = 0; at < words.size(); ++at) {
-        if (!words[at].as("time")) continue;
-        if (at > 0) {
-            Word& last = words[at - 1];
-            const bool is_limit = is_ascii(last.text) &&
-                                  (means_any(last, {"before", "at", "after"}) || (last.text == "within" && !spawns));
-            if (last.as("every")) last.meanings.push_back({"interval", ""});
-            if (is_limit) last.meanings.push_back({"limit", ""});
-        }
-        if (at + 2 >= words.size()) continue;
-        const bool is_over = words[at + 2].as("ask") && one_of(words[at + 1].text, {"之前", "以前"});
-        const bool is_later = has_it && one_of(words[at + 1].text, {"后", "之后", "以后"});
-        if (is_over || is_later) words[at + 1].meanings.push_back({"limit", ""});
-    }
-}
-
 // The player is told what he can say instead.
 Json refused(std::string_view why, std::string_view said) {
     const bool is_english = is_ascii(said);
@@ -368,14 +331,16 @@ std::optional<Json> read_reminder(const Json& question) {
     const std::string_view said = text_of(question["text"]);
     std::vector<Word> words = join_people(vocabulary().read(said));
     compare_from_player(words);
-    tell_killers_from_killed(words);
     if (words.size() > most_words) return {};
     Settings settings;
     while (take_setting(words, settings)) {
     }
     if (const auto delay = take_delay(words)) settings.delay = delay;
     settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
-    mark_times(words);
+    // "Remind me once to recall" names no moment.
+    const auto is_once = [](const Word& word, const Word& next) { return word.text == "once" && next.text == "to"; };
+    if (const auto once = std::ranges::adjacent_find(words, is_once); once != words.end()) words.erase(once);
+    read_in_context(words);
     // "两分钟提醒我一次" is "两分钟一次提醒我", and in "到六级提醒我一次" it says nothing.
     for (std::size_t i = 1; i < words.size(); ++i) {
         if (!words[i].as("once") || !words[i - 1].as("ask")) continue;

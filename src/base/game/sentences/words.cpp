@@ -272,6 +272,14 @@ const Meaning* Word::as(std::string_view group) const {
     return found == meanings.end() ? nullptr : &*found;
 }
 
+bool means_any(const Word& word, Words groups) {
+    return std::ranges::any_of(groups, [&](std::string_view group) { return word.as(group); });
+}
+
+bool says_any(std::span<const Word> words, Words groups) {
+    return std::ranges::any_of(words, [&](const Word& word) { return means_any(word, groups); });
+}
+
 Vocabulary::Vocabulary(const Json& words) {
     lexicon_.add(json_resource("service/names.json"));
     lexicon_.add(words);

@@ -1,8 +1,10 @@
 #pragma once
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "base/core/text.hpp"
 #include "base/game/sentences/lexicon.hpp"
 
 namespace tarnivel::sentences {
@@ -14,6 +16,9 @@ struct Word {
 
     const Meaning* as(std::string_view group) const;
 };
+
+bool means_any(const Word& word, Words groups);
+bool says_any(std::span<const Word> words, Words groups);
 
 // Reads sentences in Chinese and English by the tables in resources/service: who and what there is, by names.json, and
 // the words of one purpose. Names of champions come from the catalogue. Amounts are words of the groups "time" (in

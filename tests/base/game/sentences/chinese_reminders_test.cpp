@@ -619,6 +619,8 @@ TEST(Reminders, AreUnderstoodInChinese) {
         {"对面团灭我们提醒我回家", "我方被团灭: 回家"},
         {"我连杀三个提醒我别浪", "none"},
         {"五分钟提醒我一次，十分钟提醒我一次", "none"},
+        {"三分钟大龙在提醒我开", "none"},
+        {"每两分钟提醒我看图直到六级", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -626,6 +626,8 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when they have more kills than us remind me to play safe", "none"},
         {"when both of them are dead tell me to push", "none"},
         {"when jinx gets 3 kills remind me to focus her", "哪方「金克丝」击杀数至少3: Focus her"},
+        {"remind me to thank my jungler when he ganks", "none"},
+        {"remind me to recall every time i have 1500 gold but not when i'm dead", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

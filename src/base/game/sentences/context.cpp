@@ -1,0 +1,48 @@
+#include "base/game/sentences/context.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+// "My ADC kills" has the same stem as "my ADC was killed".
+void tell_killers_from_killed(std::vector<Word>& words) {
+    for (Word& word : words)
+        if (one_of(ascii_lower(word.text), {"kill", "kills", "gank", "ganks"}))
+            std::erase_if(word.meanings, [](const Meaning& meaning) {
+                return one_of(meaning.group, {"die", "taken", "fall", "ganked"});
+            });
+}
+
+// "Every 3 minutes", "before 3 minutes" and "at 3:00" are no time before something else.
+void mark_times(std::vector<Word>& words) {
+    const bool spawns = says_any(words, {"spawn", "soon"});
+    const auto is_there = [](const Word& word) { return one_of(word.text, {"在", "还在", "活着", "在场"}); };
+    const bool has_it = std::ranges::any_of(words, is_there);  // "四分钟以后小龙还在"
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        if (!words[at].as("time")) continue;
+        if (at > 0) {
+            Word& last = words[at - 1];
+            const bool is_limit = is_ascii(last.text) &&
+                                  (means_any(last, {"before", "at", "after"}) || (last.text == "within" && !spawns));
+            if (last.as("every")) last.meanings.push_back({"interval", ""});
+            if (is_limit) last.meanings.push_back({"limit", ""});
+        }
+        if (at + 2 >= words.size()) continue;
+        const bool is_over = words[at + 2].as("ask") && one_of(words[at + 1].text, {"之前", "以前"});
+        const bool is_later =
+            has_it && (words[at + 1].as("objective") || one_of(words[at + 1].text, {"后", "之后", "以后"}));
+        if (is_over || is_later) words[at + 1].meanings.push_back({"limit", ""});
+    }
+}
+
+}
+
+void read_in_context(std::vector<Word>& words) {
+    tell_killers_from_killed(words);
+    mark_times(words);
+}
+
+}
