@@ -621,6 +621,7 @@ TEST(Reminders, AreUnderstoodInChinese) {
         {"五分钟提醒我一次，十分钟提醒我一次", "none"},
         {"三分钟大龙在提醒我开", "none"},
         {"每两分钟提醒我看图直到六级", "none"},
+        {"我压线的时候提醒我插眼", "我这路兵线正在往对面推: 插眼"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -628,6 +628,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when jinx gets 3 kills remind me to focus her", "哪方「金克丝」击杀数至少3: Focus her"},
         {"remind me to thank my jungler when he ganks", "none"},
         {"remind me to recall every time i have 1500 gold but not when i'm dead", "none"},
+        {"when i push the wave remind me to ward", "我这路兵线正在往对面推: Ward"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
