@@ -3,6 +3,7 @@ import { useState } from "preact/hooks";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
 import { followPageSize } from "../shared/page_size";
 import type { Locale } from "../shared/texts";
+import { showOnly } from "../shared/visible_areas";
 import { type Economy, EconomyPanel } from "./economy";
 
 const Page = ({ first }: { first: Locale }) => {
@@ -14,3 +15,4 @@ const Page = ({ first }: { first: Locale }) => {
 
 followPageSize();
 render(<Page first={await firstLocale()} />, document.body);
+showOnly(".economy");

@@ -5,6 +5,7 @@ import { call } from "../shared/call";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
 import { native } from "../shared/native";
 import type { Locale } from "../shared/texts";
+import { showOnly } from "../shared/visible_areas";
 import { LanesPanel } from "./lanes";
 import { type Correction, lineupOf, type Session } from "./lineup";
 
@@ -37,6 +38,7 @@ const Page = ({ first }: { first: Locale }) => {
 };
 
 render(<Page first={await firstLocale()} />, document.body);
+showOnly(".lanes");
 
 // Both are answered by the events above.
 for (const command of ["runtime_fetch_lcu_data", "overlay_fetch_algo_result"]) tell(command);

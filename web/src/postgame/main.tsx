@@ -3,6 +3,7 @@ import { useRef, useState } from "preact/hooks";
 import { call } from "../shared/call";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
 import type { Locale } from "../shared/texts";
+import { showOnly } from "../shared/visible_areas";
 import { Card, type Rating } from "./card";
 import type { Debrief } from "./review";
 
@@ -48,6 +49,7 @@ const Page = ({ first }: { first: Locale }) => {
 };
 
 render(<Page first={await firstLocale()} />, document.body);
+showOnly(".card");
 
 // Answered by the event above.
 ask({ action: "ready" }).catch(reportError);

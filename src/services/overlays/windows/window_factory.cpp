@@ -1,5 +1,6 @@
 #include "services/overlays/windows/window_factory.hpp"
 #include "base/core/log.hpp"
+#include "base/core/text.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/init_script.hpp"
@@ -67,8 +68,9 @@ Result<WebWindow> WindowFactory::create_overlay_window(std::string_view label, s
                                     application.create_window(overlay_window_options(label, std::move(url), rect))));
     if (auto* failures = application.managed().find<diagnostics::WebviewFailures>())
         failures->install_process_failure_observer(window);
-    // Grades on the game's own cards: until the page has some to show, nothing of the window may be seen.
-    if (label == "overlay-mayhem" || label == "overlay-mayhem-draft")
+    // Until the page has drawn something, nothing of the window may be seen: it would be a black block on the game.
+    if (one_of(label,
+               {"overlay-mayhem", "overlay-mayhem-draft", "overlay-economy", "overlay-lane", "overlay-postgame"}))
         static_cast<void>(window.set_visible_areas(std::vector<Bounds>()));
     if (label == "overlay-main")
         window.on_event([this](const WebWindow& loading, const WindowEvent& event) {

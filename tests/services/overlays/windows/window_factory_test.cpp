@@ -141,6 +141,12 @@ TEST_F(Factory, ForgetsThePanelsOfAPageThatHasGone) {
     EXPECT_EQ(areas(), std::vector<Bounds>());
 }
 
+TEST_F(Factory, NothingIsSeenOfAPanelUntilItsPageHasDrawnIt) {
+    for (const char* label :
+         {"overlay-economy", "overlay-lane", "overlay-postgame", "overlay-mayhem", "overlay-mayhem-draft"})
+        EXPECT_EQ(create(label).state()->facts.lock()->visible_areas, std::vector<Bounds>()) << label;
+}
+
 TEST_F(Factory, CountsWhatWasDoneToAWindowByTheMinute) {
     clock.set_unix_ms(1'750'000'000'000);
     NativeCalls& counted = factory.native_calls();
