@@ -187,11 +187,15 @@ TEST_P(OverTheGame, APanelThatMovesUpIsThereAtOnce) {
         return display.colour_at(100 + static_cast<int>(place[0].as_f64().value()),
                                  50 + static_cast<int>(place[1].as_f64().value()));
     };
+    const auto is_there = [&](std::uint32_t seen) {  // a panel that has just faded in may be a step off
+        const auto differs = [&](int part) { return std::abs(int(seen >> part & 255) - int(panel >> part & 255)) > 2; };
+        return !differs(0) && !differs(8) && !differs(16);
+    };
     for (int turn = 0; turn < 3; ++turn) {
         show("lane-return", "lane-return-timers", 800);  // above it
         program->wait_until("overlay-main", "!document.querySelector('[data-surface=lane-return-timers]')");
-        ASSERT_TRUE(eventually([&] { return colour() == panel; }));
-        for (const Scope moment = Scope().within(300ms); moment.sleep(10ms);) ASSERT_EQ(colour(), panel);
+        ASSERT_TRUE(eventually([&] { return is_there(colour()); }));
+        for (const Scope moment = Scope().within(300ms); moment.sleep(10ms);) ASSERT_PRED1(is_there, colour());
     }
 }
 

@@ -44,7 +44,7 @@ struct Reviews : CoachedMatch {
     }
     static Json sent_review(const ScriptedBackend& backend) {
         for (const ServerRequest& request : backend.seen())
-            if (request.path().starts_with("/api/review/analyze"))
+            if (request.method == "POST" && request.path().starts_with("/api/review/analyze"))
                 return parsed(gunzip(request.body, 64 << 20).value_or(request.body));
         return {};
     }
