@@ -95,6 +95,7 @@ TEST_F(DraftAdvice, SaysThatItCantBeReached) {
 TEST_F(DraftAdvice, LetsThePlayerSayWhoPlaysWhere) {
     backend.answer(analysis, Json::object());
     begin_draft();
+    show_client({320, 180, 1280, 720});  // it has the keyboard: the panel of lanes stays away while Home has it
     client.update(lcu::resource::champ_select_session,
                   parsed(R"({"gameId": 7001, "queueId": 420, "localPlayerCellId": 0, "theirTeam": [],
                              "actions": [[{"type": "pick", "completed": true, "actorCellId": 1, "championId": 103}]],
@@ -157,7 +158,7 @@ TEST_F(DraftAdvice, HidesNothingOfTheClient) {
 
 TEST_F(DraftAdvice, ItsWindowsGoWhereThePlayerPutsThemAndAway) {
     begin_draft();
-    show_client({320, 180, 1280, 720});  // it has the keyboard: the panel of lanes stays away while Home has it
+    show_client({320, 180, 1280, 720});
     constexpr std::string_view lanes = "overlay-lane";
     wait_for_windows({lanes, main});
     program->wait_until(lanes, "document.querySelector('.lanes header') !== null");
