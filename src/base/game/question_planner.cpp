@@ -120,6 +120,18 @@ bool add_part(Json& plan, const Json& part, const Sentence& sentence, const Json
     return name.has_value();
 }
 
+// Whether it says more than this kind of answer is about: "when do minions spawn" has a wave in it, yet asks for no
+// advice on pushing. No answer is better than one to another question.
+bool is_doubtful(const Json& plan, const Sentence& sentence) {
+    const auto has = [&](std::string_view part) { return word_for(Slot(part), sentence) != nullptr; };
+    return std::ranges::any_of(sentences::question_table()["doubts"].items(), [&](const Json& doubt) {
+        const auto families = split_white_space(text_of(doubt["families"]));
+        const auto unless = doubt["unless"].as_text();
+        return std::ranges::find(families, text_of(plan["family"])) != families.end() &&
+               std::ranges::all_of(split_white_space(text_of(doubt["says"])), has) && !(unless && has(*unless));
+    });
+}
+
 // What the sentence asks by one of the plans; null where it doesn't fit
 Json plan_by(const Json& candidate, const Sentence& sentence, const Json& facts) {
     Json plan = Json::object({{"family", candidate["family"]}});
@@ -141,10 +153,12 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
     Sentence sentence = sentences::read_question(text);
     tell_friends(sentence, match_facts);
-    if (!sentence.empty())
-        for (const Json& candidate : sentences::question_table()["plans"].items())
-            if (Json plan = plan_by(candidate, sentence, match_facts); !plan.is_null()) return plan;
-    return Json::object({{"family", "not_question"}});
+    const Json none = Json::object({{"family", "not_question"}});
+    if (sentence.empty()) return none;
+    for (const Json& candidate : sentences::question_table()["plans"].items())
+        if (Json plan = plan_by(candidate, sentence, match_facts); !plan.is_null())
+            return is_doubtful(plan, sentence) ? none : plan;
+    return none;
 }
 
 }

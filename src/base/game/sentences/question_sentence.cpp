@@ -26,6 +26,12 @@ const Vocabulary& vocabulary() {
     return read;
 }
 
+// "刚他" is to fight him, "刚走" is what he has just done.
+bool may_be_fought(const Word& word) {
+    static const Slot enemy_or_end("foe|him|side|opponent|asks|stop|tail");
+    return enemy_or_end.in(word) != nullptr;
+}
+
 // "Go baron" is to fight it, "go to baron" to be there; "it" may be anything; and "eqr" are abilities.
 void settle_small_words(Sentence& sentence) {
     for (std::size_t at = 0; at < sentence.size(); ++at) {
@@ -35,6 +41,8 @@ void settle_small_words(Sentence& sentence) {
         if (ascii_equal(word.text, "it")) word.meanings = {{"small_word", ""}};
         if (word.meanings.empty() && ascii_lower(word.text).find_first_not_of("qwer") == std::string::npos)
             word.meanings = {{"abilities", ""}};
+        if (word.text == "刚" && at + 1 < sentence.size() && !may_be_fought(sentence[at + 1]))
+            word.meanings = {{"small_word", ""}};
     }
 }
 

@@ -7,7 +7,8 @@ namespace tarnivel::sentences {
 // resources/service/questions.json: the words of questions by what they mean, and the plans. The first plan that fits
 // counts. It fits a sentence that "says" all of these things and none that stands under "unless"; with "only", nothing
 // but these and small words, and with "isPlain" no word that isn't known. A "bare" one names something and no more, so
-// that it may go on from the question before.
+// that it may go on from the question before. The "doubts" name what answers of some families have nothing to do with:
+// where a sentence says it, that plan was a guess, and nothing is understood.
 const Json& question_table();
 
 // "哪双", "几套", "what do i do": a phrase with one of these in it asks, whatever else it says. A lone English word may

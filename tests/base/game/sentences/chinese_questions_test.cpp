@@ -464,6 +464,19 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"光辉奶她之前能杀女警吗", "fight_assessment p8"},
         {"推上去风险大吗", "gank_risk"},
         {"先锋和小龙哪个好", "none"},
+        {"我去上路抓诺手能死吗", "none"},
+        {"到大龙要多久", "none"},
+        {"到大龙刷新还要多久", "objective_timer baron"},
+        {"小兵什么时候出", "none"},
+        {"回城要几秒", "none"},
+        {"诺手在推上路吗", "none"},
+        {"瞎子出什么装备", "none"},
+        {"我们打野在小龙吗", "none"},
+        {"他们小龙插眼了吗", "none"},
+        {"他是被小龙打死的吗", "none"},
+        {"她刚升级了吗", "none"},
+        {"我能刚他吗", "fight_assessment p7"},
+        {"没大招跟狐狸打合适吗", "fight_assessment p7"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

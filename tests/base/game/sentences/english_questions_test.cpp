@@ -462,6 +462,20 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"should i go shop", "push_wave recall"},
         {"how long to get to baron", "participation_brief baron"},
         {"can i kill cait before lux heals her", "fight_assessment p8"},
+        {"is lee clearing top side", "none"},
+        {"shove top then rotate?", "none"},
+        {"when do minions spawn", "none"},
+        {"when do i push", "push_wave"},
+        {"how long does a recall take", "none"},
+        {"where is the wave", "none"},
+        {"is darius pushing top", "none"},
+        {"is my jungler at dragon", "none"},
+        {"is there a ward at baron", "none"},
+        {"did my adc just die", "none"},
+        {"is he going to flash", "none"},
+        {"can lux see this bush", "none"},
+        {"is it smart to fight ahri without ult", "fight_assessment p7"},
+        {"can i reach lux with my q", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
