@@ -16,6 +16,24 @@ void tell_killers_from_killed(std::vector<Word>& words) {
             });
 }
 
+void forget(Word& word, Words groups) {
+    std::erase_if(word.meanings, [&](const Meaning& meaning) {
+        return std::ranges::any_of(groups, [&](std::string_view group) { return meaning.group == group; });
+    });
+}
+
+// "My tower is falling" and "塔在被推": it still stands.
+void tell_happening_from_happened(std::vector<Word>& words) {
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const std::string text = ascii_lower(words[at].text);
+        const std::string_view last = at > 0 ? words[at - 1].text : "";
+        const bool is_going_on = text.starts_with("getting ") || text.starts_with("being ") ||
+                                 (text.ends_with("ing") && one_of(last, {"is", "are", "being"})) ||
+                                 (text.starts_with("被") && one_of(last, {"在", "正在", "正"}));
+        if (is_going_on) forget(words[at], {"fall", "taken", "take", "destroy"});
+    }
+}
+
 // "Every 3 minutes", "before 3 minutes" and "at 3:00" are no time before something else.
 void mark_times(std::vector<Word>& words) {
     const bool spawns = says_any(words, {"spawn", "soon"});
@@ -27,6 +45,7 @@ void mark_times(std::vector<Word>& words) {
             Word& last = words[at - 1];
             const bool is_limit = is_ascii(last.text) &&
                                   (means_any(last, {"before", "at", "after"}) || (last.text == "within" && !spawns));
+            if (last.text == "for") forget(words[at], {"notice"});  // "dragon has been up for a minute"
             if (last.as("every")) last.meanings.push_back({"interval", ""});
             if (is_limit) last.meanings.push_back({"limit", ""});
         }
@@ -42,6 +61,7 @@ void mark_times(std::vector<Word>& words) {
 
 void read_in_context(std::vector<Word>& words) {
     tell_killers_from_killed(words);
+    tell_happening_from_happened(words);
     mark_times(words);
 }
 

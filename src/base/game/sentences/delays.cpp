@@ -25,7 +25,7 @@ std::optional<double> take_delay(std::vector<Word>& words) {
         // What follows the start of the match is a time of the match.
         const auto event = std::find_if(place + 2, words.end(), [](const Word& word) { return !word.as("fill"); });
         const bool is_event = event != words.end() && !means_any(*event, {"game", "start", "ask", "time", "stop"});
-        if (ascii_lower(next.text) == "after" && is_event) {
+        if (ascii_lower(next.text).starts_with("after") && is_event) {
             words.erase(place);
             return seconds;
         }

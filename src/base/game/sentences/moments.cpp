@@ -16,6 +16,7 @@ const Json& table() {
 
 struct Form {
     std::vector<Slot> says, may, unless;
+    std::vector<Slot> doubts;  // what may mean another than the form is about: "2 levels below their ADC"
     const Json& entry;
     bool is_only_joined = false;  // makes sense beside another one
     bool is_ordered = false;      // "he kills me" isn't "I kill him"
@@ -25,8 +26,9 @@ const std::vector<Form>& forms() {
     static const auto all = [] {
         std::vector<Form> read;
         for (const Json& entry : table()["conditions"].items())
-            read.push_back({read_slots(entry["says"]), read_slots(entry["may"]), read_slots(entry["unless"]), entry,
-                            entry["joined"].as_bool() == true, entry["ordered"].as_bool() == true});
+            read.push_back({read_slots(entry["says"]), read_slots(entry["may"]), read_slots(entry["unless"]),
+                            read_slots(entry["doubts"]), entry, entry["joined"].as_bool() == true,
+                            entry["ordered"].as_bool() == true});
         return read;
     }();
     return all;
@@ -45,13 +47,15 @@ std::string without_open_places(std::string_view text) {
     return filled + std::string(text);
 }
 
+bool changes_much(const Word& word) { return word.as("soon") || word.as("before") || word.as("not"); }
+
 bool says_little(const Word& word) {
     constexpr const char* groups[] = {"enough", "at",     "in",     "lasting", "then", "when",
                                       "please", "polite", "joint",  "told",    "into", "left",
                                       "nearly", "self",   "copula", "thing",   "stop"};
     const bool is_side = word.as("side") && !word.as("self");  // "by us"
-    const bool changes_much = word.as("soon") || word.as("before") || word.as("not");
-    return !is_side && !changes_much && std::ranges::any_of(groups, [&](const char* group) { return word.as(group); });
+    return !is_side && !changes_much(word) &&
+           std::ranges::any_of(groups, [&](const char* group) { return word.as(group); });
 }
 
 // A form laid on words
@@ -92,11 +96,13 @@ private:
 
     bool fill_up() {
         for (std::size_t i = 0; i < words_.size(); ++i) {
-            if (taken_[i]) continue;
             for (const Slot& slot : form_.may)
                 if (!taken_[i]) taken_[i] = slot.in(words_[i]);
-            if (taken_[i]) continue;
-            if (words_[i].as("fill") || words_[i].as("particle"))
+            if (taken_[i]) {
+                unknown_ += std::ranges::any_of(form_.doubts, [&](const Slot& slot) { return slot.in(words_[i]); });
+                continue;
+            }
+            if ((words_[i].as("fill") && !changes_much(words_[i])) || words_[i].as("particle"))
                 ++idle_;
             else if (strictness_ == Strictness::strict)
                 return false;

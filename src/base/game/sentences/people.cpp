@@ -43,7 +43,9 @@ void add_person(Word& word, std::string_view side, const std::string& name) {
     if (side == my) return;
     add(word, "foe", fmt::format("{}{}", enemy, name));
     if (word.as("champion") || word.as("role")) add(word, "rival", fmt::format("对面{}", name == "AD" ? "射手" : name));
-    if (!word.as("champion") && word.as("role") && word.as("role")->value == "JUNGLE") add(word, "jungler", "打野");
+    // Whoever is missing is an enemy, but "打野在上路" may be about either.
+    if (!word.as("champion") && word.as("role") && word.as("role")->value == "JUNGLE")
+        add(word, "jungler", side == enemy ? "enemy" : "either");
 }
 
 void name_person(Word& word, std::string_view side) {
@@ -77,13 +79,27 @@ void complete_lanes(std::vector<Word>& words) {
 
 bool is_building(const Word& word) { return word.as("structure") || word.as("tier"); }
 
+// "Our third tower" is the third that falls, and "top's third tower" the one at the inhibitor.
+std::string_view ordinal(const Word& word) {
+    if (const Meaning* counted = word.as("nth")) return counted->value;
+    return ascii_equal(word.text, "first") ? "1" : "";
+}
+
 // "My third" death or item is no tower.
 void tell_towers_from_counts(std::vector<Word>& words) {
+    const bool names_lane = std::ranges::any_of(words, [](const Word& word) { return word.as("lane"); });
     for (std::size_t at = 0; at < words.size(); ++at) {
         const bool has_building = at + 1 < words.size() && words[at + 1].as("structure");
-        // "They take the second dragon", but "group the second dragon spawns"
+        const std::string count(ordinal(words[at]));
+        if (has_building && !names_lane && !count.empty() && words[at + 1].as("structure")->value == "turret") {
+            words[at].text = {words[at].text.data(), words[at + 1].text.end()};
+            words[at].meanings = {{"towers", count}};
+            words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1);
+            continue;
+        }
+        // "They take the second dragon" and "when the second dragon spawns", but "group the second dragon spawns"
         const bool is_counted = at > 0 && words[at].text == "the second" &&
-                                (words[at - 1].as("take") || words[at - 1].as("kill_verb") || words[at - 1].as("lose"));
+                                means_any(words[at - 1], {"take", "kill_verb", "lose", "when", "before", "after"});
         if (is_counted) words[at].meanings = {{"nth", "2"}};
         if (words[at].as("nth") && !has_building)
             std::erase_if(words[at].meanings, [](const Meaning& meaning) { return meaning.group == "tier"; });
@@ -125,6 +141,7 @@ Word owned(Word whose, const Word& building) {
 
 Word alone(Word word, const std::vector<Word>& before) {
     if (one_of(word.text, {"my", "My", "我的"})) word.meanings = {{"self", ""}};  // "my gold"
+    if (word.text == "对面") add(word, "facing", "");                             // all of them, or who stands opposite
     name_person(word, name_of(word).empty() ? std::string_view() : side_said_before(before));
     return word;
 }

@@ -106,6 +106,9 @@ bool is_action(const Halves& halves) {
     // "别在我 | 六级的时候"
     const auto says_nothing = [](const Word& word) { return means_any(word, {"question", "no", "when", "self"}); };
     if (action.empty() || std::ranges::all_of(action, says_nothing)) return false;
+    // "Be at drake 40 seconds before | it's up"
+    const auto belongs_to_moment = [](const Word& word) { return means_any(word, {"him", "fill", "copula", "spawn"}); };
+    if (action.front().as("him") && std::ranges::all_of(action, belongs_to_moment)) return false;
     // "At 10 | , 15 and 20 minutes"
     const bool goes_on_counting =
         action.size() > 1 && means_any(action[0], {"number", "time", "level"}) && means_any(action[1], {"and", "or"});
@@ -128,7 +131,7 @@ bool is_action(const Halves& halves) {
     const Part when = condition_part(halves.when);
     const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
     if (has_clause && !is_plain) return false;
-    const bool is_told = said.size() > 1 && said.front().text == "to";
+    const bool is_told = said.size() > 1 && (said.front().text == "to" || (is_first && said.front().text == "be"));
     if (is_told || action.front().as("do")) return true;
     const bool goes_on = means_any(action.front(), {"when", "every", "before", "and", "or"});
     if (goes_on || halves.is_set_off) return !goes_on;
@@ -238,6 +241,7 @@ std::optional<Reading> read_asked(Part before, Part after) {
     if (auto reading = read_halves({.when = before, .action = after, .is_set_off = true})) return reading;
     if (begins_condition(after))
         if (auto reading = read_halves({.when = after, .action = before, .is_set_off = true})) return reading;
+    if (!begins_condition(after)) return {};
     // "After 20 minutes remind me | every 2 minutes | to ward"
     std::vector<Word> when(before.begin(), before.end());
     for (std::size_t end = 1; end < after.size(); ++end) {

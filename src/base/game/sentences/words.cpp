@@ -16,7 +16,8 @@ namespace tarnivel::sentences {
 
 namespace {
 
-constexpr int quarter_minute = 15, half_minute = 30, minute = 60, highest_level = 18, least_gold = 300;
+constexpr int quarter_minute = 15, half_minute = 30, minute = 60, highest_level = 18, least_gold = 300,
+              longest_notice = 2 * minute;
 
 const Lexicon& units() {
     static const Lexicon words = [] {
@@ -103,6 +104,8 @@ private:
         return {{{std::string(group), fmt::format("{:.0f}", value)}}, pieces};
     }
 
+    static bool is_level(double value) { return value == std::floor(value) && value <= highest_level; }
+
     static Measure moment(double seconds, std::size_t pieces) {
         Measure time = measure("time", seconds, pieces);
         for (const char* kind : {"moment", "match_minute"}) time.meanings.push_back({kind, time.meanings[0].value});
@@ -115,8 +118,7 @@ private:
         if (const Meaning* before = unit_at(0, end, true))
             if (const auto amount = read_amount(rest(end)); amount && !begins_with({"一", "到"}, end)) {
                 const std::size_t all = end + amount->pieces;
-                const bool is_broken = before->value == "level" && amount->value != std::floor(amount->value);
-                if (is_broken) return Measure{{{"fraction", ""}}, all};
+                if (before->value == "level" && !is_level(amount->value)) return Measure{{{"no_level", ""}}, all};
                 return before->value == "minute" ? moment(amount->value * minute, all)
                                                  : measure(before->value, amount->value, all);
             }
@@ -142,12 +144,20 @@ private:
             const bool is_later = (!words_.empty() && one_of(words_.back().text, {"过", "再过"})) ||  // "再过五分钟"
                                   begins_with({"后"}, time.pieces) || begins_with({"之", "后"}, time.pieces) ||
                                   begins_with({"以", "后"}, time.pieces);
-            if (!is_article && !is_minute && !is_later) time.meanings.push_back({"moment", time.meanings[0].value});
+            // "10 minutes of farm", but "10 minutes of the game"
+            const bool is_spent = begins_with({"of"}, time.pieces) && !begins_with({"of", "the", "game"}, time.pieces);
+            // "小龙五分钟刷" tells when it spawns, "小龙三十秒刷" how long that is from now.
+            if (parse_f64(time.meanings[0].value) <= longest_notice)
+                time.meanings.push_back({"notice", time.meanings[0].value});
+            if (!is_article && !is_minute && !is_later && !is_spent)
+                time.meanings.push_back({"moment", time.meanings[0].value});
             return time;
         }
         if (is_article && !(unit && one_of(unit->value, {"level", "kills"}))) return {};
         if (amount->value == 0.5) return measure("percent", 50, amount->pieces);
         if (unit && unit->value == "tenths") return measure("percent", amount->value * 10, end);
+        if (unit && unit->value == "level" && !is_level(amount->value)) return Measure{{{"no_level", ""}}, end};
+        if (unit && begins_with({"per"}, end)) return Measure{{{"rate", ""}}, end + 1};  // "6 cs per minute"
         if (unit) {
             Measure counted = measure(unit->value, amount->value, end);
             add_large_gold(counted, amount->value);

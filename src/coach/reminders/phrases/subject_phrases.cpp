@@ -166,6 +166,9 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
 std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
     constexpr std::string_view open = "哪方";
     if (!phrase.contains(open)) return {};
+    // Enemies are only known to be where they were seen.
+    if (std::string_view place = phrase; take_start(place, "哪方打野在"))
+        return {{"敌方", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
     const bool is_turret = phrase.contains("哪方塔");  // of which conditions speak in other words
     const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
     return {{"敌方", with(is_turret ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};

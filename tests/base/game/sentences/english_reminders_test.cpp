@@ -629,6 +629,21 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"remind me to thank my jungler when he ganks", "none"},
         {"remind me to recall every time i have 1500 gold but not when i'm dead", "none"},
         {"when i push the wave remind me to ward", "我这路兵线正在往对面推: Ward"},
+        {"the jungler is bot tell me to back off", "哪方打野在下半区: Back off"},
+        {"when lux is 2 levels above me remind me to stay under tower",
+         "也许：我比对位等级低至少2级: Stay under tower"},
+        {"when our third tower falls remind me to group", "我方防御塔被摧毁至少3座: Group"},
+        {"after 10 minutes of farm remind me to roam", "none"},
+        {"when level two is coming remind me to go in", "none"},
+        {"when i get to level 25 remind me to party", "none"},
+        {"at level 6 remind me to roam but never mind if i'm dead", "none"},
+        {"remind me to be at drake 40 secs before it's up", "小龙刷新前40秒: Be at drake"},
+        {"remind me to tp bot when my bot tower is falling", "none"},
+        {"remind me to group when all of us are level 11", "none"},
+        {"when we're both level 6 remind me to be careful", "none"},
+        {"when dragon has been up for a minute tell me to take it", "none"},
+        {"when the second drake spawns remind me to contest", "none"},
+        {"when i have 6 cs per minute tell me good job", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -281,6 +281,7 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
 // What the program makes of a player's own sentences must be understood here: its phrases, with something in each place
 constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "60"},
                                                                      {"moment", "60"},
+                                                                     {"notice", "60"},
                                                                      {"level", "6"},
                                                                      {"small", "6"},
                                                                      {"gold", "1300"},
