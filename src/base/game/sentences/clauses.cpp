@@ -132,12 +132,13 @@ void tell_enemies_doing(Sentence& sentence) {
         if (!word.as("foe") || others.in(word)) continue;
         const std::string before = at > 0 ? ascii_lower(sentence[at - 1].text) : "";
         const std::string_view after = at + 1 < sentence.size() ? sentence[at + 1].text : "";
+        const bool takes = at == 0 && sentence.size() > 2 && sentence[1].as("take");  // "他们开小龙了吗"
         const bool does =
             is_ascii(word.text)
                 ? one_of(before,
                          {"can", "will", "are", "is", "do", "does", "did", "have", "has", "could", "would", "if"})
                 : !one_of(before, {"打", "对", "跟", "和", "被", "比"}) &&
-                      begins_with_any(after, {"要", "会", "是", "在", "想", "能", "可能", "看得", "知道"});
+                      (takes || begins_with_any(after, {"要", "会", "是", "在", "想", "能", "可能", "看得", "知道"}));
         if (does) word.meanings.push_back({"enemy_does", ""});
     }
 }
