@@ -34,6 +34,13 @@ void tell_happening_from_happened(std::vector<Word>& words) {
     }
 }
 
+// "Both inhibitors" aren't any one, while "both their mid and their top" are named.
+void tell_both_from_any(std::vector<Word>& words) {
+    if (says_any(words, {"and"})) return;
+    for (Word& word : words)
+        if (ascii_equal(word.text, "both")) word.meanings = {{"untold", ""}};
+}
+
 // "Every 3 minutes", "before 3 minutes" and "at 3:00" are no time before something else.
 void mark_times(std::vector<Word>& words) {
     const bool spawns = says_any(words, {"spawn", "soon"});
@@ -45,7 +52,9 @@ void mark_times(std::vector<Word>& words) {
             Word& last = words[at - 1];
             const bool is_limit = is_ascii(last.text) &&
                                   (means_any(last, {"before", "at", "after"}) || (last.text == "within" && !spawns));
-            if (last.text == "for") forget(words[at], {"notice"});  // "dragon has been up for a minute"
+            // "Dragon has been up for a minute", but "set a reminder for 8 minutes"
+            if (last.text == "for" && at > 1 && !words[at - 2].as("ask"))
+                forget(words[at], {"notice", "moment", "match_minute"});
             if (last.as("every")) last.meanings.push_back({"interval", ""});
             if (is_limit) last.meanings.push_back({"limit", ""});
         }
@@ -62,6 +71,7 @@ void mark_times(std::vector<Word>& words) {
 void read_in_context(std::vector<Word>& words) {
     tell_killers_from_killed(words);
     tell_happening_from_happened(words);
+    tell_both_from_any(words);
     mark_times(words);
 }
 

@@ -239,7 +239,10 @@ std::optional<Conditions> read_two(std::span<const Word> words) {
         const Word& next = words[at];
         // "Less than | 500 gold"
         const bool is_compared = words[at - 1].as("low") && (next.as("number") || next.as("gold") || next.as("level"));
-        if (is_compared) continue;
+        // "2 levels | below their ADC"
+        const bool is_difference = means_any(words[at - 1], {"level", "gold", "cs"}) &&
+                                   means_any(next, {"low", "less", "more", "behind", "ahead"});
+        if (is_compared || is_difference) continue;
         const bool is_set_off = repeats && (next.as("every") || next.as("when") || next.as("before"));
         auto first = words.first(at);
         if (next.as("when") && first.back().as("stop")) first = first.first(first.size() - 1);

@@ -632,6 +632,9 @@ TEST(Reminders, AreUnderstoodInChinese) {
         {"我六级提醒我去游走，死了就算了", "none"},
         {"对面少两个人提醒我开大龙", "我方活着的人比对方多至少2人: 开大龙"},
         {"我们塔在被推提醒我回防", "none"},
+        {"丢了两座塔提醒我打稳", "哪方防御塔被摧毁至少2座: 打稳"},
+        {"趁对面打野死了提醒我推塔", "敌方打野阵亡: 推塔"},
+        {"不是我六级而是对面六级提醒我", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -644,6 +644,14 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when dragon has been up for a minute tell me to take it", "none"},
         {"when the second drake spawns remind me to contest", "none"},
         {"when i have 6 cs per minute tell me good job", "none"},
+        {"tell me to farm when i'm 15 cs behind their jungler", "也许：对位补刀落后至少15刀: Farm"},
+        {"when i've farmed for 10 minutes remind me to roam", "none"},
+        {"when our adc is 2 levels below their adc remind me to peel", "none"},
+        {"when enemy syndra is out of flash remind me to jump her", "敌方「辛德拉」没有闪现: Jump her"},
+        {"when i have more than 80% mana remind me to poke", "none"},
+        {"when both inhibs are down remind me to end", "none"},
+        {"when we are down 2 people remind me to retreat", "我方活着的人比对方少至少2人: Retreat"},
+        {"while the enemy jungler is dead remind me to push", "敌方打野阵亡: Push"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
