@@ -90,14 +90,19 @@ bool tells_of_another(std::span<const Word> news, std::span<const Word> question
 // Of what is told only names stay, and what the player has for a fight.
 void leave_names(std::span<Word> news, std::span<const Word> question) {
     static const Slot own_means("combo|abilities|mana|gold"), enemy("foe|him|champion|jungler"),
-        things("objective|wave|lane|place");
+        things("objective|wave|lane|place"), fight("beat|combo"), tower("wave|structure");
     const bool is_of_enemy = std::ranges::any_of(
         news, [](const Word& word) { return word.as("him") || (word.as("foe") && !word.as("lane")); });
     const bool is_another = tells_of_another(news, question);
     // "What do we do" is about all, "what do i do with it" about what was told.
     const bool is_about_all = std::ranges::any_of(question, asks_for_plan) &&
                               std::ranges::none_of(question, [](const Word& word) { return word.text == "it"; });
+    // "Can I kill her before she reaches her tower" is about her.
+    const bool is_fight =
+        std::ranges::any_of(question, [](const Word& word) { return fight.in(word) != nullptr; }) &&
+        (is_of_enemy || std::ranges::any_of(question, [](const Word& word) { return word.as("him"); }));
     const auto stays = [&](const Meaning& meaning) {
+        if (is_fight && tower.takes(meaning)) return false;
         if ((is_another || is_about_all) && enemy.takes(meaning)) return false;
         if (things.takes(meaning)) return !is_about_all;
         return names_something(meaning) || (!is_of_enemy && own_means.takes(meaning));
@@ -132,7 +137,8 @@ void tell_enemies_doing(Sentence& sentence) {
         if (!word.as("foe") || others.in(word)) continue;
         const std::string before = at > 0 ? ascii_lower(sentence[at - 1].text) : "";
         const std::string_view after = at + 1 < sentence.size() ? sentence[at + 1].text : "";
-        const bool takes = at == 0 && sentence.size() > 2 && sentence[1].as("take");  // "他们开小龙了吗"
+        const bool takes =
+            at == 0 && sentence.size() > 2 && means_any(sentence[1], {"take", "after"});  // "他们开小龙了吗"
         const bool does =
             is_ascii(word.text)
                 ? one_of(before,
@@ -161,7 +167,8 @@ void leave_names_of_news(Sentence& sentence) {
         leave_names(std::span(sentence).first(question), std::span(sentence).subspan(question));
         std::ranges::rotate(sentence, sentence.begin() + static_cast<std::ptrdiff_t>(question));
     } else {
-        leave_names(std::span(sentence).subspan(find_condition(sentence)), {});
+        const std::size_t condition = find_condition(sentence);
+        leave_names(std::span(sentence).subspan(condition), std::span(sentence).first(condition));
     }
 }
 

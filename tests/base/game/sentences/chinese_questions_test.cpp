@@ -477,6 +477,18 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"她刚升级了吗", "none"},
         {"我能刚他吗", "fight_assessment p7"},
         {"没大招跟狐狸打合适吗", "fight_assessment p7"},
+        {"她跑回塔之前能杀掉吗", "fight_assessment p7"},
+        {"先锋快走了吗", "objective_timer herald"},
+        {"打大龙要多长时间", "none"},
+        {"还要多久能打大龙", "objective_timer baron"},
+        {"他们开小龙了吗", "none"},
+        {"他们开大龙我们怎么办", "objective_fight baron"},
+        {"我们有龙魂吗", "none"},
+        {"远古龙比大龙好吗", "none"},
+        {"中路有视野吗", "none"},
+        {"该回家了吧", "push_wave recall"},
+        {"知道狐狸在哪不", "whereabouts p7"},
+        {"诺手会追我吗", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

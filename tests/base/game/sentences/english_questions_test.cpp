@@ -476,6 +476,16 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"can lux see this bush", "none"},
         {"is it smart to fight ahri without ult", "fight_assessment p7"},
         {"can i reach lux with my q", "none"},
+        {"can i kill her before she reaches tower", "fight_assessment p7"},
+        {"is herald about to leave", "objective_timer herald"},
+        {"how long does it take to kill baron", "none"},
+        {"what is baron worth", "none"},
+        {"do we have dragon soul", "none"},
+        {"do we take soul drake or end", "objective_fight dragon"},
+        {"is armor good against ahri", "none"},
+        {"does lux ult reach me", "none"},
+        {"can i change my build later", "none"},
+        {"how do i get back into the game", "team_plan"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
