@@ -58,7 +58,10 @@ void name_person(Word& word, std::string_view side) {
         add(word, "rival", "对位");
     } else if (!name.empty()) {
         add_person(word, side.empty() ? either : side, name);
-        if (side.empty() && word.as("role")) add(word, "ally", fmt::format("{}{}", my, name));
+        if (side.empty() && word.as("role")) {
+            add(word, "ally", fmt::format("{}{}", my, name));
+            add(word, "unsided", fmt::format("{}{}", either, name == "AD" ? "射手" : name));
+        }
     } else if (const Meaning* team = word.as("side")) {
         add_person(word, team->value == "my" ? my : enemy, "任意英雄");
     }

@@ -230,8 +230,12 @@ std::optional<Reading> read_asked(Part before, Part after) {
     if (before.empty() || after.empty()) {
         const Part words = before.empty() ? after : before;
         if (words.empty()) return {};
-        const bool is_deed =
-            !after.empty() && (after.front().text == "to" || after.front().as("saving"));  // "to save up to 3000 gold"
+        // "To save up to 3000 gold", "after dragon dies to be there"
+        const auto tells_to_be = [](const Word& word, const Word& next) {
+            return word.text == "to" && next.text == "be";
+        };
+        const bool is_deed = !after.empty() && (after.front().text == "to" || after.front().as("saving") ||
+                                                std::ranges::adjacent_find(after, tells_to_be) != after.end());
         if (auto reading = is_deed ? std::nullopt : read_alone(words)) return reading;
         // Where the request ends the sentence, only what is plainly one can be the reminder.
         auto reading = split_plain(action_part(words), 0);

@@ -169,9 +169,9 @@ std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
     // Enemies are only known to be where they were seen.
     if (std::string_view place = phrase; take_start(place, "哪方打野在"))
         return {{"敌方", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
-    const bool is_turret = phrase.contains("哪方塔");  // of which conditions speak in other words
+    const bool is_turret = phrase.contains("哪方塔"), is_health = phrase.contains("血量");  // said in other words
     const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
-    return {{"敌方", with(is_turret ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
+    return {{"敌方", with(is_turret || is_health ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
 }
 
 std::optional<std::int64_t> time_or_level(std::string_view phrase) {

@@ -635,6 +635,7 @@ TEST(Reminders, AreUnderstoodInChinese) {
         {"丢了两座塔提醒我打稳", "哪方防御塔被摧毁至少2座: 打稳"},
         {"趁对面打野死了提醒我推塔", "敌方打野阵亡: 推塔"},
         {"不是我六级而是对面六级提醒我", "none"},
+        {"辅助走了提醒我抱塔", "也许：对面辅助游走或消失且可能赶到我附近: 抱塔"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -652,6 +652,9 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when both inhibs are down remind me to end", "none"},
         {"when we are down 2 people remind me to retreat", "我方活着的人比对方少至少2人: Retreat"},
         {"while the enemy jungler is dead remind me to push", "敌方打野阵亡: Push"},
+        {"remind me 4 minutes after dragon dies to be there", "小龙被击杀: Be there"},
+        {"when support is below 30% hp remind me to heal", "哪方辅助血量低于30%: Heal"},
+        {"remind me to swap when our tier 2 bot is gone", "也许：我方二塔被摧毁: Swap"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -280,6 +280,7 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
 
 // What the program makes of a player's own sentences must be understood here: its phrases, with something in each place
 constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "60"},
+                                                                     {"unsided", "哪方辅助"},
                                                                      {"moment", "60"},
                                                                      {"notice", "60"},
                                                                      {"level", "6"},
@@ -336,10 +337,13 @@ TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
     ASSERT_GT(table["conditions"].size(), 50u);
     for (const Json& form : table["conditions"].items()) {
         std::string phrase(text_of(form["phrase"]));
-        if (phrase.empty() || phrase.contains("哪方") || phrase.contains("分钟或")) continue;  // he is told or asked
+        if (phrase.empty() || phrase.contains("分钟或")) continue;  // he is told or asked
         phrase = replace_all(std::move(phrase), "{lane=我这路}", "我这路");
         for (const auto& [place, sample] : samples)
             phrase = replace_all(std::move(phrase), fmt::format("{{{}}}", place), sample);
+        for (const auto& [side, meant] : phrases_of_either_side(phrase))
+            EXPECT_TRUE(parse_condition_phrase(meant)) << meant;
+        if (phrase.contains("哪方")) continue;
         auto condition = parse_condition_phrase(phrase);
         if (const auto roles = phrases_of_each_role(phrase); !condition && !roles.empty())
             condition = parse_condition_phrase(roles.front().phrase);  // he is asked for the role
