@@ -636,6 +636,8 @@ TEST(Reminders, AreUnderstoodInChinese) {
         {"趁对面打野死了提醒我推塔", "敌方打野阵亡: 推塔"},
         {"不是我六级而是对面六级提醒我", "none"},
         {"辅助走了提醒我抱塔", "也许：对面辅助游走或消失且可能赶到我附近: 抱塔"},
+        {"我们人头多三个提醒我推进", "none"},
+        {"我先六提醒我打", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
