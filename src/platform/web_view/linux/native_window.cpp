@@ -368,21 +368,20 @@ gboolean NativeWindow::on_press(GdkEventButton* event) {
 }
 
 // The window manager moves the windows that it knows. Overlays follow the pointer themselves. It has gone on since the
-// page was pressed, so the window is held where that was.
+// page was pressed, so the window is held where that was; after a tap the button is up again, and nothing is held.
 void NativeWindow::start_dragging() {
-    if (!state_.options.overlay) {
-        int left = 0, top = 0;
-        gtk_window_get_position(window_, &left, &top);
-        return gtk_window_begin_move_drag(window_, GDK_BUTTON_PRIMARY, left + int(pressed_.x), top + int(pressed_.y),
-                                          GDK_CURRENT_TIME);
-    }
-
     GdkSeat* seat = gdk_display_get_default_seat(gdk_display_get_default());
     double x = 0, y = 0;
     GdkModifierType held{};
     gdk_window_get_device_position_double(gdk_screen_get_root_window(gtk_window_get_screen(window_)),
                                           gdk_seat_get_pointer(seat), &x, &y, &held);
     if (!(held & GDK_BUTTON1_MASK)) return;
+    if (!state_.options.overlay) {
+        int left = 0, top = 0;
+        gtk_window_get_position(window_, &left, &top);
+        return gtk_window_begin_move_drag(window_, GDK_BUTTON_PRIMARY, left + int(pressed_.x), top + int(pressed_.y),
+                                          GDK_CURRENT_TIME);
+    }
     auto grabbed =
         gdk_seat_grab(seat, surface(), GDK_SEAT_CAPABILITY_ALL_POINTING, FALSE, nullptr, nullptr, nullptr, nullptr);
     if (grabbed != GDK_GRAB_SUCCESS) return;
