@@ -16,6 +16,7 @@ TEST(MainWindow, MovesByItsHeaderWhileTheButtonIsHeld) {
     const int y = static_cast<int>(before[1].as_f64().value()) + 28;
 
     display.click(x, y);  // a tap is over before the page can ask for anything
+    EXPECT_TRUE(Scope().sleep(500ms));
     display.move_pointer(x + 40, y + 30);
     EXPECT_TRUE(Scope().sleep(500ms));
     EXPECT_EQ(place(), before);
