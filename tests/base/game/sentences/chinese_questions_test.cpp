@@ -489,6 +489,9 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"该回家了吧", "push_wave recall"},
         {"知道狐狸在哪不", "whereabouts p7"},
         {"诺手会追我吗", "none"},
+        {"后面还有兵吗", "none"},
+        {"小龙会飞吗", "none"},
+        {"现在能点塔吗", "push_wave"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }

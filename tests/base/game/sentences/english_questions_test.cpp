@@ -486,6 +486,8 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"does lux ult reach me", "none"},
         {"can i change my build later", "none"},
         {"how do i get back into the game", "team_plan"},
+        {"are there more minions coming", "none"},
+        {"does dragon fly", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
