@@ -93,6 +93,7 @@ ScriptedEvening::ScriptedEvening(std::string_view locale, std::string display) :
     recommend_build(backend_);
     advise_draft(backend_);
     coach_match(backend_, locale);
+    backend_.answer("GET /api/review/analyze", Json(), 405);  // matches are reviewed
     sidecar_.show(usual_frame());
     tell_of_players(client_);
     keep_builds(client_);

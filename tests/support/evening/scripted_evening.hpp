@@ -43,7 +43,7 @@ public:
 private:
     const std::string display_;
     TemporaryFolder folder_;
-    ScriptedBackend backend_;
+    ScriptedBackend backend_{{.status = 404, .body = R"({"error": "not_offered"})"}};  // all that it isn't made for
     ScriptedSidecar sidecar_;
     ScriptedLeagueClient client_;
     std::unique_ptr<ScriptedGame> game_;
