@@ -255,11 +255,21 @@ std::optional<Reading> read_asked(Part before, Part after) {
     return {};
 }
 
+// "别让我死", "don't let me die": no reminder can promise that.
+bool wants_protection(Part words) {
+    return std::ranges::any_of(words, [&](const Word& word) {
+        const std::string before = ascii_lower(trim({words.front().text.data(), word.text.data()}));
+        return word.as("die") && (before.ends_with("别让我") || before.ends_with("t let me"));
+    });
+}
+
 std::optional<Reading> read_sentence(Part words) {
     const auto lacks = [](const Word& word, const Word& next) {  // "when I need 300 more gold"
         return word.as("lacking") && means_any(next, {"gold", "number"});
     };
-    if (says_any(words, {"exception"}) || std::ranges::adjacent_find(words, lacks) != words.end()) return {};
+    if (says_any(words, {"exception"}) || wants_protection(words) ||
+        std::ranges::adjacent_find(words, lacks) != words.end())
+        return {};
     for (std::size_t i = 0; i < words.size(); ++i)
         if (words[i].as("ask")) {
             const bool is_refused = i > 0 && words[i - 1].as("no");
