@@ -1,5 +1,6 @@
 #include "base/game/sentences/reminder_reader.hpp"
 #include <algorithm>
+#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
@@ -126,7 +127,10 @@ bool is_action(const Halves& halves) {
     const bool is_compared = is_first && means_any(action.back(), {"low", "less", "more"}) &&
                              means_any(halves.when.front(), {"gold", "number", "level", "percent", "time"});
     const bool is_saved = is_first && action.back().as("saving") && halves.when.front().as("gold");
-    if (is_compared || is_saved || (is_first && ends_in_moment)) return false;
+    // "对面比我们多 | 拿一条龙"
+    const bool is_counted = !halves.is_set_apart && !halves.is_set_off && !is_first && !halves.when.empty() &&
+                            one_of(halves.when.back().text, {"多", "少"});
+    if (is_compared || is_saved || is_counted || (is_first && ends_in_moment)) return false;
     const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
     const Part when = condition_part(halves.when);
     const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
@@ -331,6 +335,18 @@ const Vocabulary& vocabulary() {
     return words;
 }
 
+// "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
+bool is_about_first(Part words, const Conditions& conditions) {
+    const std::string_view phrase = text_of(conditions.phrases[0]);
+    return std::ranges::any_of(words, [&](const Word& word) {
+        const Meaning* objective = word.as("objective");
+        if (!objective || !phrase.contains(text_of(table()["written"]["objective"][objective->value]))) return false;
+        const std::string before = ascii_lower(trim({words.front().text.data(), word.text.data()}));
+        return std::ranges::any_of(std::array{"first", "第一条", "第一个", "第一只"},
+                                   [&](std::string_view first) { return before.ends_with(first); });
+    });
+}
+
 // The player is told what he can say instead.
 Json refused(std::string_view why, std::string_view said) {
     const bool is_english = is_ascii(said);
@@ -369,6 +385,7 @@ std::optional<Json> read_reminder(const Json& question) {
     if (!reading) return {};
     Conditions& conditions = reading->conditions;
     if (!conditions.refusal.empty()) return refused(conditions.refusal, said);
+    settings.is_for_once |= is_about_first(words, conditions);
     const bool is_open = !conditions.missing.empty();
     // Who plays can't be asked for a number.
     if (is_open && text_of(question["mode"]) == "in_game") return {};
