@@ -225,12 +225,26 @@ std::optional<Reading> read_alone(Part words, Strictness strictness = Strictness
     return has_sign || !conditions->needs_sign ? std::optional(reading_of(*std::move(conditions), when)) : std::nullopt;
 }
 
+// "Remind me to do dragon in two minutes", but "remind me when dragon spawns in two minutes"
+bool counts_from_now(Part words) {
+    const auto is_from_now = [](const Word& word, const Word& next) {
+        return ascii_equal(word.text, "in") && next.as("time");
+    };
+    return std::ranges::adjacent_find(words, is_from_now) != words.end() && says_any(words, {"objective"}) &&
+           !says_any(words, {"clause", "spawn", "soon", "before"});
+}
+
 std::optional<Reading> read_asked(Part before, Part after) {
     before = trimmed(before, {"stop", "please", "polite"}, {"stop", "please", "polite", "joint"});
     after = trimmed(after, {"stop"}, {"stop", "polite"});
     // "I | want to be told"
     const auto says_nothing = [](const Word& word) { return means_any(word, {"self", "fill", "joint", "please"}); };
     if (std::ranges::all_of(before, says_nothing)) before = {};
+    if (before.empty() && counts_from_now(after)) {
+        Conditions none;
+        none.refusal = "from_now";
+        return Reading{std::move(none), said_in(after)};
+    }
     if (before.empty() || after.empty()) {
         const Part words = before.empty() ? after : before;
         if (words.empty()) return {};
