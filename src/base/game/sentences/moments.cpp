@@ -209,6 +209,11 @@ bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::s
         about_him.insert(about_him.end(), part.begin(), part.end());
         if (add_condition(conditions, about_him, manner)) return true;
     }
+    // "A minute and 30 seconds before dragon", "小龙刷新前一分钟和三十秒"
+    const bool is_another_time =
+        place > 0 && part.size() == 1 && part.front().as("time") &&
+        std::ranges::any_of(parts[place - 1], [](const Word& word) { return word.as("objective"); });
+    if (is_another_time) return add_condition(conditions, with_other(parts[place - 1], part.front(), "time"), manner);
     if (add_condition(conditions, part, manner)) return true;
     if (place > 0 && part.size() == 1)
         for (const char* kind : {"objective", "person", "bar"})

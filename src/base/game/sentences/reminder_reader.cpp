@@ -114,7 +114,11 @@ bool is_action(const Halves& halves) {
     const bool goes_on_counting =
         action.size() > 1 && means_any(action[0], {"number", "time", "level"}) && means_any(action[1], {"and", "or"});
     const bool is_asked_again = action.size() > 1 && action.back().as("ask");
-    if (goes_on_counting || is_asked_again || action.front().as("times")) return false;
+    // "At 7 | and at 13"
+    const bool counts_on =
+        action.size() > 1 && means_any(action[0], {"and", "or"}) && means_any(action[1], {"time", "level", "at"});
+    const bool is_only_name = action.size() == 1 && action.front().as("person") && !action.front().as("lane");
+    if (goes_on_counting || counts_on || is_only_name || is_asked_again || action.front().as("times")) return false;
     if (action.size() == 1 && means_any(action.front(), {"level", "gold", "cs", "percent", "him"})) return false;
     if (action.front().as("link")) return false;
     const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
