@@ -517,6 +517,23 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"我有鞋子钱了回吗", "push_wave recall"},
         {"狐狸往哪走了", "whereabouts p7"},
         {"对面水晶能打吗", "push_wave"},
+        {"没打野位置我敢推吗", "push_wave"},
+        {"去下路路上会有人蹲吗", "gank_risk"},
+        {"赢了团推塔还是拿龙", "objective_fight dragon"},
+        {"我技能打不打得死光辉", "combat_budget p9"},
+        {"女警q多少冷却", "none"},
+        {"诺手是不是tp下来了", "whereabouts p5"},
+        {"大龙多少分钟出来", "objective_timer baron"},
+        {"队伍现在该怎么走", "team_plan"},
+        {"火龙要抢吗", "objective_fight dragon"},
+        {"下条是火龙吗", "none"},
+        {"对面中上都不见了怎么办", "gank_risk"},
+        {"他们要越下路我去救吗", "participation_brief bot"},
+        {"没龙没大龙现在干嘛", "team_plan"},
+        {"瞎子q能躲吗", "none"},
+        {"诺手现在没闪是吧", "flash_state p5"},
+        {"这时候去上路单带会死吗", "gank_risk"},
+        {"你觉得谁会赢", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
