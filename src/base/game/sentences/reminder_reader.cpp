@@ -134,7 +134,9 @@ bool is_action(const Halves& halves) {
     // "对面比我们多 | 拿一条龙"
     const bool is_counted = !halves.is_set_apart && !halves.is_set_off && !is_first && !halves.when.empty() &&
                             one_of(halves.when.back().text, {"多", "少"});
-    if (is_compared || is_saved || is_counted || (is_first && ends_in_moment)) return false;
+    // "我比对面打野先到 | 六级", "再过 | 一级"
+    const bool compares = is_first && !halves.is_set_off && says_any(action, {"than", "further"});
+    if (is_compared || is_saved || is_counted || compares || (is_first && ends_in_moment)) return false;
     const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
     const Part when = condition_part(halves.when);
     const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
