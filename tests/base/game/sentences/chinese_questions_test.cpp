@@ -534,6 +534,23 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"诺手现在没闪是吧", "flash_state p5"},
         {"这时候去上路单带会死吗", "gank_risk"},
         {"你觉得谁会赢", "none"},
+        {"盖伦在跟诺手打我要去帮忙吗", "none"},
+        {"小龙那边缺我吗", "participation_brief dragon"},
+        {"狐狸q有多少伤害", "none"},
+        {"我r对狐狸有多少伤害", "combat_budget p7"},
+        {"对面打野抓了几次", "none"},
+        {"游戏卡了怎么办", "none"},
+        {"打赢小龙团后做什么", "team_plan"},
+        {"女警夹子在哪", "none"},
+        {"清完线去上还是去下", "participation_brief top"},
+        {"该抱团了还是继续分带", "team_plan"},
+        {"对面上单来中我打得过他吗", "fight_assessment p5"},
+        {"对面打野好像在附近要跑吗", "gank_risk"},
+        {"我q能打到她吗", "none"},
+        {"能不能别抢我兵", "none"},
+        {"大龙能秒吗", "objective_fight baron"},
+        {"他们打野是不是盯上我了", "gank_risk"},
+        {"现在能不能摸大龙", "objective_fight baron"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
