@@ -168,8 +168,9 @@ bool add_condition(Conditions& conditions, std::span<const Word> words, Manner m
         if (form.is_only_joined && manner.is_alone) continue;
         Fit fit(form, words, manner.strictness);
         if (!fit.succeeds() || (best && fit.cost() >= least_cost)) continue;
+        if (fit.is_unsure() && form.entry.contains("open")) continue;  // a question for the number would hide the doubt
         best = &form;
-        const bool asks = fit.is_unsure() && !form.entry.contains("open");  // he is asked for a number anyway
+        const bool asks = fit.is_unsure();
         phrase = (asks ? "也许：" : "") + fit.phrase();
         least_cost = fit.cost();
     }

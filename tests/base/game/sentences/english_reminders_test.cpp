@@ -182,6 +182,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"if the enemy top laner is not visible for 20s remind me to be careful", "对面上单已经20秒没露头: Be careful"},
         {"when i have 800 gold i want to go back", "我金币至少800: Go back"},
         {"remind me to ult when i'm level 6", "我到6级: Ult"},
+        {"until baron spawns remind me to push bot", "none"},
         {"one more level remind me to back", "none"},
         {"when their top has more farm than our top remind me", "none"},
         {"remind me to do dragon in 2 minutes", "none"},
