@@ -551,6 +551,13 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"大龙能秒吗", "objective_fight baron"},
         {"他们打野是不是盯上我了", "gank_risk"},
         {"现在能不能摸大龙", "objective_fight baron"},
+        {"诺手大招没了打不打", "fight_assessment p5"},
+        {"中路被推了我回去守吗", "participation_brief mid"},
+        {"小龙好看吗", "none"},
+        {"能不能教我怎么插眼", "none"},
+        {"对面打野会从河道来吗", "gank_risk"},
+        {"满蓝半血要回吗", "push_wave recall"},
+        {"大龙会不会动", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
