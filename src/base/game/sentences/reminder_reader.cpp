@@ -362,8 +362,9 @@ bool is_about_first(Part words, const Conditions& conditions) {
         const Meaning* objective = word.as("objective");
         if (!objective || !phrase.contains(text_of(table()["written"]["objective"][objective->value]))) return false;
         const std::string before = ascii_lower(trim({words.front().text.data(), word.text.data()}));
-        return std::ranges::any_of(std::array{"first", "第一条", "第一个", "第一只"},
-                                   [&](std::string_view first) { return before.ends_with(first); });
+        return std::ranges::any_of(std::array{"first", "第一条", "第一个", "第一只"}, [&](std::string_view first) {
+            return before.ends_with(first) || ascii_lower(word.text).contains(first);
+        });
     });
 }
 

@@ -36,7 +36,11 @@ TEST(ReminderReader, TakesSettingsApart) {
                                "sessionOnly": true})"));
     EXPECT_EQ(reminder_of("我复活二十秒后提醒我买眼")["delay"], Json(20u));
     EXPECT_EQ(reminder_of("remind me 2 minutes after baron spawns to group")["delay"], Json(120u));
-    EXPECT_EQ(reminder_of("第一次回家提醒我买鞋")["maxPerGame"], Json(1));
+    for (std::string_view once : {"第一次回家提醒我买鞋", "第一条小龙刷新前一分钟提醒我做视野",
+                                  "30 seconds before the first dragon remind me to ward"})
+        EXPECT_EQ(reminder_of(once)["maxPerGame"], Json(1)) << once;
+    EXPECT_FALSE(reminder_of("every 2 minutes remind me of the first dragon").contains("maxPerGame"));
+    EXPECT_FALSE(reminder_of("小龙刷新前一分钟提醒我做视野").contains("maxPerGame"));
 }
 
 TEST(ReminderReader, TakesAnyText) {
