@@ -558,6 +558,10 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"对面打野会从河道来吗", "gank_risk"},
         {"满蓝半血要回吗", "push_wave recall"},
         {"大龙会不会动", "none"},
+        {"诺手q回多少血", "none"},
+        {"刚好够鞋子回吗", "push_wave recall"},
+        {"有没有人蹲草", "gank_risk"},
+        {"打野在不在附近", "whereabouts p6"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
 }
