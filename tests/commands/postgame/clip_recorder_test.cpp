@@ -134,11 +134,14 @@ std::string film(std::string_view recorder) {
             shown = share;
         });
         ended = true;
+        static_cast<void>(Scope(clock).sleep(1h));  // so that somebody always sleeps in the end
     });
-    while (!ended) {
+    while (!ended) {  // the time of a busy machine doesn't count
+        EXPECT_TRUE(clock.wait_for_sleepers(1));
         clock.advance(250ms);
-        std::this_thread::sleep_for(100us);
     }
+    EXPECT_TRUE(clock.wait_for_sleepers(1));
+    clock.advance(1h);
     recording.join();
     return filmed ? fmt::format("{} {}", filmed->reached, shown) : filmed.error().text();
 }

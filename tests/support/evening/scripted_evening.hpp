@@ -34,9 +34,9 @@ public:
     void close_game() { window_.reset(); }
     void tell_result();
     void tell_result(const Json& detail, const Json& timeline);  // of another match than the usual
-    void review_with(Json debrief) {                             // what the backend writes of a match
+    void review_with(std::string_view locale, Json debrief) {    // what the backend writes of a match
         backend_.answer("POST /api/review/analyze",
-                        Json::object({{"data", Json::object({{"debrief", std::move(debrief)}})}}));
+                        Json::object({{"locale", locale}, {"data", Json::object({{"debrief", std::move(debrief)}})}}));
     }
     void return_to_lobby();
 

@@ -146,7 +146,7 @@ void play(const Scope& scope, ScriptedEvening& evening, std::string_view locale)
         if (!wait(400ms)) return;
     }
     evening.close_game();
-    evening.review_with(review_of_watched_match(locale));
+    evening.review_with(locale, review_of_watched_match(locale));
     evening.tell_result(detail, timeline);
     if (wait(25s)) evening.return_to_lobby();
 }
