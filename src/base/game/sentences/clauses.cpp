@@ -18,23 +18,6 @@ bool begins_with_any(std::string_view text, Words beginnings) {
 
 bool asks_for_plan(const Word& word) { return word.as("now") && has_question_word(word); }
 
-// "Can I", "should we"; or "我" and "能" after what has happened: "她没闪了能杀吗"
-bool may_begin_question(std::span<const Word> before, std::span<const Word> rest) {
-    const Word& word = rest.front();
-    const std::string_view text = word.text, last = before.back().text;
-    if (is_ascii(text))
-        return text.contains(' ') && (word.as("i") || word.as("may") || asks_for_plan(word)) &&
-               !ascii_equal(last, "or");
-    if (last.ends_with("话")) return true;  // "的话"
-    const bool is_modal = begins_with_any(text, {"能", "还能", "该", "可以", "应该"});
-    const bool is_subject = begins_with_any(text, {"我", "咱"});
-    if (last.ends_with("了") || one_of(last, {"，", ",", "之前"}))
-        return is_modal || is_subject || begins_with_any(text, {"要", "现在", "是"});
-    if (is_subject) return rest.size() > 1 && begins_with_any(rest[1].text, {"能", "该", "可以", "应该", "要", "是"});
-    const auto has_happened = [](const Word& told) { return told.text.ends_with("了") || told.text.starts_with("没"); };
-    return is_modal && std::ranges::any_of(before, has_happened) && !begins_with_any(last, {"我", "咱", "现在"});
-}
-
 bool names_something(const Meaning& meaning) {
     static const Slot names(
         "foe|person|him|champion|role|side|opponent|jungler|any_objective|lane|place|fight|wave|self|unseen|teams|"
@@ -47,6 +30,63 @@ bool says_more(const Word& word) {
     static const Slot little("i|may|about_now|asks|auxiliary|tail|particle|leading");
     return std::ranges::any_of(
         word.meanings, [](const Meaning& meaning) { return !names_something(meaning) && !little.takes(meaning); });
+}
+
+// "中塔", not "推中塔"
+bool is_tower_of_lane(const Word& word) { return word.as("wave") && word.as("lane") && !word.as("push"); }
+
+// Whether what is told ends with something that the next word belongs to: "拿了|大龙", "要放掉这条|小龙", "在|我"
+bool lacks_object(std::span<const Word> told, bool is_thing) {
+    static const Slot takes("beat|combo|take|push|join|gank|keep|against|let|either|passive"),
+        is_whole("lane|objective|recall|living");
+    const auto last = std::ranges::find_if_not(told.rbegin(), told.rend(), [&](const Word& word) {
+        return one_of(word.text, {"这", "那", "条", "个"}) || (is_thing && one_of(word.text, {"了", "掉", "完"}));
+    });
+    if (last == told.rend()) return true;
+    if (one_of(last->text, {"在", "比", "跟", "和", "与", "对", "给", "让", "被", "离", "把",  "帮",
+                            "找", "有", "没", "的", "是", "要", "想", "先", "从", "到", "拿了"}))
+        return true;
+    // "小龙打不了了|大龙还要多久"
+    const bool has_object = last != told.rbegin() && std::any_of(last, told.rend(), [](const Word& word) {
+                                return word.as("objective") != nullptr;
+                            });
+    return takes.in(*last) && !is_whole.in(*last) && !has_object;
+}
+
+// "瞎子在旁边|我敢打狐狸吗": in Chinese, often without a comma, who or what comes next begins a clause of its own once
+// something was told of another.
+bool begins_with_topic(std::span<const Word> before, std::span<const Word> rest) {
+    static const Slot topic("i|we|side|him|champion|role|objective"), asked("asks|may|advice");
+    const Word& word = rest.front();
+    const bool is_thing = word.as("objective") || word.as("wave");
+    const bool is_topic = topic.in(word) || is_tower_of_lane(word) || begins_with_any(word.text, {"我", "咱"});
+    if (!is_topic || word.as("asks") || before.size() < 2 || lacks_object(before, is_thing)) return false;
+    // "诺手闪现过来我怎么办" is about what was told.
+    if (rest.size() > 1 && rest[1].as("helpless")) return false;
+    const auto has_asked = [](const Word& told) { return asked.in(told) != nullptr; };
+    const auto tells = [](const Word& told) { return says_more(told) || one_of(told.text, {"在", "没", "有", "不"}); };
+    return std::ranges::none_of(before, has_asked) && std::ranges::any_of(before, tells);
+}
+
+// "Can I", "should we"; or "我" and "能" after what has happened: "她没闪了能杀吗"
+bool may_begin_question(std::span<const Word> before, std::span<const Word> rest) {
+    const Word& word = rest.front();
+    const std::string_view text = word.text, last = before.back().text;
+    if (is_ascii(text))
+        return text.contains(' ') && (word.as("i") || word.as("may") || asks_for_plan(word)) &&
+               !ascii_equal(last, "or");
+    if (last.ends_with("话")) return true;  // "的话"
+    if (begins_with_topic(before, rest)) return true;
+    const bool is_modal = begins_with_any(text, {"能", "还能", "该", "可以", "应该"});
+    const bool is_subject = begins_with_any(text, {"我", "咱"});
+    if (last.ends_with("了") || one_of(last, {"，", ",", "之前"}))
+        return is_modal || is_subject || begins_with_any(text, {"要", "现在", "是", "接下来", "怎么打", "怎么玩"});
+    if (is_subject) return rest.size() > 1 && begins_with_any(rest[1].text, {"能", "该", "可以", "应该", "要", "是"});
+    const auto has_happened = [](const Word& told) {
+        return told.text.ends_with("了") || told.text.starts_with("没") || one_of(told.text, {"在", "刚"});
+    };
+    return is_modal && std::ranges::any_of(before, has_happened) && !begins_with_any(last, {"我", "咱", "现在"}) &&
+           !is_tower_of_lane(before.back());
 }
 
 // "Can I take her if she has no ult": where a reason or a condition follows; the end where none does
@@ -84,7 +124,8 @@ bool tells_of_another(std::span<const Word> news, std::span<const Word> question
     if (may_be && has(news, [](const Word& word) { return comes.in(word) || word.text.starts_with("来"); }))
         return true;
     return has(news, [](const Word& word) { return elsewhere.in(word) && !word.as("enemy_lane"); }) &&
-           !has(question, [](const Word& word) { return word.as("him") != nullptr; });
+           !has(question, [](const Word& word) { return word.as("him") != nullptr; }) &&
+           !has(question.subspan(1), [](const Word& word) { return word.text.ends_with("我"); });  // "能杀我吗"
 }
 
 // Of what is told only names stay, and what the player has for a fight.
@@ -97,13 +138,16 @@ void leave_names(std::span<Word> news, std::span<const Word> question) {
     // "What do we do" is about all, "what do i do with it" about what was told.
     const bool is_about_all = std::ranges::any_of(question, asks_for_plan) &&
                               std::ranges::none_of(question, [](const Word& word) { return word.text == "it"; });
+    // "他们魔抗多我出法穿吗" is about the player's own items.
+    const bool is_purchase =
+        std::ranges::any_of(question, [](const Word& word) { return word.as("build") && !is_ascii(word.text); });
     // "Can I kill her before she reaches her tower" is about her.
     const bool is_fight =
         std::ranges::any_of(question, [](const Word& word) { return fight.in(word) != nullptr; }) &&
         (is_of_enemy || std::ranges::any_of(question, [](const Word& word) { return word.as("him"); }));
     const auto stays = [&](const Meaning& meaning) {
         if (is_fight && tower.takes(meaning)) return false;
-        if ((is_another || is_about_all) && enemy.takes(meaning)) return false;
+        if ((is_another || is_about_all || is_purchase) && enemy.takes(meaning)) return false;
         if (things.takes(meaning)) return !is_about_all;
         return names_something(meaning) || (!is_of_enemy && own_means.takes(meaning));
     };
