@@ -40,11 +40,11 @@ bool lacks_object(std::span<const Word> told, bool is_thing) {
     static const Slot takes("beat|combo|take|push|join|gank|keep|against|let|either|passive"),
         is_whole("lane|objective|recall|living");
     const auto last = std::ranges::find_if_not(told.rbegin(), told.rend(), [&](const Word& word) {
-        return one_of(word.text, {"这", "那", "条", "个"}) || (is_thing && one_of(word.text, {"了", "掉", "完"}));
+        return one_of(word.text, {"这", "那", "条", "个", "掉", "过"}) || (is_thing && one_of(word.text, {"了", "完"}));
     });
     if (last == told.rend()) return true;
-    if (one_of(last->text, {"在", "比", "跟", "和", "与", "对", "给", "让", "被", "离", "把",  "帮",
-                            "找", "有", "没", "的", "是", "要", "想", "先", "从", "到", "拿了"}))
+    if (one_of(last->text, {"在", "比", "跟", "和", "与", "对", "给", "让", "被", "离", "把", "帮",
+                            "找", "有", "没", "的", "是", "要", "想", "先", "从", "到", "去", "拿了"}))
         return true;
     // "小龙打不了了|大龙还要多久"
     const bool has_object = last != told.rbegin() && std::any_of(last, told.rend(), [](const Word& word) {
@@ -61,8 +61,8 @@ bool begins_with_topic(std::span<const Word> before, std::span<const Word> rest)
     const bool is_thing = word.as("objective") || word.as("wave");
     const bool is_topic = topic.in(word) || is_tower_of_lane(word) || begins_with_any(word.text, {"我", "咱"});
     if (!is_topic || word.as("asks") || before.size() < 2 || lacks_object(before, is_thing)) return false;
-    // "诺手闪现过来我怎么办" is about what was told.
-    if (rest.size() > 1 && rest[1].as("helpless")) return false;
+    // "诺手闪现过来我怎么办" and "打狐狸我有几成把握" are about what was told.
+    if (before.front().as("beat") || (rest.size() > 1 && rest[1].as("helpless"))) return false;
     const auto has_asked = [](const Word& told) { return asked.in(told) != nullptr; };
     const auto tells = [](const Word& told) { return says_more(told) || one_of(told.text, {"在", "没", "有", "不"}); };
     return std::ranges::none_of(before, has_asked) && std::ranges::any_of(before, tells);
