@@ -86,6 +86,10 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"该不该去支援中路", "participation_brief mid"},
         {"要不要tp下路", "participation_brief bot"},
         {"我去得到大龙吗", "participation_brief baron"},
+        {"瞎子在旁边我敢打狐狸吗", "fight_assessment p7"},  // the last clause is what is asked
+        {"狐狸去上了女警在哪", "whereabouts p8"},
+        {"小龙还有一分钟我先推线吗", "push_wave"},
+        {"他们在打大龙能抢吗", "objective_fight baron"},
         {"辛德拉有闪吗", "none"},
         {"阿狸有闪吗", "flash_state p7"},
         {"对面中单有没有闪", "flash_state p7"},
