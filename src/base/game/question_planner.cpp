@@ -36,7 +36,7 @@ bool plays(const Json& player, std::string_view champion) {
 }
 
 // A champion is on the side of who plays him: Garen may be a friend, and Syndra the player himself.
-void tell_friends(Sentence& sentence, const Json& facts) {
+void tell_sides(Sentence& sentence, const Json& facts) {
     const auto& players = facts["players"].items();
     for (Word& word : sentence) {
         const auto* champion = word.as("champion");
@@ -152,7 +152,7 @@ Json plan_by(const Json& candidate, const Sentence& sentence, const Json& facts)
 Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
     Sentence sentence = sentences::read_question(text);
-    tell_friends(sentence, match_facts);
+    tell_sides(sentence, match_facts);
     const Json none = Json::object({{"family", "not_question"}});
     if (sentence.empty()) return none;
     for (const Json& candidate : sentences::question_table()["plans"].items())

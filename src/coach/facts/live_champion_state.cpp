@@ -1,6 +1,7 @@
 #include "coach/facts/live_champion_state.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_optionals.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/runtime_mechanics.hpp"
@@ -11,17 +12,14 @@ namespace {
 
 Json champion_state(const LivePlayer& player) {
     Json state = Json::object();
-    auto set = [&](std::string_view key, const auto& value) {
-        if (value) state.set(key, *value);
-    };
     append_nonempty(state, "champion", player.champion_name);
     append_nonempty(state, "rawChampionName", text_of((*player.record)["rawChampionName"]));
-    set("level", player.level);
-    set("creepScore", player.scores.creeps);
-    set("creep_score", player.scores.creeps);
-    set("kills", player.scores.kills);
-    set("deaths", player.scores.deaths);
-    set("assists", player.scores.assists);
+    set_if_any(state, "level", player.level);
+    set_if_any(state, "creepScore", player.scores.creeps);
+    set_if_any(state, "creep_score", player.scores.creeps);
+    set_if_any(state, "kills", player.scores.kills);
+    set_if_any(state, "deaths", player.scores.deaths);
+    set_if_any(state, "assists", player.scores.assists);
     if (player.dead) {
         state.set("dead", *player.dead);
         state.set("alive", !*player.dead);

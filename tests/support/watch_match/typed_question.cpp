@@ -1,5 +1,6 @@
 #include "support/watch_match/typed_question.hpp"
 #include <algorithm>
+#include <cstdio>
 #include "base/core/text.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/windows.hpp"
@@ -22,7 +23,8 @@ bool may_write() {
 bool use_keyboard(const Scope& scope, std::vector<std::string> arguments) {
     const Program keyboard{
         .path = "xdotool", .arguments = std::move(arguments), .environment = {{"LC_ALL", "C.UTF-8"}}};
-    return run_program(scope.within(10s), keyboard).has_value();
+    const auto used = run_program(scope.within(10s), keyboard);
+    return used && used->exit_code == 0;
 }
 
 }
@@ -32,8 +34,8 @@ void type_question(const Scope& scope, std::string_view words) {
     for (int tries = 0; !may_write(); ++tries)
         if (tries == 30 || !scope.sleep(100ms)) return;
     if (!scope.sleep(500ms)) return;  // until it has the keyboard
-    use_keyboard(scope, {"type", "--delay", "90", std::string(words)});
-    use_keyboard(scope, {"key", "Return"});
+    if (!use_keyboard(scope, {"type", "--delay", "90", std::string(words)}) || !use_keyboard(scope, {"key", "Return"}))
+        std::fputs("watch_match: the question couldn't be typed\n", stderr);
     if (scope.sleep(8s) && may_write()) use_keyboard(scope, {"key", "Escape"});
 }
 

@@ -163,7 +163,7 @@ void leave_names(std::span<Word> news, std::span<const Word> question) {
 
 }
 
-void tell_friends(Sentence& sentence) {
+void tell_called_friends(Sentence& sentence) {
     for (std::size_t at = 1; at < sentence.size(); ++at) {
         Word& word = sentence[at];
         const bool is_called = one_of(ascii_lower(sentence[at - 1].text),

@@ -6,7 +6,7 @@ namespace tarnivel::sentences {
 // Who does what in a question, for which single words don't suffice
 
 // Whom one calls or helps is a "mate": "叫打野来下路".
-void tell_friends(std::vector<Word>& sentence);
+void tell_called_friends(std::vector<Word>& sentence);
 
 // "Can they take baron", "对面会打大龙吗": who "enemy_does" something, of which the coach knows little
 void tell_enemies_doing(std::vector<Word>& sentence);

@@ -96,9 +96,10 @@ const Json& question_table() {
 }
 
 bool has_question_word(const Word& word) {
+    static const auto all = split_white_space(text_of(question_table()["asking"]));
     const std::string text = ascii_lower(word.text);
     const auto parts = split_white_space(text);
-    return std::ranges::any_of(split_white_space(text_of(question_table()["asking"])), [&](std::string_view asking) {
+    return std::ranges::any_of(all, [&](std::string_view asking) {
         return is_ascii(asking) ? parts.size() > 1 && std::ranges::find(parts, asking) != parts.end()
                                 : text.contains(asking);
     });
@@ -140,7 +141,7 @@ double count_unknown(const Sentence& sentence) {
 Sentence read_question(std::string_view text) {
     Sentence sentence = join_people(vocabulary().read(text));
     settle_small_words(sentence);
-    tell_friends(sentence);
+    tell_called_friends(sentence);
     if (!asks_something(sentence, text.contains('?') || text.contains("？"))) return {};
     tell_enemies_doing(sentence);
     tell_own_ganks(sentence);

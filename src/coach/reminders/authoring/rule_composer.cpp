@@ -1,6 +1,7 @@
 #include "coach/reminders/authoring/rule_composer.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_optionals.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
@@ -111,20 +112,17 @@ Json new_rule(const LocalReminderRequest& request, std::string_view id) {
 }
 
 Json with_request(Json rule, const LocalReminderRequest& request, Json conditions) {
-    const auto set = [&](const char* key, const auto& value) {
-        if (value) rule.set(key, *value);
-    };
     rule.set("text", request.text);
-    set("speak", request.speak);
+    set_if_any(rule, "speak", request.speak);
     if (!request.light.is_null()) rule.set("light", request.light);
     if (!request.capsule.is_null()) rule.set("capsule", request.capsule);
     for (const auto& [key, value] : request.more.members()) rule.set(key, value);
     rule.set("op", *request.logic);
     rule.set("conditions", std::move(conditions));
     if (request.session_only) rule.set("sessionOnly", true);
-    set("name", request.name);
-    set("cooldownSec", request.cooldown);
-    set("delaySec", request.delay);
+    set_if_any(rule, "name", request.name);
+    set_if_any(rule, "cooldownSec", request.cooldown);
+    set_if_any(rule, "delaySec", request.delay);
     return rule;
 }
 

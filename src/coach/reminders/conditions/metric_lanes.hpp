@@ -14,10 +14,4 @@ inline constexpr MetricLane metric_lanes[] = {{"top", "top", MatchRole::top},
                                               {"adc", "adc", MatchRole::adc},
                                               {"support", "support", MatchRole::support}};
 
-// Writes only what is there.
-template <class Number>
-void set_known(Json& metrics, std::string_view name, const std::optional<Number>& value) {
-    if (value) metrics.set(name, *value);
-}
-
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_optionals.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/summoner_spells.hpp"
@@ -50,7 +51,7 @@ private:
 
     template <class Value>
     void set(std::string_view name, const std::optional<Value>& value) {
-        set_known(metrics_, name, value);
+        set_if_any(metrics_, name, value);
     }
 
     // Ten players, all with a team

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/json_optionals.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/metric_lanes.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
@@ -23,8 +24,8 @@ void fill_allies(Json& metrics, const Json& allies) {
     Json ready = Json::array();
     for (const MetricLane& lane : metric_lanes) {
         const Json& ally = allies[match_role_label(lane.role)];
-        set_known(metrics, fmt::format("ally_{}_hp", lane.name), percent(ally["healthPct"]));
-        set_known(metrics, fmt::format("ally_{}_mana", lane.name), percent(ally["resourcePct"]));
+        set_if_any(metrics, fmt::format("ally_{}_hp", lane.name), percent(ally["healthPct"]));
+        set_if_any(metrics, fmt::format("ally_{}_mana", lane.name), percent(ally["resourcePct"]));
         const auto has_ultimate = ally["ultimateReady"].as_bool();
         is_reported |= has_ultimate.has_value();
         if (has_ultimate == true) ready.push(match_role_label(lane.role));

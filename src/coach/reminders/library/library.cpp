@@ -1,5 +1,6 @@
 #include "coach/reminders/library/library.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/json_optionals.hpp"
 #include "base/core/record_reader.hpp"
 
 namespace tarnivel::coach {
@@ -52,16 +53,6 @@ Result<std::map<std::string, std::string, std::less<>>> read_choices(const Json&
         read.emplace(trigger, *text);
     }
     return read;
-}
-
-template <class T>
-void set_if_any(Json& object, std::string_view key, const std::vector<T>& values) {
-    if (!values.empty()) object.set(key, values);
-}
-
-template <class T>
-void set_if_any(Json& object, std::string_view key, const std::optional<T>& value) {
-    if (value) object.set(key, *value);
 }
 
 Json deck_json(const Deck& deck) {

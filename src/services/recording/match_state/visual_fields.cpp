@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/json_optionals.hpp"
 #include "base/core/numbers.hpp"
 #include "services/recording/match_state/sample_readers.hpp"
 
@@ -210,20 +211,18 @@ Json lane_pressure(const Json& pressure, std::string_view lane) {
     const Json& entry = pressure[lane];
     if (!is_lane(lane) || !entry.is_object()) return {};
     Json kept = Json::object({{"lane", lane}});
-    const auto keep = [&](const char* key, const auto& value) {
-        if (value) kept.set(key, *value);
-    };
-    keep("ally_minions", sample_integer(first_present_key(entry, {"ally_minions", "ally"})));
-    keep("enemy_minions", sample_integer(first_present_key(entry, {"enemy_minions", "enemy"})));
+    set_if_any(kept, "ally_minions", sample_integer(first_present_key(entry, {"ally_minions", "ally"})));
+    set_if_any(kept, "enemy_minions", sample_integer(first_present_key(entry, {"enemy_minions", "enemy"})));
     if (std::as_const(kept).size() == 1) return {};
-    keep("pressure_state", sample_token(entry["pressure_state"]));
+    set_if_any(kept, "pressure_state", sample_token(entry["pressure_state"]));
     Json counts = Json::object();
     for (const auto& [zone, value] : entry["zone_counts"].members())
         if (const auto count = sample_integer(value); count.value_or(0) >= 1) counts.set(zone, *count);
     if (!std::as_const(counts).empty()) kept.set("zone_counts", std::move(counts));
     for (const char* key : {"avg_progress", "ally_progress_avg", "enemy_progress_avg"})
-        keep(key, sample_unit_ratio(entry[key]));
-    keep("confidence", sample_unit_ratio(first_present_key(entry, {"minion_count_confidence", "confidence"})));
+        set_if_any(kept, key, sample_unit_ratio(entry[key]));
+    set_if_any(kept, "confidence",
+               sample_unit_ratio(first_present_key(entry, {"minion_count_confidence", "confidence"})));
     return kept;
 }
 

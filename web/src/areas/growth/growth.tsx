@@ -9,7 +9,7 @@ import { useNewestMatches } from "../matches/matches";
 import * as matchTexts from "../matches/texts";
 import { roleName } from "../matches/words";
 import { performanceInputs } from "../review/facts";
-import { changeText, coursesOf, fewest, trendOf, valueText } from "../review/performance";
+import { average, changeText, coursesOf, fewest, trendOf, valueText } from "../review/performance";
 import * as reviewTexts from "../review/texts";
 import { type Course, Courses } from "./courses";
 import "./growth.css";
@@ -86,7 +86,7 @@ const LatelyUntil = ({ id, name }: { id: string; name: string }) => {
                     return {
                         name: measures[measure],
                         values,
-                        text: valueText(measure, values.reduce((sum, each) => sum + each, 0) / values.length),
+                        text: valueText(measure, average(values)),
                         change: change === undefined ? undefined : changeText(measure, change),
                         fewerIsBetter: measure === "deaths",
                     };

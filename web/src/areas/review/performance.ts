@@ -54,7 +54,7 @@ export const coursesOf = (newestFirst: readonly Summary[]) => {
     return { role, matches: matches.length, courses };
 };
 
-const average = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
+export const average = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
 
 /** By how much the newer half differs from the older one; undefined until there are enough matches to call it a trend. */
 export const trendOf = (values: readonly number[]) => {
