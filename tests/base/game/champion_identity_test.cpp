@@ -16,20 +16,10 @@ TEST(ChampionIdentity, FindsAChampionByAnyName) {
         std::optional<std::int64_t> expected;
     };
     const Case cases[] = {
-        {"Wukong", 62},
-        {"MonkeyKing", 62},
-        {"monkey  king", 62},
-        {"猴子", 62},
-        {"ウーコン", 62},
-        {"オレリオン・ソル", 136},
-        {"Nunu & Willump", 20},
-        {"メガナー", 150},
-        {"剑魔", 266},
-        {"暗裔剑魔", 266},
-        {"Kai’Sa", 145},
-        {"신 짜오", 5},
-        {"  ", {}},
-        {"nobody", {}},
+        {"Wukong", 62},         {"MonkeyKing", 62}, {"monkey  king", 62}, {"猴子", 62},
+        {"诺克", 122},          {"blind monk", 64}, {"ウーコン", 62},     {"オレリオン・ソル", 136},
+        {"Nunu & Willump", 20}, {"メガナー", 150},  {"剑魔", 266},        {"暗裔剑魔", 266},
+        {"Kai’Sa", 145},        {"신 짜오", 5},     {"  ", {}},           {"nobody", {}},
     };
     for (const Case& c : cases) EXPECT_EQ(champion_id_by_name(c.name), c.expected) << c.name;
 }
