@@ -20,18 +20,25 @@ inline std::string reminder_reading(std::string_view said, std::string_view mode
                        *reminder["text"].as_text());
 }
 
-// "FAMILY OBJECT", where p5 to p9 are the enemies from the top lane to the support; "none" for no question. The player
-// is Syndra against Ahri.
-inline std::string question_plan(std::string_view said) {
+// The player is Syndra against Ahri; p5 to p9 are the enemies from the top lane to the support.
+inline const Json& match_of_questions() {
     static const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
         {"id": "p0", "side": "ally", "token": "garen", "role": "TOP"},
+        {"id": "p1", "side": "ally", "token": "sejuani", "role": "JUNGLE"},
         {"id": "p2", "side": "ally", "token": "syndra", "role": "MID", "self": true},
+        {"id": "p3", "side": "ally", "token": "jinx", "role": "ADC"},
+        {"id": "p4", "side": "ally", "token": "leona", "role": "SUPPORT"},
         {"id": "p5", "side": "enemy", "token": "darius", "role": "TOP"},
         {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
         {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"},
         {"id": "p8", "side": "enemy", "token": "caitlyn", "role": "ADC"},
         {"id": "p9", "side": "enemy", "token": "lux", "role": "SUPPORT"}]})");
-    const Json plan = plan_question(said, facts);
+    return facts;
+}
+
+// "FAMILY OBJECT", as the coach understands who asks him; "none" for no question
+inline std::string question_plan(std::string_view said) {
+    const Json plan = plan_question(fmt::format("{}?", said), match_of_questions());
     std::string told(*plan["family"].as_text());
     if (told == "not_question") return "none";
     for (const char* key : {"objective", "lane", "destination", "targetRef", "about"})

@@ -3,7 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/words.hpp"
-#include "base/game/sentences/clauses.hpp"
+#include "base/game/player_champion.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/slots.hpp"
 
@@ -13,10 +13,15 @@ namespace {
 
 using Sentence = std::vector<Word>;
 
+const Json& table() {
+    static const Json read = json_resource("service/questions.json");
+    return read;
+}
+
 // With the names that reminders have for items, too
 const Vocabulary& vocabulary() {
     static const Vocabulary read = [] {
-        Json words = question_table()["words"];
+        Json words = table()["words"];
         const Json reminders = json_resource("service/reminders.json");
         for (const char* group : {"item", "category"}) words.set(group, reminders["words"][group]);
         Vocabulary made(words);
@@ -26,83 +31,54 @@ const Vocabulary& vocabulary() {
     return read;
 }
 
-// "刚他" is to fight him, "刚走" is what he has just done.
-bool may_be_fought(const Word& word) {
-    static const Slot enemy_or_end("foe|him|side|opponent|asks|stop|tail");
-    return enemy_or_end.in(word) != nullptr;
-}
-
-// "Go baron" is to fight it, "go to baron" to be there; "it" may be anything; and "eqr" are abilities.
-void settle_small_words(Sentence& sentence) {
-    for (std::size_t at = 0; at < sentence.size(); ++at) {
-        Word& word = sentence[at];
-        if (ascii_equal(word.text, "go") && at + 1 < sentence.size() && sentence[at + 1].as("objective"))
-            word.meanings = {{"take", ""}};
-        if (ascii_equal(word.text, "it")) word.meanings = {{"small_word", ""}};
-        if (word.meanings.empty() && ascii_lower(word.text).find_first_not_of("qwer") == std::string::npos)
-            word.meanings = {{"abilities", ""}};
-        if (word.text == "刚" && at + 1 < sentence.size() && !may_be_fought(sentence[at + 1]))
-            word.meanings = {{"small_word", ""}};
+// A champion is on the side of who plays him: Garen may be a friend, and Syndra the player himself.
+void tell_sides(Sentence& sentence, const Json& facts) {
+    const auto& players = facts["players"].items();
+    for (Word& word : sentence) {
+        const auto* champion = word.as("champion");
+        if (!champion || players.empty()) continue;
+        const auto plays_him = [&](std::string_view side) {
+            return std::ranges::find_if(players, [&](const Json& player) {
+                return text_of(player["side"]) == side && plays(player, champion->value);
+            });
+        };
+        if (plays_him("enemy") != players.end()) continue;
+        const auto ally = plays_him("ally");
+        const bool is_self = ally != players.end() && (*ally)["self"] == Json(true);
+        // "容易" has a champion's nickname in it.
+        if (ally == players.end() && count_characters(word.text) == 1)
+            word.meanings.clear();
+        else
+            word.meanings = {{is_self ? "self" : ally != players.end() ? "mate" : "stranger", ""}, *champion};
     }
 }
 
-// Some words ask something only where a sentence begins or ends: "is dragon up", "刷了没". What "yo coach" says before
-// it doesn't count.
-bool asks_something(Sentence& sentence, bool has_question_mark) {
-    constexpr std::ptrdiff_t few = 5;  // "baron when", "lee is where"
-    const auto stands_around = [](const Word& word) {
-        return word.as("stop") || word.as("particle") || (word.as("polite") && !word.as("tail"));
-    };
-    const auto first = std::ranges::find_if_not(sentence, stands_around);
-    if (first == sentence.end()) return false;
-    const auto last = std::ranges::find_if_not(sentence.rbegin(), sentence.rend(), stands_around);
-    const bool is_short = last.base() - first <= few;
-    if (first->as("leading")) first->meanings.push_back({"when", ""});
-    if (last->as("leading") && is_short) last->meanings.push_back({"when", ""});
-    if (has_question_mark) return true;
-    if (first->as("order")) return false;
-    // "Buy what?" asks, "he knows what to do" doesn't.
-    const bool has_subject = first->as("self") || first->as("him") || first->as("side") || first->as("foe");
-    if (is_short && !has_subject &&
-        std::ranges::any_of(sentence, [](const Word& word) { return word.as("wh") != nullptr; }))
-        return true;
-    return first->as("auxiliary") || (last->as("tail") && (is_short || !is_ascii(last->text))) ||
-           std::ranges::any_of(sentence, [](const Word& word) {
-               return word.as("asks") || word.as("when") || word.as("build_what") || has_question_word(word);
-           });
-}
-
-// What is asked comes first: "enemy took herald do we take drake" is about the dragon.
-void begin_with_question(Sentence& sentence) {
-    const auto asks = [](const Word& word) {
-        return is_ascii(word.text) && (word.as("asks") || word.as("wh")) && !ascii_equal(word.text, "or");
-    };
-    const auto found = std::find_if(sentence.rbegin(), sentence.rend(), asks);
-    if (found != sentence.rend() && found != sentence.rbegin() && !found->as("stop"))
-        std::rotate(sentence.begin(), found.base() - 1, sentence.end());
-}
-
-bool is_about_match(const Sentence& sentence) {
-    static const Slot things(
-        "objective|any_objective|champion|role|lane|spell|wave|gank|combo|mana|item|category|opponent|gear|build_what");
-    return std::ranges::any_of(sentence, [](const Word& word) { return things.in(word) != nullptr; });
-}
-
-}
-
-const Json& question_table() {
-    static const Json read = json_resource("service/questions.json");
-    return read;
-}
-
+// "哪双", "几套", "how much": a phrase with one of these in it asks, whatever else it says. A lone English word may as
+// well join two clauses.
 bool has_question_word(const Word& word) {
-    static const auto all = split_white_space(text_of(question_table()["asking"]));
+    static const auto all = split_white_space(text_of(table()["asking"]));
     const std::string text = ascii_lower(word.text);
     const auto parts = split_white_space(text);
     return std::ranges::any_of(all, [&](std::string_view asking) {
         return is_ascii(asking) ? parts.size() > 1 && std::ranges::find(parts, asking) != parts.end()
                                 : text.contains(asking);
     });
+}
+
+}
+
+bool plays(const Json& player, std::string_view champion) {
+    return normalize_champion_key(text_of(player["token"])) == normalize_champion_key(champion);
+}
+
+const Json* enemy_called(const Word& word, const Json& match_facts) {
+    const Meaning *champion = word.as("champion"), *role = word.as("role");
+    if (!word.as("foe") || (!champion && !role)) return nullptr;
+    for (const Json& player : match_facts["players"].items())
+        if (text_of(player["side"]) == "enemy" &&
+            (champion ? plays(player, champion->value) : text_of(player["role"]) == role->value))
+            return &player;
+    return nullptr;
 }
 
 std::string without_choices(std::string_view text) {
@@ -129,25 +105,30 @@ std::string without_choices(std::string_view text) {
     return from_characters(plain) + (asks ? "？" : "");
 }
 
-double count_unknown(const Sentence& sentence) {
-    double unknown = 0;
-    for (const Word& word : sentence) {
-        if (word.as("other")) return static_cast<double>(sentence.size());
-        if (word.meanings.empty()) unknown += is_ascii(word.text) ? 1 : 0.5;  // two Chinese characters make a word
-    }
-    return unknown;
+std::vector<Word> read_question(std::string_view text, const Json& match_facts) {
+    Sentence sentence = join_people(vocabulary().read(text));
+    tell_sides(sentence, match_facts);
+    return sentence;
 }
 
-Sentence read_question(std::string_view text) {
-    Sentence sentence = join_people(vocabulary().read(text));
-    settle_small_words(sentence);
-    tell_called_friends(sentence);
-    if (!asks_something(sentence, text.contains('?') || text.contains("？"))) return {};
-    tell_enemies_doing(sentence);
-    tell_own_ganks(sentence);
-    leave_names_of_news(sentence);
-    begin_with_question(sentence);
-    return is_about_match(sentence) || count_unknown(sentence) <= 1 ? sentence : Sentence();
+bool asks_something(const Sentence& sentence, std::string_view text) {
+    if (text.contains('?') || text.contains("？")) return true;
+    constexpr std::ptrdiff_t few = 5;  // "baron when", "lee is where"
+    const auto stands_around = [](const Word& word) {
+        return word.as("stop") || word.as("particle") || (word.as("polite") && !word.as("tail"));
+    };
+    // Some words ask something only where a sentence begins or ends: "is dragon up", "刷了没". What "yo coach" says
+    // before it doesn't count.
+    const auto first = std::ranges::find_if_not(sentence, stands_around);
+    if (first == sentence.end() || first->as("order")) return false;
+    const auto last = std::ranges::find_if_not(sentence.rbegin(), sentence.rend(), stands_around);
+    const bool is_short = last.base() - first <= few;
+    if (first->as("auxiliary") || first->as("leading") || (last->as("leading") && is_short)) return true;
+    // "Buy what?" asks, "he knows what to do" doesn't.
+    const bool has_subject = first->as("self") || first->as("him") || first->as("side") || first->as("foe");
+    const auto has = [&](Words groups) { return says_any(sentence, groups); };
+    return (is_short && !has_subject && has({"wh"})) || (last->as("tail") && (is_short || !is_ascii(last->text))) ||
+           has({"asks", "when", "build_what"}) || std::ranges::any_of(sentence, has_question_word);
 }
 
 }
