@@ -64,10 +64,10 @@ target_link_libraries(hear_coach PRIVATE tn_played_match_support)
 add_executable(read_sentences ${CMAKE_SOURCE_DIR}/tests/support/read_sentences/main.cpp)
 target_precompile_headers(read_sentences REUSE_FROM tn_headers)
 target_link_libraries(read_sentences PRIVATE tn_test_support tn_coach_reminders)
-# What the program learns of known questions: after a change of theirs it is written anew.
-add_executable(learn_questions EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/tests/support/learn_questions/main.cpp)
-target_precompile_headers(learn_questions REUSE_FROM tn_headers)
-target_link_libraries(learn_questions PRIVATE tn_test_support tn_base_game)
+# What the program learns of known sentences: scripts/learn writes it anew after a change of theirs.
+add_executable(learn_sentences EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/tests/support/learn_sentences/main.cpp)
+target_precompile_headers(learn_sentences REUSE_FROM tn_headers)
+target_link_libraries(learn_sentences PRIVATE tn_test_support tn_base_game)
 
 # Every test NAME has a target NAME_tests that builds what it needs: for the pages' own tests the installed packages, for
 # the last two nothing.

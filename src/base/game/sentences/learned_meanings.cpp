@@ -42,17 +42,24 @@ const signed char* LearnedMeanings::weights_of(std::uint32_t trait) const {
     return is_known ? reinterpret_cast<const signed char*>(weights_ + first * bytes_for_each_) : nullptr;
 }
 
-LearnedMeanings::Guess LearnedMeanings::guess(std::string_view name, std::span<const std::uint32_t> traits) const {
+std::vector<double> LearnedMeanings::chances(std::string_view name, std::span<const std::uint32_t> traits) const {
     const Aspect& aspect = aspects_.find(name)->second;
-    std::vector<double> sums(aspect.values.size());
+    std::vector<double> chances(aspect.values.size());
     for (const std::uint32_t trait : traits)
         if (const signed char* weights = weights_of(trait))
-            for (std::size_t i = 0; i < sums.size(); ++i) sums[i] += weights[aspect.first + i];
+            for (std::size_t i = 0; i < chances.size(); ++i) chances[i] += weights[aspect.first + i];
     const double scale = aspect.scale / std::sqrt(static_cast<double>(std::max<std::size_t>(1, traits.size())));
-    const auto best = std::ranges::max_element(sums);
+    const double most = std::ranges::max(chances);
     double all = 0;
-    for (const double sum : sums) all += std::exp((sum - *best) * scale);
-    return {aspect.values[static_cast<std::size_t>(best - sums.begin())], 1 / all};
+    for (double& chance : chances) all += chance = std::exp((chance - most) * scale);
+    for (double& chance : chances) chance /= all;
+    return chances;
+}
+
+LearnedMeanings::Guess LearnedMeanings::guess(std::string_view name, std::span<const std::uint32_t> traits) const {
+    const auto all = chances(name, traits);
+    const auto best = std::ranges::max_element(all);
+    return {aspects_.find(name)->second.values[static_cast<std::size_t>(best - all.begin())], *best};
 }
 
 }

@@ -140,21 +140,6 @@ private:
     std::size_t idle_ = 0, unknown_ = 0;
 };
 
-// A number that was left out stays open, with what it may be.
-void leave_open(Conditions& conditions, std::string& phrase, std::string_view open) {
-    static const Json kinds = json_resource("reminders/conditions.json");
-    const auto kind_and_field = split(open, ' ');
-    const Json& limits = kinds[kind_and_field[0]]["numbers"][kind_and_field[1]];
-    phrase = replace_all(std::move(phrase), "{?}",
-                         fmt::format("{{missing_{}}}", static_cast<char>('a' + conditions.missing.size())));
-    conditions.missing.push(Json::object({{"conditionIndex", conditions.phrases.size()},
-                                          {"field", kind_and_field[1]},
-                                          {"unit", limits["unit"]},
-                                          {"min", limits["min"]},
-                                          {"max", limits["max"]},
-                                          {"suggestions", limits["suggestions"]}}));
-}
-
 // The form in which the most words have their part; of equals the first, which is the narrower one
 struct Manner {
     Strictness strictness = Strictness::strict;
@@ -283,6 +268,20 @@ bool are_spawns(const Conditions& conditions) {
            });
 }
 
+}
+
+void leave_open(Conditions& conditions, std::string& phrase, std::string_view open) {
+    static const Json kinds = json_resource("reminders/conditions.json");
+    const auto kind_and_field = split(open, ' ');
+    const Json& limits = kinds[kind_and_field[0]]["numbers"][kind_and_field[1]];
+    phrase = replace_all(std::move(phrase), "{?}",
+                         fmt::format("{{missing_{}}}", static_cast<char>('a' + conditions.missing.size())));
+    conditions.missing.push(Json::object({{"conditionIndex", conditions.phrases.size()},
+                                          {"field", kind_and_field[1]},
+                                          {"unit", limits["unit"]},
+                                          {"min", limits["min"]},
+                                          {"max", limits["max"]},
+                                          {"suggestions", limits["suggestions"]}}));
 }
 
 std::optional<Conditions> read_conditions(std::span<const Word> words, Strictness strictness) {

@@ -17,6 +17,9 @@ struct Conditions {
     bool is_guess = false;         // no word joins them, so one may be what he wants to hear about
 };
 
+// A number that was left out, "{?}" in the phrase, stays open: what it may be is "KIND FIELD" of the known conditions.
+void leave_open(Conditions& conditions, std::string& phrase, std::string_view open);
+
 // Where something else sets a moment off from the rest of the sentence, it may have words that have no part in it. With
 // some that aren't known at all the player is asked whether that is what he means.
 enum class Strictness { strict, lenient };

@@ -8,8 +8,8 @@
 #include "base/game/sentences/comparisons.hpp"
 #include "base/game/sentences/context.hpp"
 #include "base/game/sentences/delays.hpp"
+#include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/moments.hpp"
-#include "base/game/sentences/people.hpp"
 
 namespace tarnivel {
 
@@ -346,15 +346,6 @@ const Json& table() {
     return read;
 }
 
-const Vocabulary& vocabulary() {
-    static const Vocabulary words = [] {
-        Vocabulary made(table()["words"]);
-        made.add_items();
-        return made;
-    }();
-    return words;
-}
-
 // "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
 bool is_about_first(Part words, const Conditions& conditions) {
     const std::string_view phrase = text_of(conditions.phrases[0]);
@@ -377,6 +368,61 @@ Json refused(std::string_view why, std::string_view said) {
                          {"message", table()["refusals"][why][is_english ? "en" : "zh"]}});
 }
 
+// "我方拿下大龙" is of the form "{side}拿下{objective}".
+bool has_form(std::string_view phrase, std::string_view form) {
+    while (!form.empty()) {
+        const std::size_t place = form.find('{');
+        const std::string_view fixed = form.substr(0, place);
+        const std::size_t found = phrase.find(fixed);
+        if (found == phrase.npos) return false;
+        phrase.remove_prefix(found + fixed.size());
+        if (place == form.npos) break;
+        form.remove_prefix(form.find('}') + 1);
+    }
+    return true;
+}
+
+bool is_of_kind(const Conditions& conditions, std::string_view kind) {
+    return std::ranges::any_of(table()["kinds"][kind]["phrases"].items(), [&](const Json& form) {
+        return !form.contains("refuse") &&
+               has_form(text_of(conditions.phrases[0]), text_of(form.is_text() ? form : form["phrase"]));
+    });
+}
+
+bool agree(const Conditions& conditions, std::string_view kind) {
+    if (!conditions.refusal.empty()) return one_of(kind, {"cant", "no_reminder"});
+    // The tables know some moments for which there are no examples.
+    const auto is_known = [&](const Json::Member& other) { return is_of_kind(conditions, other.key); };
+    return conditions.phrases.size() > 1 || is_of_kind(conditions, kind) ||
+           std::ranges::none_of(table()["kinds"].members(), is_known);
+}
+
+// Two readers that know different things: the one what its tables say of each word, the other how many other sentences
+// were meant. Where they differ, the second one decides if it is sure, and else the player.
+std::optional<Reading> settle(std::optional<Reading> read, LearnedReminder learned, const std::vector<Word>& words) {
+    constexpr double worth_asking = 0.25, differs = 0.5, surely_differs = 0.8;
+    if (!read || (!agree(read->conditions, learned.kind) && learned.sureness >= differs)) {
+        const bool is_sure = learned.sureness >= (read ? surely_differs : worth_asking);
+        if (one_of(learned.kind, {"cant", "no_reminder"})) {
+            if (is_sure || learned.kind == "no_reminder") return {};
+        } else if (is_sure || read) {
+            if (!is_sure) learned.sureness = 0;
+            if (auto conditions = conditions_of(learned, words)) read = Reading{*std::move(conditions), {}};
+        }
+    }
+    if (!read) return {};
+    if (!learned.text.empty() || read->text.empty()) read->text = learned.text;
+    // "My health is low and I have 1000 gold": one of two moments alone isn't what he means.
+    Conditions& conditions = read->conditions;
+    const bool is_settled = conditions.missing.empty() && conditions.refusal.empty();
+    const auto joins = [](const Word& word) {
+        return means_any(word, {"and", "or"}) && !ascii_equal(word.text, "while");
+    };
+    if (conditions.phrases.size() == 1 && is_settled && std::ranges::any_of(without_text(learned, words), joins))
+        conditions.phrases = ask_about(conditions.phrases);
+    return read;
+}
+
 std::string capitalized(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
 
 }
@@ -384,9 +430,10 @@ std::string capitalized(std::string_view text) { return ascii_upper(text.substr(
 std::optional<Json> read_reminder(const Json& question) {
     constexpr std::size_t most_words = 80;  // nobody says more for one reminder, and all ways to part them are tried
     const std::string_view said = text_of(question["text"]);
-    std::vector<Word> words = join_people(vocabulary().read(said));
-    compare_from_player(words);
-    if (words.size() > most_words) return {};
+    std::vector<Word> words = words_of_reminder(said);
+    const bool asks = trim(said).ends_with('?') || trim(said).ends_with("？");
+    if (words.size() > most_words || (asks && !says_any(words, {"ask"}))) return {};
+    const std::vector<Word> whole = words;
     Settings settings;
     while (take_setting(words, settings)) {
     }
@@ -395,6 +442,8 @@ std::optional<Json> read_reminder(const Json& question) {
     // "Remind me once to recall" names no moment.
     const auto is_once = [](const Word& word, const Word& next) { return word.text == "once" && next.text == "to"; };
     if (const auto once = std::ranges::adjacent_find(words, is_once); once != words.end()) words.erase(once);
+    const std::vector<Word> all = words;
+    compare_from_player(words);
     read_in_context(words);
     // "两分钟提醒我一次" is "两分钟一次提醒我", and in "到六级提醒我一次" it says nothing.
     for (std::size_t i = 1; i < words.size(); ++i) {
@@ -402,8 +451,16 @@ std::optional<Json> read_reminder(const Json& question) {
         std::swap(words[i - 1], words[i]);
         if (i < 2 || !words[i - 2].as("time")) words.erase(words.begin() + static_cast<std::ptrdiff_t>(i) - 1);
     }
-    auto reading = read_sentence(words);
+    LearnedReminder learned = recognize_reminder(all);
+    auto reading = settle(read_sentence(words), learned, all);
+    if (!reading && all.size() < whole.size()) {  // "这局一完" isn't "only this match"
+        settings = {};
+        learned = recognize_reminder(whole);
+        reading = settle({}, learned, whole);
+    }
     if (!reading) return {};
+    const std::string text = reading->text.empty() ? usual_text(learned.kind, all, is_ascii(said) ? "en" : "zh")
+                                                   : std::string(reading->text);
     Conditions& conditions = reading->conditions;
     if (!conditions.refusal.empty()) return refused(conditions.refusal, said);
     settings.is_for_once |= is_about_first(words, conditions);
@@ -412,7 +469,7 @@ std::optional<Json> read_reminder(const Json& question) {
     if (is_open && text_of(question["mode"]) == "in_game") return {};
     Json reminder = Json::object({{"conditions", std::move(conditions.phrases)},
                                   {"operator", conditions.joined},
-                                  {"text", capitalized(reading->text)},
+                                  {"text", capitalized(text)},
                                   {"sessionOnly", settings.is_for_match}});
     if (settings.cooldown) reminder.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
     if (settings.delay) reminder.set("delay", static_cast<std::uint64_t>(*settings.delay));

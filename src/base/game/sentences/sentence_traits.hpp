@@ -4,11 +4,23 @@
 #include <vector>
 #include "base/game/sentences/words.hpp"
 
+// What can be learned from about a sentence, each trait as a number
 namespace tarnivel::sentences {
 
-// What can be learned from about a sentence: its words, what they mean and which stand side by side, each as a number.
-// A champion counts by whose he is alone, so that what was learned of one holds for all. Where something is asked of
-// one word, as whether this is the enemy that is meant, it differs from the others.
+// A piece of a sentence that counts by itself: a Chinese character, an English word, a comma, or the name of a
+// champion, who counts by whose he is alone, so that what was learned of one holds for all.
+struct Token {
+    std::string key;
+    std::string_view text;
+    const Word* word = nullptr;
+};
+// Where something is asked of one word, as whether this is the enemy that is meant, it differs from the others.
+std::vector<Token> tokens_of(std::span<const Word> sentence, const Word* asked = nullptr);
+
+// Of all of it: its tokens, which of them stand side by side, and what its words mean
 std::vector<std::uint32_t> traits_of(std::span<const Word> sentence, const Word* asked = nullptr);
+
+// Of one place in it: what stands there, near it, and anywhere before and after it
+std::vector<std::uint32_t> traits_at(std::span<const Token> tokens, std::size_t place);
 
 }

@@ -8,25 +8,18 @@
 namespace tarnivel {
 namespace {
 
-using std::filesystem::path;
-
-std::vector<std::string> lines_of(const path& file) {
-    std::vector<std::string> lines;
-    const std::string text = read_file(file).value();
-    for (const std::string_view line : split(text, '\n'))
-        if (line.contains(" | ") && !line.starts_with('#')) lines.emplace_back(line);
-    return lines;
+std::set<std::string, std::less<>> known_texts(std::string_view kind) {
+    std::set<std::string, std::less<>> known;
+    for (const std::string& line : known_sentences(kind)) known.emplace(line.substr(0, line.rfind(" | ")));
+    return known;
 }
 
 // What counts for players: nine of ten are understood, and hardly one wrongly.
 TEST(LearnedMeanings, HoldForQuestionsThatWereNeverSeen) {
-    const auto unseen = lines_of(test::source_folder() / "tests/base/game/sentences/unseen_questions.txt");
-    std::set<std::string, std::less<>> known;
-    for (const path& file : example_files())
-        for (const std::string& line : lines_of(file)) known.emplace(line.substr(0, line.find(" | ")));
-    int right = 0;
+    const auto unseen = sentences_in("tests/base/game/sentences/unseen_questions.txt");
+    const auto known = known_texts("questions");
+    std::size_t right = 0, wrongs = 0;
     std::string wrong;
-    int wrongs = 0;
     for (const std::string_view line : unseen) {
         const std::string_view said = line.substr(0, line.find(" | "));
         EXPECT_FALSE(known.contains(said)) << said;
@@ -39,14 +32,44 @@ TEST(LearnedMeanings, HoldForQuestionsThatWereNeverSeen) {
             wrong += fmt::format("{}: {}\n", line, plan);
         }
     }
-    EXPECT_GE(right, 0.94 * static_cast<double>(unseen.size()));
-    EXPECT_LE(wrongs, 0.015 * static_cast<double>(unseen.size())) << wrong;
+    EXPECT_GE(100 * right, 94 * unseen.size());
+    EXPECT_LE(100 * wrongs, 2 * unseen.size()) << wrong;
 }
 
-TEST(LearnedMeanings, AreThoseOfTheExamples) {
-    const std::string_view stored = resource("service/questions.learned");
-    const Json head = parse_json(stored.substr(0, stored.find('\n'))).value();
-    EXPECT_EQ(text_of(head["from"]), digest_of_examples()) << "the examples have changed: run scripts/learn";
+TEST(LearnedMeanings, HoldForRemindersThatWereNeverSeen) {
+    const auto known = known_texts("reminders");
+    std::size_t all = 0, right = 0, others = 0, wrongly_made = 0;
+    std::string wrong;
+    for (const std::string& line : sentences_in("tests/base/game/sentences/unseen_reminders.txt")) {
+        EXPECT_FALSE(known.contains(line.substr(0, line.rfind(" | ")))) << line;
+        const ReminderExample meant = read_reminder_example(line);
+        const std::string reading = reminder_reading(meant.text);
+        if (one_of(meant.kind, {"cant", "no_reminder"})) {
+            ++others;
+            wrongly_made += reading != "none" && !reading.starts_with("也许");
+            continue;
+        }
+        ++all;
+        const auto is_same = [&](std::string_view read) {
+            return ascii_lower(read).ends_with(ascii_lower(meant.wanted()));
+        };
+        if (reading != "none" && is_same(reading))
+            ++right;
+        else
+            wrong += fmt::format("{}: {}\n", line, reading);
+    }
+    EXPECT_GE(100 * right, 88 * all) << wrong;
+    EXPECT_LE(100 * wrongly_made, 3 * others);
+}
+
+TEST(LearnedMeanings, AreThoseOfTheKnownSentences) {
+    for (const auto& [document, kind] : {std::pair{"questions.learned", "questions"},
+                                         {"reminders.learned", "reminders"},
+                                         {"reminder_texts.learned", "reminders"}}) {
+        const std::string_view stored = resource(fmt::format("service/{}", document));
+        const Json head = parse_json(stored.substr(0, stored.find('\n'))).value();
+        EXPECT_EQ(text_of(head["from"]), digest_of_known(kind)) << document << " is old: run scripts/learn";
+    }
 }
 
 }

@@ -1,0 +1,184 @@
+#include "base/game/sentences/learned_reminder.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/game/sentences/learned_meanings.hpp"
+#include "base/game/sentences/people.hpp"
+#include "base/game/sentences/sentence_traits.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+const Json& table() {
+    static const Json read = json_resource("service/reminders.json");
+    return read;
+}
+
+// The stretch of the sentence that is the likeliest to be for him to hear: from its first word over those inside to its
+// last one, with nothing of it outside. Empty where that none is there is likelier still.
+std::string_view wanted_text(std::span<const Token> tokens) {
+    static const LearnedMeanings learned(resource("service/reminder_texts.learned"));
+    enum Part { alone, first, inside, last, outside };  // "a" to "e" in the document
+    std::vector<std::vector<double>> likely(tokens.size());
+    for (std::size_t i = 0; i < tokens.size(); ++i) {
+        likely[i] = learned.chances("part", traits_at(tokens, i));
+        for (double& chance : likely[i]) chance = std::log(std::max(1e-4, chance));
+        for (const Part part : {alone, first, inside, last}) likely[i][part] -= likely[i][outside];
+    }
+    std::string_view best;
+    double highest = 0;
+    const auto consider = [&](std::size_t begin, std::size_t end, double likelihood) {
+        if (likelihood <= highest) return;
+        highest = likelihood;
+        best = {tokens[begin].text.data(), tokens[end].text.end()};
+    };
+    for (std::size_t begin = 0; begin < tokens.size(); ++begin) {
+        consider(begin, begin, likely[begin][alone]);
+        double sum = likely[begin][first];
+        for (std::size_t end = begin + 1; end < tokens.size(); ++end) {
+            consider(begin, end, sum + likely[end][last]);
+            sum += likely[end][inside];
+        }
+    }
+    return best;
+}
+
+// Fills the places of a phrase, "{side}拿下{objective}". A place takes the first thing that somebody said of the groups
+// that it names, each said thing once, and else what stands after "=".
+class Filling {
+public:
+    Filling(std::span<const Word> words) : words_(words), is_taken_(words.size()) {}
+
+    std::optional<std::string> fill(std::string_view phrase) {
+        std::string filled;
+        for (std::size_t open = phrase.find('{'); open != phrase.npos; open = phrase.find('{')) {
+            const std::size_t end = phrase.find('}', open);
+            const std::string_view place = phrase.substr(open + 1, end - open - 1);
+            const auto said = place == "?" ? "{?}" : value_for(place);
+            if (!said) return {};
+            filled.append(phrase.substr(0, open)).append(*said);
+            phrase.remove_prefix(end + 1);
+        }
+        return filled + std::string(phrase);
+    }
+
+private:
+    std::optional<std::string> value_for(std::string_view place) {
+        const std::size_t usual = place.find('=');
+        for (const std::string_view style : split(place.substr(0, usual), '|')) {
+            const std::string_view group = style.substr(0, style.find('/'));
+            for (std::size_t i = 0; i < words_.size(); ++i) {
+                const Meaning* meaning = is_taken_[i] ? nullptr : words_[i].as(group);
+                if (!meaning || (group == "lane" && meaning->value == "self")) continue;
+                is_taken_[i] = true;
+                return std::string(table()["written"][style][meaning->value].as_text().value_or(meaning->value));
+            }
+        }
+        return usual == place.npos ? std::nullopt : std::optional(std::string(place.substr(usual + 1)));
+    }
+
+    std::span<const Word> words_;
+    std::vector<bool> is_taken_;
+};
+
+constexpr double sure_enough = 0.6;
+constexpr std::string_view perhaps = "也许：";
+
+const LearnedMeanings& learned_kinds() {
+    static const LearnedMeanings learned(resource("service/reminders.learned"));
+    return learned;
+}
+
+bool add_condition(Conditions& conditions, std::string_view kind, std::span<const Word> when) {
+    for (const Json& phrase : table()["kinds"][kind]["phrases"].items()) {
+        const Json& text = phrase.is_text() ? phrase : phrase["phrase"];
+        auto filled = Filling(when).fill(text_of(text));
+        if (!filled) continue;
+        if (const auto open = phrase["open"].as_text()) leave_open(conditions, *filled, *open);
+        if (const auto refusal = phrase["refuse"].as_text()) conditions.refusal = *refusal;
+        conditions.phrases.push(*filled);
+        return true;
+    }
+    return false;
+}
+
+// "When I'm 6 | and he has no flash": parted where the two halves are the likeliest to be moments by themselves
+bool add_both(Conditions& conditions, std::span<const Word> when) {
+    double most = 0.3;  // how sure both must be
+    std::string_view first, second;
+    std::size_t parted = 0;
+    for (std::size_t at = 1; at + 1 < when.size(); ++at) {
+        if (!means_any(when[at], {"and", "or", "stop"})) continue;
+        const auto before = learned_kinds().guess("kind", traits_of(when.first(at))),
+                   after = learned_kinds().guess("kind", traits_of(when.subspan(at + 1)));
+        if (before.sureness * after.sureness <= most) continue;
+        most = before.sureness * after.sureness;
+        first = before.value;
+        second = after.value;
+        parted = at;
+    }
+    if (says_any(when, {"or"})) conditions.joined = "or";
+    return parted > 0 && add_condition(conditions, first, when.first(parted)) &&
+           add_condition(conditions, second, when.subspan(parted + 1));
+}
+
+}
+
+std::vector<Word> words_of_reminder(std::string_view text) {
+    static const Vocabulary vocabulary = [] {
+        Vocabulary made(table()["words"]);
+        made.add_items();
+        return made;
+    }();
+    return join_people(vocabulary.read(text));
+}
+
+LearnedReminder recognize_reminder(const std::vector<Word>& sentence) {
+    const auto [kind, sureness] = learned_kinds().guess("kind", traits_of(sentence));
+    return {kind, sureness, wanted_text(tokens_of(sentence))};
+}
+
+std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
+    std::vector<Word> rest;
+    for (const Word& word : sentence)
+        if (word.text.data() < reminder.text.data() || word.text.data() >= reminder.text.end()) rest.push_back(word);
+    return rest;
+}
+
+std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
+    const std::vector<Word> when = without_text(reminder, sentence);
+    Conditions conditions;
+    const bool may_be_two = reminder.kind == several || says_any(when, {"and", "or"});
+    const bool are_two = may_be_two && add_both(conditions, when);
+    if (!are_two) conditions = {};
+    const bool are_known = are_two || (reminder.kind != several && add_condition(conditions, reminder.kind, when));
+    if (!are_known) return {};
+    const bool is_doubtful =
+        reminder.sureness < sure_enough && conditions.missing.empty() && conditions.refusal.empty();
+    if (is_doubtful) conditions.phrases = ask_about(conditions.phrases);
+    return conditions;
+}
+
+Json ask_about(const Json& phrases) {
+    Json asked = Json::array();
+    for (const Json& phrase : phrases.items()) {
+        const std::string_view text = text_of(phrase);
+        asked.push(text.starts_with(perhaps) ? phrase : Json(fmt::format("{}{}", perhaps, text)));
+    }
+    return asked;
+}
+
+std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language) {
+    std::string text(text_of(table()["kinds"][kind][language]));
+    for (const char* named : {"person", "objective"}) {
+        const auto found =
+            std::ranges::find_if(sentence, [&](const Word& word) { return word.as(named) && !word.as("self"); });
+        if (found != sentence.end()) text = replace_all(std::move(text), fmt::format("{{{}}}", named), found->text);
+    }
+    return text;
+}
+
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include <optional>
+#include <string>
+#include "base/game/sentences/moments.hpp"
+
+namespace tarnivel::sentences {
+
+// With people joined
+std::vector<Word> words_of_reminder(std::string_view text);
+
+constexpr std::string_view several = "several";  // moments at once
+
+// What a sentence for a reminder means by its likeness to known ones
+struct LearnedReminder {
+    std::string_view kind;  // of "kinds" in resources/service/reminders.json, else "cant" or "no_reminder"
+    double sureness = 0;    // of 1
+    std::string_view text;  // what he wants to hear; empty where he only wants to know that it has happened
+};
+LearnedReminder recognize_reminder(const std::vector<Word>& sentence);
+
+// What the sentence says besides that, the moment among it
+std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence);
+
+// When such a reminder is due; nothing where the sentence doesn't say who or what
+std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence);
+
+// The player is asked whether that is what he means.
+Json ask_about(const Json& phrases);
+
+// What is said of a moment for which he left no words: "Baron is up"
+std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language);
+
+}

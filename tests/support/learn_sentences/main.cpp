@@ -1,0 +1,215 @@
+#include <cmath>
+#include <random>
+#include <set>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/game/sentences/learned_reminder.hpp"
+#include "base/game/sentences/question_sentence.hpp"
+#include "base/game/sentences/sentence_traits.hpp"
+#include "support/learned_from.hpp"
+#include "support/sentences.hpp"
+
+// Learns from known sentences what others mean (base/game/sentences/learned_meanings.hpp)
+namespace tarnivel {
+namespace {
+
+struct Example {
+    std::vector<std::uint32_t> traits;
+    std::map<std::string_view, std::string> meaning;  // by the aspects of it that it has
+};
+
+// The lane may be that of a player who is named: "help garen".
+std::string destination_of(std::string_view place, const std::vector<sentences::Word>& words) {
+    const auto says = [&](const sentences::Word& word) {
+        const auto* lane = word.as("lane");
+        return lane && lane->value == place;
+    };
+    const bool is_named = std::ranges::any_of(words, [&](const sentences::Word& word) { return word.as("champion"); });
+    return is_named && one_of(place, {"top", "bot"}) && std::ranges::none_of(words, says) ? "his" : std::string(place);
+}
+
+void read_question_example(std::string_view line, std::vector<Example>& examples) {
+    const std::size_t bar = line.find(" | ");
+    const std::string text = sentences::without_choices(trim(line.substr(0, bar)));
+    const auto words = sentences::read_question(text, match_of_questions());
+    const auto meaning = split_white_space(line.substr(bar + 3));
+    const std::string_view family = meaning[0] == "none" ? "not_question" : meaning[0];
+    const std::string_view detail = meaning.size() > 1 && meaning[1] != "/" ? meaning[1] : "";
+    Example example{sentences::traits_of(words), {{"family", std::string(detail == "recall" ? detail : family)}}};
+    if (family.starts_with("objective") && !detail.empty()) example.meaning["objective"] = detail;
+    if (family == "push_wave" && detail != "recall") example.meaning["lane"] = detail.empty() ? "any" : detail;
+    if (family == "participation_brief" && !detail.empty())
+        example.meaning["destination"] = destination_of(detail, words);
+    examples.push_back(std::move(example));
+    if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"})) return;
+    for (const sentences::Word& word : words)
+        if (const Json* enemy = sentences::enemy_called(word, match_of_questions()))
+            examples.push_back(
+                {sentences::traits_of(words, &word), {{"is_meant", text_of((*enemy)["id"]) == detail ? "yes" : "no"}}});
+}
+
+struct Known {
+    std::vector<std::uint32_t> places;  // of its traits among the known ones
+    std::size_t value = 0;
+};
+
+// How much each trait speaks for each value, one trait after the other. Multinomial logistic regression: each example
+// moves the weights of its traits towards its value, by smaller and smaller steps.
+[[gnu::optimize("O3"), gnu::no_sanitize("address")]] std::vector<float> learn(std::vector<Known> examples,
+                                                                              std::size_t trait_count,
+                                                                              std::size_t value_count) {
+    constexpr int rounds = 20;
+    constexpr float first_step = 0.5F, forgetting = 1e-5F, least = 1e-4F;
+    std::vector<float> all_weights(trait_count * value_count), all_moved(all_weights.size(), 1e-6F);
+    float *const weights = all_weights.data(), *const moved = all_moved.data();
+    std::vector<float> sums(value_count);
+    float* const chances = sums.data();
+    std::mt19937 random(1);
+    for (int round = 0; round < rounds; ++round) {
+        std::shuffle(examples.begin(), examples.end(), random);
+        for (const Known& example : examples) {
+            const std::uint32_t *const first = example.places.data(), *const last = first + example.places.size();
+            const float scale = 1 / std::sqrt(std::max(1.0F, static_cast<float>(last - first)));
+            std::fill_n(chances, value_count, 0.0F);
+            for (const std::uint32_t* place = first; place != last; ++place) {
+                const float* const own = weights + *place * value_count;
+                for (std::size_t i = 0; i < value_count; ++i) chances[i] += own[i] * scale;
+            }
+            const float most = *std::max_element(chances, chances + value_count);
+            float all = 0;
+            for (std::size_t i = 0; i < value_count; ++i) all += chances[i] = std::exp(chances[i] - most);
+            for (std::size_t i = 0; i < value_count; ++i) {
+                const float wrong = chances[i] / all - (i == example.value ? 1.0F : 0.0F);
+                if (std::abs(wrong) < least) continue;
+                for (const std::uint32_t* place = first; place != last; ++place) {
+                    const std::size_t at = *place * value_count + i;
+                    const float step = wrong * scale + forgetting * weights[at];
+                    moved[at] += step * step;
+                    weights[at] -= first_step * step / std::sqrt(moved[at]);
+                }
+            }
+        }
+    }
+    return all_weights;
+}
+
+// Only what occurs in some sentences can tell something about others.
+std::map<std::uint32_t, std::uint32_t> common_traits(const std::vector<Example>& examples, int fewest) {
+    std::map<std::uint32_t, int> counts;
+    for (const Example& example : examples)
+        for (const std::uint32_t trait : std::set(example.traits.begin(), example.traits.end())) ++counts[trait];
+    std::map<std::uint32_t, std::uint32_t> places;
+    for (const auto& [trait, count] : counts)
+        if (count >= fewest) places.emplace(trait, static_cast<std::uint32_t>(places.size()));
+    return places;
+}
+
+// What one aspect of the meaning is learned to be: its values, and a byte for each of them and each trait
+struct Learned {
+    Json head;
+    std::vector<std::string> bytes;
+};
+
+Learned learn_aspect(std::string_view aspect, const std::vector<Example>& examples,
+                     const std::map<std::uint32_t, std::uint32_t>& places) {
+    std::map<std::string_view, std::size_t> values;
+    for (const Example& example : examples)
+        if (const auto found = example.meaning.find(aspect); found != example.meaning.end())
+            values.emplace(found->second, 0);
+    Json names = Json::array();
+    for (auto& [name, index] : values) {
+        index = names.items().size();
+        names.push(name);
+    }
+    std::vector<Known> known;
+    for (const Example& example : examples) {
+        const auto found = example.meaning.find(aspect);
+        if (found == example.meaning.end()) continue;
+        Known& each = known.emplace_back(Known{{}, values[found->second]});
+        for (const std::uint32_t trait : example.traits)
+            if (const auto place = places.find(trait); place != places.end()) each.places.push_back(place->second);
+    }
+    const auto weights = learn(std::move(known), places.size(), values.size());
+    float largest = 0;
+    for (const float weight : weights) largest = std::max(largest, std::abs(weight));
+    const float scale = largest / 127;
+    Learned learned{Json::object({{"name", aspect}, {"values", names}, {"scale", scale}}), {}};
+    for (std::size_t i = 0; i < weights.size(); ++i) {
+        if (i % values.size() == 0) learned.bytes.emplace_back();
+        learned.bytes.back() += static_cast<char>(std::lround(weights[i] / scale));
+    }
+    return learned;
+}
+
+struct Lesson {
+    std::string_view name;   // of the document under resources/service
+    std::string_view known;  // sentences
+    Words aspects;
+    int fewest = 8;
+};
+
+void write_learned(const Lesson& lesson, const std::vector<Example>& examples) {
+    const auto places = common_traits(examples, lesson.fewest);
+    Json head =
+        Json::object({{"from", digest_of_known(lesson.known)}, {"traits", places.size()}, {"aspects", Json::array()}});
+    std::vector<std::string> bytes(places.size());
+    for (const std::string_view aspect : lesson.aspects) {
+        const Learned learned = learn_aspect(aspect, examples, places);
+        head.member("aspects").push(learned.head);
+        for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] += learned.bytes[i];
+    }
+    std::string document = head.to_text() + '\n';
+    for (const auto& [trait, place] : places) document.append(reinterpret_cast<const char*>(&trait), sizeof trait);
+    replace_file(test::source_folder() / "resources/service" / lesson.name, document + join(bytes, "")).value();
+    fmt::print("{}: {} examples\n", lesson.name, examples.size());
+}
+
+void learn_questions() {
+    std::vector<Example> examples;
+    for (const std::string& line : known_sentences("questions")) read_question_example(line, examples);
+    write_learned({"questions.learned", "questions", {"family", "objective", "lane", "destination", "is_meant"}},
+                  examples);
+}
+
+void learn_reminders() {
+    std::vector<Example> kinds, texts;
+    for (const std::string& line : known_sentences("reminders")) {
+        const ReminderExample example = read_reminder_example(line);
+        const auto words = sentences::words_of_reminder(example.text);
+        if (!example.kind.contains('+'))
+            kinds.push_back({sentences::traits_of(words), {{"kind", std::string(example.kind)}}});
+        if (example.kind == "no_reminder") continue;
+        const auto tokens = sentences::tokens_of(words);
+        const std::string_view wanted = example.wanted();
+        const auto is_wanted = [&](std::size_t i) {
+            return i < tokens.size() && tokens[i].text.data() >= wanted.data() && tokens[i].text.data() < wanted.end();
+        };
+        for (std::size_t i = 0; i < tokens.size(); ++i) {
+            const bool is_first = !is_wanted(i - 1), is_last = !is_wanted(i + 1);
+            const char* part = !is_wanted(i)         ? "e outside"
+                               : is_first && is_last ? "a alone"
+                               : is_first            ? "b first"
+                               : is_last             ? "d last"
+                                                     : "c inside";
+            texts.push_back({sentences::traits_at(tokens, i), {{"part", part}}});
+        }
+    }
+    // Who asks or talks wants no reminder.
+    constexpr std::size_t one_of_so_many = 2;
+    const auto questions = known_sentences("questions");
+    for (std::size_t i = 0; i < questions.size(); i += one_of_so_many) {
+        const std::string text = questions[i].substr(0, questions[i].find(" | "));
+        kinds.push_back({sentences::traits_of(sentences::words_of_reminder(text)), {{"kind", "no_reminder"}}});
+    }
+    write_learned({"reminders.learned", "reminders", {"kind"}, 6}, kinds);
+    write_learned({"reminder_texts.learned", "reminders", {"part"}, 8}, texts);
+}
+
+}
+}
+
+int main(int count, char** arguments) {
+    const std::string_view only = count > 1 ? arguments[1] : "";
+    if (only != "reminders") tarnivel::learn_questions();
+    if (only != "questions") tarnivel::learn_reminders();
+}
