@@ -151,8 +151,9 @@ std::vector<Word> without_text(const LearnedReminder& reminder, const std::vecto
 std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
     const std::vector<Word> when = without_text(reminder, sentence);
     Conditions conditions;
-    const bool may_be_two = reminder.kind == several || says_any(when, {"and", "or"});
-    const bool are_two = may_be_two && add_both(conditions, when);
+    const bool are_two = add_both(conditions, when);
+    // "I'm level 6, I'm back": both, or either? The player's own forms ask him.
+    if (are_two && !says_any(when, {"and", "or"})) return {};
     if (!are_two) conditions = {};
     const bool are_known = are_two || (reminder.kind != several && add_condition(conditions, reminder.kind, when));
     if (!are_known) return {};
