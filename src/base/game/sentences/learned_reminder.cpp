@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "base/core/words.hpp"
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
@@ -105,6 +106,15 @@ bool add_condition(Conditions& conditions, std::string_view kind, std::span<cons
     return false;
 }
 
+// "我到六级" alone is a remark, and asked to be told of, a moment.
+LearnedMeanings::Guess moment_in(std::span<const Word> words) {
+    std::vector<Word> request(words.begin(), words.end());
+    const bool is_english = is_ascii(words.front().text);
+    request.insert(is_english ? request.begin() : request.end(),
+                   Word{is_english ? "remind me" : "提醒我", {{"ask", ""}}});
+    return learned_kinds().guess("kind", traits_of(request));
+}
+
 // "When I'm 6 | and he has no flash": parted where the two halves are the likeliest to be moments by themselves
 bool add_both(Conditions& conditions, std::span<const Word> when) {
     double most = 0.3;  // how sure both must be
@@ -112,8 +122,7 @@ bool add_both(Conditions& conditions, std::span<const Word> when) {
     std::size_t parted = 0;
     for (std::size_t at = 1; at + 1 < when.size(); ++at) {
         if (!means_any(when[at], {"and", "or", "stop"})) continue;
-        const auto before = learned_kinds().guess("kind", traits_of(when.first(at))),
-                   after = learned_kinds().guess("kind", traits_of(when.subspan(at + 1)));
+        const auto before = moment_in(when.first(at)), after = moment_in(when.subspan(at + 1));
         if (before.sureness * after.sureness <= most) continue;
         most = before.sureness * after.sureness;
         first = before.value;
