@@ -98,4 +98,12 @@ LiveAnswer unsupported_question_answer(std::string_view locale) {
     return answer;
 }
 
+LiveAnswer not_due_answer(std::string_view objective, std::string_view locale) {
+    LiveAnswer answer = unsupported_question_answer(locale);
+    if (objective != "elder") return answer;
+    answer.situation.clear();
+    answer.conclusion = answer.spoken = native_text(locale, "answer.no_elder");
+    return answer;
+}
+
 }

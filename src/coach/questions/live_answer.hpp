@@ -37,5 +37,7 @@ LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail);
 LiveAnswer cannot_judge(std::string_view kind, std::string_view copy_id, std::string situation,
                         std::vector<std::string> unknowns, std::string_view locale);
 LiveAnswer unsupported_question_answer(std::string_view locale);
+// About a great monster that isn't to come, as far as the match goes now
+LiveAnswer not_due_answer(std::string_view objective, std::string_view locale);
 
 }

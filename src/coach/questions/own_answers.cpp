@@ -32,7 +32,7 @@ LiveAnswer answer_objective_timer(const CoachLiveContext& context, std::string_v
     const double game_time = context.game_time;
     const ObjectiveTimerSet set = objective_timers(context.match(), game_time);
     const ObjectiveTimer* timer = set.find(objective, game_time);
-    if (!timer) return unsupported_question_answer(locale);
+    if (!timer) return not_due_answer(objective, locale);
     const auto say = [&](std::string_view key) { return std::string(native_text(locale, key)); };
     if (set.is_dragon_uncertain && one_of(timer->objective, {"dragon", "elder"}))
         return cannot_judge(kind, "live_question.timer.unknown", say("answer.timer.uncertain"), {"dragon_type_unknown"},

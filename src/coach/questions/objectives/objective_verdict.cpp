@@ -24,6 +24,7 @@ public:
     ObjectiveFight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
                    const Json& session, std::uint64_t now_ms)
         : context_(context),
+          name_(objective),
           locale_(locale),
           match_(context.match()),
           version_(match_.version.empty() ? session["gameVersion"] : Json(match_.version)),
@@ -34,7 +35,7 @@ public:
           asked_(timers_.find(objective, context.game_time)) {}
 
     LiveAnswer answer() const {
-        if (!asked_) return unsupported_question_answer(locale_);
+        if (!asked_) return not_due_answer(name_, locale_);
         if (timers_.is_dragon_uncertain && is_lower(asked_->objective))
             return without_facts("live_question.objective.dragon_type_unknown", "objective.dragon_type",
                                  "dragon_type_unknown", locale_);
@@ -156,7 +157,7 @@ private:
     }
 
     const CoachLiveContext& context_;
-    const std::string_view locale_;
+    const std::string_view name_, locale_;
     const LiveMatch& match_;
     const Json version_;  // of the game
     const QuestionScene scene_;
