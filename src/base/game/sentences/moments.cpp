@@ -64,7 +64,7 @@ public:
     Fit(const Form& form, std::span<const Word> words, Strictness strictness)
         : form_(form), words_(words), strictness_(strictness), taken_(words.size()) {}
 
-    bool succeeds() { return !is_ruled_out() && place(0) && fill_up(); }
+    bool succeeds() { return place(0) && !is_ruled_out() && fill_up(); }
     bool is_unsure() const { return unknown_ > 0; }
     std::size_t cost() const { return idle_ + 100 * unknown_; }
 
@@ -146,6 +146,8 @@ struct Manner {
     bool is_alone = false;
 };
 bool add_condition(Conditions& conditions, std::span<const Word> words, Manner manner = {}) {
+    constexpr std::size_t most_words = 16;  // nobody needs more to name one moment, and all forms are tried on them
+    if (words.size() > most_words) return false;
     std::optional<std::string> phrase;
     std::size_t least_cost = 0;
     const Form* best = nullptr;

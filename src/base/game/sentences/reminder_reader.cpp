@@ -428,7 +428,7 @@ std::string capitalized(std::string_view text) { return ascii_upper(text.substr(
 }
 
 std::optional<Json> read_reminder(const Json& question) {
-    constexpr std::size_t most_words = 80;  // nobody says more for one reminder, and all ways to part them are tried
+    constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
     const std::string_view said = text_of(question["text"]);
     std::vector<Word> words = words_of_reminder(said);
     const bool asks = trim(said).ends_with('?') || trim(said).ends_with("？");
