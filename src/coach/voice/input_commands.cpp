@@ -3,6 +3,7 @@
 #include "base/core/json_size.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/speech/reminder_surface_guard.hpp"
 #include "coach/voice/flash/flash_operations.hpp"
@@ -181,7 +182,10 @@ private:
         Json result =
             about_reminders(is_restricted() && text_asks_for_light(text_) ? light_refusal() : TRY(ask_reminders()));
         if (!is_handled(result)) result = report_flash(result["reminderClarification"]);
-        if (!is_handled(result)) result.set("inputRequestId", request_id);
+        if (!is_handled(result)) {
+            result.set("inputRequestId", request_id);
+            result.set("asksForReminder", asks_for_reminder(text_));
+        }
         return finish(std::move(result));
     }
 

@@ -50,7 +50,8 @@ TEST_F(InputCommands, ASpokenLineTellsOfAnEnemysFlash) {
 TEST_F(InputCommands, ALineThatNobodyTakesGoesBackToItsWindow) {
     const Json answer = ask(R"({"op": "input_command", "text": " how are you ", "source": "voice"})");
     EXPECT_EQ(answer,
-              parsed(R"({"handled": false, "recorded": false, "inputRequestId": 1, "reminderClarification": true})"));
+              parsed(R"({"handled": false, "recorded": false, "inputRequestId": 1, "reminderClarification": true,
+                                 "asksForReminder": false})"));
     EXPECT_THAT(room.take_news(), IsEmpty());
     struct Case {
         const char *payload, *window, *expected;
@@ -80,6 +81,22 @@ TEST_F(InputCommands, ALineThatNobodyTakesGoesBackToItsWindow) {
     room.clock.advance(60s);
     EXPECT_EQ(ask(R"({"op": "input_delivery_result", "inputRequestId": 2, "text": "hello", "success": true})"),
               parsed(R"({"ok": false})"));
+}
+
+TEST_F(InputCommands, ASpokenLineMayAskForAReminderInAnyWords) {
+    struct Case {
+        const char* text;
+        bool expected;
+    };
+    const Case cases[] = {{"say ward up when baron is about to spawn", true},
+                          {"到9级让我去反野", true},
+                          {"tell me when blue buff is back", true},
+                          {"tell me how many seconds are left on drake", false},
+                          {"猪妹在先锋坑叫我，去帮忙吗", false}};
+    for (const Case& c : cases) {
+        const Json line = Json::object({{"op", "input_command"}, {"source", "voice"}, {"text", c.text}});
+        EXPECT_EQ(ask(line.to_text())["asksForReminder"], Json(c.expected)) << c.text;
+    }
 }
 
 TEST_F(InputCommands, TheLessonDoesAsItIsToldOrHasFailed) {

@@ -31,7 +31,10 @@ test("one that asks for a reminder is read first", async () => {
     expect(await asked("提醒我插眼", { ...saved, reminders_parse_ask: new Error("away") })).toEqual([...steps, true]);
     const known = { ...saved, input_command: { handled: true, kind: "parse_needed" } };
     expect(await asked("create a reminder: ward at six", known)).toEqual([...steps, true]);
-    expect(await asked("Tell me to back at 1300 gold", saved)).toEqual([...steps, true]);
+    const asking = { ...saved, input_command: { ...nobodys.input_command, asksForReminder: true } };
+    expect(await asked("At 1300 gold, say back", asking)).toEqual([...steps, true]);
+    expect(await asked("Tell me to back at 1300 gold", asking, "automatic")).toEqual([...steps, true]);
+    expect(await asked("Dragon is up, group", { ...asking, question: true }, "automatic")).toEqual(["input_command", "question", true]);
     const other = { ...saved, reminders_parse_preview: { handled: false, kind: "not_reminder" }, question: true };
     expect(await asked("Remind me, when is dragon?", other)).toEqual([...steps, "question", true]);
 });

@@ -7,7 +7,15 @@ export interface Line extends Said {
     inputRequestId?: number;
 }
 
-const asksForReminder = /提醒|告诉我|通知我|[叫喊]我|[跟和]我说|[说喊叫吱]一声|remind|(warn|tell|ping|alert|notify) me|let me know|heads.up/i;
+const namesReminder = /提醒|remind/i;
+const asksToBeTold = /告诉我|通知我|[叫喊]我|[跟和]我说|[说喊叫吱]一声|(warn|tell|ping|alert|notify) me|let me know|heads.up/i;
+
+/** What the program makes of a line by itself. */
+interface InputReply {
+    inputRequestId?: number;
+    kind?: string;
+    asksForReminder?: boolean;
+}
 
 export interface LinePorts {
     control: <T>(op: string, payload: object) => Promise<T>;
@@ -25,11 +33,13 @@ export const refuse = ({ control }: Pick<LinePorts, "control">, { inputRequestId
  */
 export const deliver = async ({ control, question }: LinePorts, said: Said) => {
     const source = said.by === "text" ? undefined : "voice";
-    const { inputRequestId, kind } = await control<{ inputRequestId?: number; kind?: string }>("input_command", { text: said.text, source });
+    const { inputRequestId, kind, asksForReminder } = await control<InputReply>("input_command", { text: said.text, source });
     const read = async () => (await readSentence(control, said.text, { source })).handled;
     if (kind === "parse_needed") return read(); // the program knows that it is about a reminder, and can't say more
     if (inputRequestId === undefined) return true;
-    if (asksForReminder.test(said.text) && (await read())) return true;
+    // "Dragon is up, group" may be said to friends while the coach listens.
+    const isForCoach = said.by !== "automatic" || asksToBeTold.test(said.text);
+    if ((namesReminder.test(said.text) || (asksForReminder && isForCoach)) && (await read())) return true;
     const line = { ...said, inputRequestId };
     if (await question(line)) return true;
     if (said.by !== "automatic") await refuse({ control }, line);

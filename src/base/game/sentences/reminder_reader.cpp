@@ -423,16 +423,20 @@ std::optional<Reading> settle(std::optional<Reading> read, LearnedReminder learn
     return read;
 }
 
+bool may_be_reminder(std::string_view said, Part words) {
+    constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
+    const bool asks = trim(said).ends_with('?') || trim(said).ends_with("？");
+    return words.size() <= most_words && (!asks || says_any(words, {"ask"}));
+}
+
 std::string capitalized(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
 
 }
 
 std::optional<Json> read_reminder(const Json& question) {
-    constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
     const std::string_view said = text_of(question["text"]);
     std::vector<Word> words = words_of_reminder(said);
-    const bool asks = trim(said).ends_with('?') || trim(said).ends_with("？");
-    if (words.size() > most_words || (asks && !says_any(words, {"ask"}))) return {};
+    if (!may_be_reminder(said, words)) return {};
     const std::vector<Word> whole = words;
     Settings settings;
     while (take_setting(words, settings)) {
@@ -479,6 +483,11 @@ std::optional<Json> read_reminder(const Json& question) {
                                 {"spec", std::move(reminder)}});
     if (is_open) answer.set("missing", std::move(conditions.missing));
     return answer;
+}
+
+bool asks_for_reminder(std::string_view text) {
+    const std::vector<Word> words = words_of_reminder(text);
+    return may_be_reminder(text, words) && recognize_reminder(words).kind != "no_reminder";
 }
 
 }

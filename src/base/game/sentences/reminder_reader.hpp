@@ -5,8 +5,10 @@
 namespace tarnivel {
 
 // What the player's `text` asks to be reminded of, in the words in which the program takes conditions; a number that he
-// left out stays open. By the plain English of resources/service/reminders.json; nothing for anything else, which the
-// program may be able to read itself.
+// left out stays open. Nothing for what isn't understood.
 std::optional<Json> read_reminder(const Json& question);
+
+// Whether he wants to be told something when its time has come, be it what no reminder can know
+bool asks_for_reminder(std::string_view text);
 
 }
