@@ -182,6 +182,17 @@ std::string when_it_appears(const QuestionInputs& in, std::string_view objective
     return begin_sentence(answer_objective_timer(in.context, objective, in.locale).conclusion, in.locale);
 }
 
+// In English a verdict doesn't name its monster. Who hasn't asked about one must hear which is meant.
+void name_the_monster(Json& answer, const std::string& when, std::string_view locale) {
+    const Json& verdict = std::as_const(answer);
+    const std::string_view line = text_of(verdict["voiceLine"]);
+    const std::string monster = to_lower(monster_phrase(text_of(verdict["evidence"]["askedObjective"]), locale));
+    if (locale != "en-US" || to_lower(line).contains(monster)) return;
+    const std::string named = fmt::format("{}. {}", when, line);
+    answer.set("voiceLine", named);
+    answer.set("conclusion", named);
+}
+
 // Whoever asks about a place where a great monster appears soon asks about the monster.
 Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view objective) {
     Json plan = in.plan;
@@ -190,7 +201,9 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
         {in.context, plan, in.facts, in.snapshot_id, in.session, in.locale, in.plan_version, in.now_ms});
     if (!answer) return answer;
     answer->set("kind", "participation_brief");
-    answer->set("situation", when_it_appears(in, objective));
+    const std::string when = when_it_appears(in, objective);
+    answer->set("situation", when);
+    name_the_monster(*answer, when, in.locale);
     Json& evidence = answer->member("evidence");
     evidence.set("source", "native_participation_objective");
     evidence.set("fromParticipation", true);
@@ -252,9 +265,20 @@ Result<Json> answer_plan(const QuestionInputs& in) {
     if (!comes_soon(in.context))
         if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown")
             return written(push, family);
-    Json fight = written(answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms), family);
-    fight.set("situation", when_it_appears(in, "next"));
-    return fight;
+    LiveAnswer fight = answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms);
+    const std::string when = when_it_appears(in, "next");
+    Json answer = written(fight, family);
+    answer.set("situation", when);
+    if (in.locale != "en-US" || fight.options.empty()) return answer;
+    // The Chinese verdict says what to do, the English one whether to fight.
+    const AnswerOption todo = fight.options.front();
+    fight.options.erase(fight.options.begin());
+    const std::string line = fmt::format("{}. {}.", when, todo.action);
+    answer.set("voiceLine", line);
+    answer.set("conclusion", line);
+    answer.set("situation", todo.reason);
+    answer.set("options", fight.options_json());
+    return answer;
 }
 
 struct Family {

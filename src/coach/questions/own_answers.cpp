@@ -12,14 +12,20 @@ namespace {
 std::string until_spawn(double seconds, std::string_view locale) {
     constexpr std::int64_t said_in_full = 90;
     const std::int64_t whole = whole_seconds(seconds);
-    return whole < said_in_full ? native_text(locale, "answer.seconds_in_full", fmt::arg("seconds", whole))
+    return whole < said_in_full ? native_text(locale, "answer.seconds_in_full", fmt::arg("seconds", whole),
+                                              fmt::arg("s", whole == 1 ? "" : "s"))
                                 : timing_phrase(seconds, locale);
 }
 
 std::string timer_line(const ObjectiveTimer& timer, double eta, std::string_view locale) {
     const std::string_view monster = monster_phrase(timer.objective, locale);
-    if (timer.is_gone) return native_text(locale, "answer.timer.gone", fmt::arg("monster", monster));
-    if (eta <= 0) return native_text(locale, "answer.timer.there", fmt::arg("monster", monster));
+    const bool are_many = is_many(timer.objective);
+    if (timer.is_gone)
+        return native_text(locale, "answer.timer.gone", fmt::arg("monster", monster),
+                           fmt::arg("is", are_many ? "are" : "is"));
+    if (eta <= 0)
+        return native_text(locale, "answer.timer.there", fmt::arg("monster", monster),
+                           fmt::arg("has", are_many ? "have" : "has"));
     return native_text(locale, "answer.timer.soon", fmt::arg("monster", monster),
                        fmt::arg("time", until_spawn(eta, locale)));
 }

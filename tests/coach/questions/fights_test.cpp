@@ -60,6 +60,24 @@ TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
     EXPECT_EQ(answer["kind"], Json("participation_brief"));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_objective"));
     EXPECT_EQ(answer["evidence"]["askedObjective"], Json("dragon"));
+    EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "bot"})")["voiceLine"])),
+                testing::StartsWith("Dragon in 50 seconds. "))
+        << "he hasn't asked about it";
+}
+
+TEST_F(Fights, AtAMonsterThatIsntThereAreNotWorthTheWay) {
+    const auto line = [&](std::string_view destination, std::string_view locale = "en-US") {
+        const std::string plan =
+            fmt::format(R"({{"family": "participation_brief", "destination": "{}"}})", destination);
+        return std::string(text_of(ask(plan.c_str(), locale)["voiceLine"]));
+    };
+    EXPECT_EQ(line("baron"), "Baron in 8 min 20s.");
+    EXPECT_EQ(line("baron", "zh-CN"), "大龙还有8分20秒。");
+    EXPECT_EQ(line("dragon"), "Dragon takes 14 seconds.");
+    at(1100);
+    ally("ahri", {7000, 7000});
+    EXPECT_EQ(line("grubs"), "Grubs are gone.");
+    EXPECT_EQ(line("mid"), "You're already close.");
 }
 
 constexpr const char* two_kills = R"([
@@ -82,6 +100,8 @@ TEST_F(Fights, AreKillsCloseTogether) {
 
     const Json answer =
         ask(R"({"family": "participation_brief", "destination": "fight", "participationIntent": "reach"})");
+    EXPECT_THAT(std::string(text_of(answer["voiceLine"])),
+                testing::MatchesRegex("You're [0-9]+ seconds from the fight\\..*"));
     const Json& assessment = answer["evidence"]["participationV2"];
     EXPECT_EQ(assessment["detail"]["fight"]["deaths"], Json(2));
     EXPECT_EQ(assessment["arrival"]["target"], parsed("[12200.0, 3300.0]"));

@@ -1,5 +1,5 @@
 #include "coach/questions/known_answers.hpp"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
@@ -34,11 +34,12 @@ TEST_F(KnownAnswers, TellWhetherAnEnemyHasFlash) {
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})"), "Syndra has no Flash for another 2 min 10s.");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})", "zh-CN"), "辛德拉没闪，还要2分10秒。");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p5"})"),
-              "I haven't heard of Darius using Flash, so expect it.");
+              "I have no Flash timer on Darius, so play as if it's up.");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p8"})"), "Caitlyn didn't take Flash.");
     EXPECT_EQ(line(R"({"family": "flash_state"})", "zh-CN"), "没闪的：辛德拉（2分10秒）。");
     context.flash_timers = {};
-    EXPECT_EQ(line(R"({"family": "flash_state"})"), "No enemy Flash is known to be down.");
+    EXPECT_EQ(line(R"({"family": "flash_state"})"),
+              "I have no Flash timer on any of them, so play as if they're all up.");
 }
 
 TEST_F(KnownAnswers, TellWhereAnEnemyWasSeen) {
@@ -69,7 +70,7 @@ TEST_F(KnownAnswers, TellWhetherToGoHome) {
         at(560);
     };
     own(800, 400);
-    EXPECT_EQ(line(plan), "Not yet, there's little you could buy.");
+    EXPECT_EQ(line(plan), "Not yet, you can't buy much.");
     purchase = parsed(R"({"target": {"itemId": 3071, "name": "Black Cleaver", "remainingCost": 1300},
                           "canComplete": false, "currentGold": 900.0})");
     EXPECT_EQ(line(plan, "zh-CN"), "不急，Black Cleaver还差400块。");
@@ -89,6 +90,11 @@ TEST_F(KnownAnswers, TellWhatToDo) {
     constexpr const char* plan = R"({"family": "team_plan"})";
     waves(0.5, 0.5, 0.5);
     EXPECT_NE(ask(plan)["conclusion"], Json()) << "what the moment calls for";
+    at(1180);
+    const Json todo = ask(plan);
+    EXPECT_THAT(std::string(text_of(todo["conclusion"])), testing::StartsWith("Baron in 20 seconds. "));
+    EXPECT_EQ(todo["voiceLine"], todo["conclusion"]);
+    EXPECT_EQ(todo["options"].size(), 1u) << "the other thing he could do";
     tasks = parsed(R"({"selectedTaskId": "farm", "tasksById": {"farm": {"name": "Farm to six",
                        "generatedReason": ["You are stronger from six on"]}}})");
     const Json task = ask(plan);

@@ -31,7 +31,9 @@ TEST(LiveAnswers, SayWhenAMonsterAppears) {
     EXPECT_EQ(answer_objective_timer(match_at(250), "next", chinese).voice_line(),
               "小龙还有50秒，按当前击杀播报计时。");
     EXPECT_EQ(answer_objective_timer(match_at(1100.4), "baron", english).conclusion, "Baron in 1 min 40s");
-    EXPECT_EQ(answer_objective_timer(match_at(1100), "grubs", english).conclusion, "grubs is gone");
+    EXPECT_EQ(answer_objective_timer(match_at(1100), "grubs", english).conclusion, "grubs are gone");
+    EXPECT_EQ(answer_objective_timer(match_at(500), "grubs", english).conclusion, "grubs have spawned");
+    EXPECT_EQ(answer_objective_timer(match_at(1199), "baron", english).conclusion, "Baron in 1 second");
     EXPECT_EQ(answer_objective_timer(match_at(1300), "baron", english).conclusion, "Baron has spawned");
 }
 

@@ -6,8 +6,10 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/questions/own_answers.hpp"
 
 namespace tarnivel::coach {
 
@@ -63,9 +65,7 @@ public:
         if (!question_.facts["players"].is_array()) return {};
         find_factors();
         const auto travel = places_.travel_seconds();
-        const std::string way = travel ? say("fight.travel", fmt::arg("place", place_name()),
-                                             fmt::arg("seconds", to_even(*travel)), fmt::arg("s", plural(*travel)))
-                                       : std::string();
+        const std::string absent = absent_monster(), way = absent.empty() ? way_there(travel) : absent;
         const std::vector<const Json*> missing = missing_enemies(), dead = dead_players();
         const Sentences unseen = unseen_sentences(missing), waiting = told(dead, &FightFacts::dead_sentence),
                         spawned = spawned_sentences();
@@ -74,14 +74,15 @@ public:
         for (const std::string& sentence : {way, most_telling()})
             if (!sentence.empty()) spoken.push_back(sentence);
         // Where somebody was seen says nothing to who asks about a fight that isn't there.
-        if (spoken.empty() && question_.destination() == "fight") spoken.push_back(say("fight.nowhere"));
+        const bool is_nowhere = spoken.empty() && question_.destination() == "fight";
+        if (is_nowhere) spoken.push_back(say("fight.nowhere"));
         if (spoken.empty() && !unseen.empty()) spoken.push_back(unseen.front());
         if (spoken.empty() && !waiting.empty()) spoken.push_back(waiting.front());
         std::string line = spoken_line(spoken);
         if (line.empty()) return {};
 
         Sentences shown;
-        if (!way.empty()) shown.push_back(with_assumption(way));
+        if (!way.empty()) shown.push_back(absent.empty() ? with_assumption(way) : way);
         shown.insert(shown.end(), spawned.begin(), spawned.end());
         for (const Factor& factor : factors_) shown.push_back(factor.sentence);
         shown.push_back(who_is_there());
@@ -96,7 +97,8 @@ public:
                 : begin_sentence(say("fight.way_and_players", fmt::arg("way", way), fmt::arg("players", there)),
                                  question_.locale);
         return FightFactsAnswer{std::move(line), sentences_within(shown, most, question_.locale), conclusion,
-                                most_useful({spawned, factor_sentences(), unseen}), evidence(travel, missing, dead)};
+                                most_useful({spawned, is_nowhere ? Sentences() : factor_sentences(), unseen}),
+                                evidence(travel, missing, dead)};
     }
 
 private:
@@ -108,12 +110,36 @@ private:
 
     std::string place_name() const {
         const std::string_view to = question_.destination();
-        if (one_of(to, {"dragon", "herald", "elder", "grubs", "baron", "top", "mid", "bot"}))
-            return say(fmt::format("fight.place.{}", to));
+        if (is_named_place(to) || to == "fight") return say(fmt::format("fight.place.{}", to));
         for (const Json& player : question_.facts["players"].items())
             if (player["id"].as_text() == to && is_of_side(player, "ally"))
                 if (const auto champion = champion_in(player, question_.locale)) return *champion;
         return say("fight.place.other");
+    }
+
+    static bool is_named_place(std::string_view to) {
+        return one_of(to, {"dragon", "herald", "elder", "grubs", "baron", "top", "mid", "bot"});
+    }
+
+    std::string way_there(std::optional<double> travel) const {
+        constexpr double here = 3;
+        if (!travel) return {};
+        if (*travel <= here) return say("fight.here");
+        // "Jinx takes 12 seconds" would be about her.
+        return say(is_named_place(question_.destination()) ? "fight.travel" : "fight.travel.to",
+                   fmt::arg("place", place_name()), fmt::arg("seconds", to_even(*travel)),
+                   fmt::arg("s", plural(*travel)));
+    }
+
+    // Whoever is called to a monster that isn't there hears that, and not how far its pit is.
+    std::string absent_monster() const {
+        const std::string_view to = question_.destination();
+        const double now = question_.game_time();
+        const ObjectiveTimerSet timers = objective_timers(question_.context.match(), now);
+        const ObjectiveTimer* timer = timers.find(to, now);
+        const bool is_doubtful = timers.is_dragon_uncertain && one_of(to, {"dragon", "elder"});
+        if (!timer || is_doubtful || (!timer->is_gone && timer->spawns_at <= now)) return {};
+        return answer_objective_timer(question_.context, to, question_.locale).conclusion;
     }
 
     // Who is ahead in something by at least so much
