@@ -172,13 +172,15 @@ void learn_questions() {
 }
 
 void learn_reminders() {
-    std::vector<Example> kinds, texts;
+    std::vector<Example> wishes, moments, texts;
     for (const std::string& line : known_sentences("reminders")) {
         const ReminderExample example = read_reminder_example(line);
         const auto words = sentences::words_of_reminder(example.text);
-        if (!example.kind.contains('+'))
-            kinds.push_back({sentences::traits_of(words), {{"kind", std::string(example.kind)}}});
-        if (example.kind == "no_reminder") continue;
+        const bool is_reminder = example.kind != "no_reminder";
+        wishes.push_back({sentences::traits_of(words), {{"wish", is_reminder ? "reminder" : "no_reminder"}}});
+        if (!is_reminder) continue;
+        const std::string moment(example.kind.contains('+') ? sentences::several : example.kind);
+        moments.push_back({sentences::traits_of_moment(words, example.wanted()), {{"moment", moment}}});
         const auto tokens = sentences::tokens_of(words);
         const std::string_view wanted = example.wanted();
         const auto is_wanted = [&](std::size_t i) {
@@ -199,9 +201,13 @@ void learn_reminders() {
     const auto questions = known_sentences("questions");
     for (std::size_t i = 0; i < questions.size(); i += one_of_so_many) {
         const std::string text = questions[i].substr(0, questions[i].find(" | "));
-        kinds.push_back({sentences::traits_of(sentences::words_of_reminder(text)), {{"kind", "no_reminder"}}});
+        const auto words = sentences::words_of_reminder(text);
+        // "Tell me when baron is up" may be either.
+        if (!sentences::says_any(words, {"ask"}))
+            wishes.push_back({sentences::traits_of(words), {{"wish", "no_reminder"}}});
     }
-    write_learned({"reminders.learned", "reminders", {"kind"}, 6}, kinds);
+    write_learned({"reminder_wishes.learned", "reminders", {"wish"}, 6}, wishes);
+    write_learned({"reminder_moments.learned", "reminders", {"moment"}, 6}, moments);
     write_learned({"reminder_texts.learned", "reminders", {"part"}, 8}, texts);
 }
 

@@ -88,9 +88,9 @@ private:
 constexpr double sure_enough = 0.6;
 constexpr std::string_view perhaps = "也许：";
 
-const LearnedMeanings& learned_kinds() {
-    static const LearnedMeanings learned(resource("service/reminders.learned"));
-    return learned;
+LearnedMeanings::Guess guess_moment(std::span<const std::uint32_t> traits) {
+    static const LearnedMeanings learned(resource("service/reminder_moments.learned"));
+    return learned.guess("moment", traits);
 }
 
 bool add_condition(Conditions& conditions, std::string_view kind, std::span<const Word> when) {
@@ -106,13 +106,12 @@ bool add_condition(Conditions& conditions, std::string_view kind, std::span<cons
     return false;
 }
 
-// "我到六级" alone is a remark, and asked to be told of, a moment.
-LearnedMeanings::Guess moment_in(std::span<const Word> words) {
-    std::vector<Word> request(words.begin(), words.end());
-    const bool is_english = is_ascii(words.front().text);
-    request.insert(is_english ? request.begin() : request.end(),
-                   Word{is_english ? "remind me" : "提醒我", {{"ask", ""}}});
-    return learned_kinds().guess("kind", traits_of(request));
+// As if he had asked to hear something at this moment alone
+LearnedMeanings::Guess moment_in(std::span<const Word> when) {
+    const bool is_english = is_ascii(when.front().text);
+    std::vector<Word> request{{is_english ? "remind me" : "提醒我", {{"ask", ""}}}, {"", {}}};
+    request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
+    return guess_moment(traits_of(request, &request[is_english ? 1 : request.size() - 1]));
 }
 
 // "When I'm 6 | and he has no flash": parted where the two halves are the likeliest to be moments by themselves
@@ -146,8 +145,24 @@ std::vector<Word> words_of_reminder(std::string_view text) {
 }
 
 LearnedReminder recognize_reminder(const std::vector<Word>& sentence) {
-    const auto [kind, sureness] = learned_kinds().guess("kind", traits_of(sentence));
-    return {kind, sureness, wanted_text(tokens_of(sentence))};
+    const std::string_view text = wanted_text(tokens_of(sentence));
+    static const LearnedMeanings wishes(resource("service/reminder_wishes.learned"));
+    const auto wish = wishes.guess("wish", traits_of(sentence));
+    if (wish.value == "no_reminder") return {wish.value, wish.sureness, text};
+    const auto moment = guess_moment(traits_of_moment(sentence, text));
+    return {moment.value, wish.sureness * moment.sureness, text};
+}
+
+std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text) {
+    std::vector<Word> rest;
+    std::optional<std::size_t> place;
+    for (const Word& word : sentence) {
+        const bool is_text = word.text.data() >= text.data() && word.text.data() < text.end();
+        if (is_text && place) continue;
+        if (is_text) place = rest.size();
+        rest.push_back(is_text ? Word{text, {}} : word);
+    }
+    return traits_of(rest, place ? &rest[*place] : nullptr);
 }
 
 std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence) {

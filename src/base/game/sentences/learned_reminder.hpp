@@ -18,6 +18,9 @@ struct LearnedReminder {
 };
 LearnedReminder recognize_reminder(const std::vector<Word>& sentence);
 
+// The traits of all but that text: what he wants to hear says nothing about when.
+std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text);
+
 // What the sentence says besides that, the moment among it
 std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence);
 

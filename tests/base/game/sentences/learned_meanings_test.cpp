@@ -64,7 +64,8 @@ TEST(LearnedMeanings, HoldForRemindersThatWereNeverSeen) {
 
 TEST(LearnedMeanings, AreThoseOfTheKnownSentences) {
     for (const auto& [document, kind] : {std::pair{"questions.learned", "questions"},
-                                         {"reminders.learned", "reminders"},
+                                         {"reminder_wishes.learned", "reminders"},
+                                         {"reminder_moments.learned", "reminders"},
                                          {"reminder_texts.learned", "reminders"}}) {
         const std::string_view stored = resource(fmt::format("service/{}", document));
         const Json head = parse_json(stored.substr(0, stored.find('\n'))).value();
