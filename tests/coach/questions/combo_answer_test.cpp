@@ -81,6 +81,12 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
         "enemy health unknown; not verified in game.");
 }
 
+TEST_F(ComboAnswers, OfOneAbilityDontTellWhatIsLeftWithoutIt) {
+    set(2, R"({"championName": "Syndra", "rawChampionName": "game_character_displayname_Syndra"})");
+    EXPECT_THAT(line("How hard does my Q hit her?", "en-US"), testing::Not(HasSubstr("leaves")));
+    EXPECT_THAT(line("How much do Q and E do to her?", "en-US"), HasSubstr("missing Q leaves"));
+}
+
 TEST_F(ComboAnswers, TellWhatIgniteAddsBeforeAnyNoteToWhoAsksForIt) {
     EXPECT_EQ(line("How much does my combo do with Ignite?", "en-US"),
               "Full combo does about 1100, 1580 with Ignite, more the lower they are. Ahri dies below 1370 health.");
@@ -241,6 +247,11 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"没大问题", "withoutR", "false"},
         {"如果没R呢", "withoutR", "true"},
         {"Can I kill him without my ult?", "withoutR", "true"},
+        {"Can I kill him without my ult?", "explicit", "false"},
+        {"How much damage does my ult do to him?", "sequence", R"(["R"])"},
+        {"Would q and ultimate kill him?", "sequence", R"(["Q", "R"])"},
+        {"My ult is up, can I kill him?", "explicit", "false"},
+        {"Can I ult and use everything else?", "explicit", "false"},
         {"q没打中能杀吗", "missedSlot", R"("Q")"},
         {"q没打中能杀吗", "killLineRequested", "true"},
         {"What if we miss?", "missedSlot", "null"},

@@ -152,6 +152,9 @@ TEST_F(Opponents, TakeWhatAbilitiesDeal) {
     set(7, R"({"items": [{"itemID": 999999, "count": 1}]})");
     EXPECT_EQ(reckon(R"({"skills": ["Q"], "targetRef": "p7"})").voice_line,
               "The opponent's defense data is incomplete.");
+    document.member("activePlayer").member("championStats").set("resourceType", "WIND");
+    read();
+    EXPECT_EQ(reckon(R"({"family": "mana_budget", "skills": ["Q"]})").voice_line, "Your champion needs no mana.");
 }
 
 }

@@ -1,12 +1,14 @@
 #include "support/played_match/told_match.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/lane_paths.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel::test {
 
@@ -84,27 +86,45 @@ Json player_told(const Seat& seat, const OfficialPlayer& player, double time) {
          {"team", player.team}});
 }
 
-Json own_stats(const Seat& seat, const OfficialPlayer& player, double time, std::int64_t level) {
+// What his items give him of a stat
+double worn(const OfficialMatch::Standing& standing, const char* stat) {
+    static const Json source = read_json(source_folder() / "resources" / "sources" / "items.json").value();
+    double sum = 0;
+    for (const auto& [id, count] : standing.items)
+        sum += source["items"][std::to_string(id)]["stats"][stat].as_f64().value_or(0) * count;
+    return sum;
+}
+
+Json own_stats(const Seat& seat, const OfficialPlayer& player, double time, const OfficialMatch::Standing& standing) {
     const Json& values = combat_values()["champions"][ascii_lower(key_of(player))];
     const auto at_level = [&](const char* base, const char* growth) {
-        const double steps = static_cast<double>(level - 1);
+        const double steps = static_cast<double>(standing.level - 1);
         return values[base].as_f64().value_or(0) +
                values[growth].as_f64().value_or(0) * steps * (0.7025 + 0.0175 * steps);
     };
-    const double health = at_level("hp", "hpperlevel"), mana = at_level("mana", "manaGrowth");
-    return Json::object({{"abilityHaste", 0.0},
-                         {"abilityPower", 0.0},
-                         {"armor", at_level("armor", "armorperlevel")},
-                         {"attackDamage", at_level("attackdamage", "attackdamageperlevel")},
+    const auto wears = [&](const char* stat) { return worn(standing, stat); };
+    const double health = at_level("hp", "hpperlevel") + wears("hp"), mana = at_level("mana", "manaGrowth");
+    const bool has_mana = values["manaGrowth"].as_f64().value_or(0) > 0;  // others have energy, or nothing
+    return Json::object({{"abilityHaste", wears("abilityHaste")},
+                         {"abilityPower", wears("ap")},
+                         {"armor", at_level("armor", "armorperlevel") + wears("armor")},
+                         {"armorPenetrationFlat", 0.0},
+                         {"armorPenetrationPercent", 1 - wears("armorPenPercent") / 100},
+                         {"attackDamage", at_level("attackdamage", "attackdamageperlevel") + wears("ad")},
                          {"attackRange", values["attackRange"].as_f64().value_or(550)},
                          {"attackSpeed", values["attackSpeed"].as_f64().value_or(0.65)},
-                         {"critChance", 0.0},
+                         {"bonusArmorPenetrationPercent", 1.0},
+                         {"bonusMagicPenetrationPercent", 1.0},
+                         {"critChance", wears("critChancePercent") / 100},
                          {"currentHealth", std::floor(health * seat.match.health_of(player.id, time))},
-                         {"magicResist", at_level("spellblock", "spellblockperlevel")},
+                         {"magicPenetrationFlat", wears("magicPen")},
+                         {"magicPenetrationPercent", 1 - wears("magicPenPercent") / 100},
+                         {"magicResist", at_level("spellblock", "spellblockperlevel") + wears("magicResist")},
                          {"maxHealth", std::floor(health)},
                          {"moveSpeed", 385.0},
+                         {"physicalLethality", wears("lethality")},
                          {"resourceMax", mana},
-                         {"resourceType", mana > 0 ? "MANA" : "NONE"},
+                         {"resourceType", has_mana ? "MANA" : "NONE"},
                          {"resourceValue", mana * 0.7}});
 }
 
@@ -127,7 +147,7 @@ Json told_by_game(const Seat& seat, double time) {
     Json players = Json::array();
     for (const OfficialPlayer& player : seat.match.players()) players.push(player_told(seat, player, time));
     return Json::object({{"activePlayer", Json::object({{"abilities", own_abilities(self, standing)},
-                                                        {"championStats", own_stats(seat, self, time, standing.level)},
+                                                        {"championStats", own_stats(seat, self, time, standing)},
                                                         {"currentGold", standing.gold},
                                                         {"level", standing.level},
                                                         {"riotId", riot_id(self)},

@@ -20,7 +20,8 @@ struct Obstacle {
     std::string_view code, text;
 };
 constexpr Obstacle no_data{"skill_profile_unavailable", "ability.no_data"},
-    no_target{"target_missing", "ability.no_target"}, no_defense{"target_defense_unavailable", "ability.no_defense"},
+    no_mana{"skill_profile_unavailable", "ability.no_mana"}, no_target{"target_missing", "ability.no_target"},
+    no_defense{"target_defense_unavailable", "ability.no_defense"},
     no_magic_penetration{"penetration_unavailable", "ability.no_magic_penetration"},
     no_armor_penetration{"penetration_unavailable", "ability.no_armor_penetration"},
     no_identity{"target_identity_unavailable", "ability.no_identity"};
@@ -187,6 +188,8 @@ private:
     }
 
     AbilityAnswer tell_mana() const {
+        if (!match_.own.resource_type.empty() && !one_of(match_.own.resource_type, {"MANA", "ENERGY"}))
+            return failed(no_mana);
         if (match_.own.resource_type != "MANA" || !match_.own.resource) return failed(no_data);
         const double current = *match_.own.resource;
         const std::string verdict = say(mana_ > current    ? "ability.mana.short"

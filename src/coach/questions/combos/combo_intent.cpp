@@ -54,7 +54,8 @@ struct QuestionWords {
                               ? c
                               : ' ';
         all = " ";
-        for (const std::string_view word : split_white_space(spaced)) all += std::string(word) + " ";
+        for (const std::string_view word : split_white_space(spaced))
+            all += std::string(is_one(word, phrases::ultimate) ? "R" : word) + " ";
         core = trim(all);
     }
 
@@ -126,6 +127,8 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
     text = without(text, phrases::no_attacks, words.is_chinese ? "" : " ");
     std::vector<std::string> actions;
     if (!words.is_chinese) {
+        if (says(text, phrases::all_abilities)) return {};
+        text = without(text, phrases::has_r, " ");
         for (const std::string_view word : split_white_space(text))
             if (!is_one(word, phrases::ordinary_words)) add_actions(actions, word);
         return actions;

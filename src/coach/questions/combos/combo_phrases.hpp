@@ -11,10 +11,11 @@ using Phrase = std::string_view;
 constexpr Phrase without_r[] = {"不用R",  "不交R",   "不放R", "别算R",  "不用大", "不交大",   "不放大",
                                 "别算大", "没有大",  "没大",  "没有R",  "没R",    "大招没好", "大还没好",
                                 "大没好", "R还没好", "R没好", "大在CD", "R在CD"};
-constexpr Phrase without_r_in_english[] = {
-    " WITHOUT R ",        " WITHOUT MY R ",        " WITHOUT ULT ",   " WITHOUT MY ULT ",
-    " WITHOUT ULTIMATE ", " WITHOUT MY ULTIMATE ", " I HAVE NO ULT ", " I HAVE NO R ",
-};
+constexpr Phrase ultimate[] = {"ULT", "ULTI", "ULTIMATE", "ULTING"};  // other words for R
+constexpr Phrase without_r_in_english[] = {" WITHOUT R ", " WITHOUT MY R ", " WITH NO R ", " I HAVE NO R "};
+// Says what there is to fight with, and not that R alone is meant
+constexpr Phrase has_r[] = {" R IS UP ", " R IS READY ", " HAVE R ", " HAVE MY R ", " GOT R ", " GOT MY R ", " NO R "};
+constexpr Phrase all_abilities[] = {" EVERYTHING ", " ALL MY ABILITIES ", " ALL MY SPELLS "};
 
 // Behind the letter of an ability
 constexpr Phrase missed[] = {"没打中", "没命中", "空了", "没中", "打空", "被躲", "MISS", "空"};

@@ -50,10 +50,11 @@ private:
                    fmt::arg("damage", in_tens(best->damage)));
     }
     std::string greatest_loss() const {
-        constexpr double worth_telling = 0.25;
+        constexpr double worth_telling = 0.25,
+                         nothing = 5;  // of a single ability nothing is left, which goes without saying
         const SlotLoss* greatest = nullptr;
         for (const SlotLoss& loss : analysis_.losses)
-            if (loss.is_missable && loss.loss > worth_telling * analysis_.total &&
+            if (loss.is_missable && loss.loss > worth_telling * analysis_.total && loss.damage_without >= nothing &&
                 (!greatest || loss.loss >= greatest->loss))
                 greatest = &loss;
         if (!greatest) return {};

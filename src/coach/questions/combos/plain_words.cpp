@@ -36,9 +36,11 @@ bool grows_with_wounds(const ReckonedCombo& combo) {
 }
 
 std::string ignite_words(const ReckonedCombo& combo) {
-    if (const auto& ignite = combo.analysis.ignite)
-        return say(combo, "plain.ignite", fmt::arg("total", in_tens(combo.analysis.total + *ignite)));
-    if (!combo.question.wants("igniteRequested")) return {};
+    const auto& ignite = combo.analysis.ignite;
+    return ignite ? say(combo, "plain.ignite", fmt::arg("total", in_tens(combo.analysis.total + *ignite))) : "";
+}
+std::string missing_ignite_words(const ReckonedCombo& combo) {
+    if (combo.analysis.ignite || !combo.question.wants("igniteRequested")) return {};
     const bool is_known = combo.question.player.has_spell(SummonerSpell::ignite).has_value();
     return say(combo, is_known ? "plain.no_ignite" : "plain.ignite_unknown");
 }
@@ -51,7 +53,8 @@ std::string damage_words(const ReckonedCombo& combo) {
     return say(combo, is_named ? "plain.named" : "plain.full", fmt::arg("skills", is_named ? skills_of(combo) : ""),
                fmt::arg("precision", say(combo, is_least ? "combos.precision.at_least" : "combos.precision.approx")),
                fmt::arg("total", in_tens(combo.analysis.total))) +
-           ignite_words(combo) + (grows_with_wounds(combo) ? say(combo, "plain.grows") : "");
+           ignite_words(combo) + (grows_with_wounds(combo) ? say(combo, "plain.grows") : "") +
+           missing_ignite_words(combo);
 }
 
 std::string kill_words(const ReckonedCombo& combo, WithIgnite ignite) {

@@ -121,7 +121,7 @@ private:
     }
 
     Advice before_spawn() const {
-        constexpr double time_to_shop = 60;
+        constexpr double time_to_shop = 60, time_to_be_early = 30;
         const auto& [monster, seconds] = *q_.next_here;
         if (is_at(At::enemy_turret) && seconds > time_to_shop)
             return {7,
@@ -133,7 +133,7 @@ private:
         return {7,
                 native_text(q_.locale, "push.then_rotate", fmt::arg("monster", monster_phrase(monster, q_.locale)),
                             fmt::arg("time", time(seconds))),
-                "push.then_rotate.a",
+                seconds > time_to_be_early ? "push.then_rotate.a" : "push.no_teleport.a",
                 "push.then_rotate.b",
                 "push.label.yes",
                 "push_resource"};
