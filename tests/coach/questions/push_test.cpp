@@ -32,6 +32,9 @@ TEST_F(Pushes, LeadToWhatAppearsSoon) {
     at(440);
     waves(0.7, 0.5, 0.3);
     EXPECT_THAT(ask().situation, testing::EndsWith("; grubs spawn in 40s"));
+    EXPECT_EQ(ask().options.front().action, "Push and arrive 30s before spawn");
+    at(460);
+    EXPECT_EQ(ask().options.front().action, "Push to river and group") << "in 20 seconds nobody is early any more";
     document.member("gameData").set("mapNumber", 12);  // where there are none
     read();
     EXPECT_NE(ask().stance, "push_resource");
