@@ -197,7 +197,8 @@ Json ask_about(const Json& phrases) {
 }
 
 std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language) {
-    std::string text(text_of(table()["kinds"][kind][language]));
+    const Json& kinds = table()["kinds"];
+    std::string text(text_of((kinds.contains(kind) ? kinds[kind] : kinds[several])[language]));
     for (const char* named : {"person", "objective"}) {
         const auto found =
             std::ranges::find_if(sentence, [&](const Word& word) { return word.as(named) && !word.as("self"); });
