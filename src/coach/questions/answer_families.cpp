@@ -129,11 +129,28 @@ Result<Json> answer_timer(const QuestionInputs& in) {
                    "objective_timer");
 }
 
+// "Dragon in 50 seconds", and the time in it while there is one to wait for
+struct Appearance {
+    std::string sentence, time;
+};
+Appearance appearance_of(const QuestionInputs& in, std::string_view objective) {
+    const LiveAnswer timer = answer_objective_timer(in.context, objective, in.locale);
+    const double eta = timer.evidence["etaS"].as_f64().value_or(0);
+    return {begin_sentence(timer.conclusion, in.locale), eta > 0 ? timing_phrase(eta, in.locale) : std::string()};
+}
+// Beside a verdict on the monster that doesn't say when
+void tell_when(Json& answer, const Appearance& monster) {
+    const bool is_said = !monster.time.empty() && text_of(std::as_const(answer)["voiceLine"]).contains(monster.time);
+    answer.set("situation", is_said ? std::string_view() : monster.sentence);
+}
+
 Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
-    const LiveAnswer answer =
-        answer_objective_fight(in.context, text_or(in.plan["objective"], "next"), in.locale, in.session, in.now_ms);
+    const std::string_view objective = text_or(in.plan["objective"], "next");
+    const LiveAnswer answer = answer_objective_fight(in.context, objective, in.locale, in.session, in.now_ms);
     Json result = written(answer, "objective_fight");
     result.set("caption", answer.caption());  // has several lines
+    // "Don't start it yet" sounds as if it were there.
+    if (const Appearance monster = appearance_of(in, objective); !monster.time.empty()) tell_when(result, monster);
     return result;
 }
 Result<Json> answer_push(const QuestionInputs& in) {
@@ -149,10 +166,9 @@ Result<Json> answer_ability_budget(const QuestionInputs& in) {
 
 // By a plan of version 2 the coach works these out himself; one of version 1 brings the words.
 Result<Json> answer_gank(const QuestionInputs& in) {
-    if (const auto waiting = self_respawn_answer(in.context.match(), "gank_risk", in.locale)) {
-        Json evidence = waiting->evidence;
-        evidence.set("snapshotId", in.snapshot_id);
-        return answer_json(waiting->kind, waiting->voice_line(), waiting->caption(), std::move(evidence));
+    if (auto waiting = self_respawn_answer(in.context.match(), "gank_risk", in.locale)) {
+        waiting->evidence.set("snapshotId", in.snapshot_id);
+        return written(*waiting, "gank_risk");
     }
     if (in.plan_version == 1) return answer_in_its_words(in);
     const auto risk = assess_gank_risk(in.facts, in.locale);
@@ -162,8 +178,9 @@ Result<Json> answer_gank(const QuestionInputs& in) {
         Json::object(
             {{"source", "native_gank_assessment"}, {"gankRisk", risk->facts}, {"snapshotId", in.snapshot_id}}));
     answer.set("conclusion", risk->voice_line);
-    answer.set("situation",
-               answer_whereabouts(in.facts, text_of(risk->facts["selectedEnemyId"]), in.locale).voice_line());
+    if (!risk->says_where)
+        answer.set("situation",
+                   answer_whereabouts(in.facts, text_of(risk->facts["selectedEnemyId"]), in.locale).voice_line());
     return answer;
 }
 Result<Json> answer_fight(const QuestionInputs& in) {
@@ -177,11 +194,6 @@ Result<Json> answer_fight(const QuestionInputs& in) {
         answer.set("unknowns", unknowns);
     return answer;
 }
-// For who hasn't asked about the great monster that the answer is about
-std::string when_it_appears(const QuestionInputs& in, std::string_view objective) {
-    return begin_sentence(answer_objective_timer(in.context, objective, in.locale).conclusion, in.locale);
-}
-
 // In English a verdict doesn't name its monster. Who hasn't asked about one must hear which is meant.
 void name_the_monster(Json& answer, const std::string& when, std::string_view locale) {
     const Json& verdict = std::as_const(answer);
@@ -201,9 +213,7 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
         {in.context, plan, in.facts, in.snapshot_id, in.session, in.locale, in.plan_version, in.now_ms});
     if (!answer) return answer;
     answer->set("kind", "participation_brief");
-    const std::string when = when_it_appears(in, objective);
-    answer->set("situation", when);
-    name_the_monster(*answer, when, in.locale);
+    name_the_monster(*answer, appearance_of(in, objective).sentence, in.locale);
     Json& evidence = answer->member("evidence");
     evidence.set("source", "native_participation_objective");
     evidence.set("fromParticipation", true);
@@ -266,14 +276,14 @@ Result<Json> answer_plan(const QuestionInputs& in) {
         if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown")
             return written(push, family);
     LiveAnswer fight = answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms);
-    const std::string when = when_it_appears(in, "next");
+    const Appearance monster = appearance_of(in, "next");
     Json answer = written(fight, family);
-    answer.set("situation", when);
+    tell_when(answer, monster);
     if (in.locale != "en-US" || fight.options.empty()) return answer;
     // The Chinese verdict says what to do, the English one whether to fight.
     const AnswerOption todo = fight.options.front();
     fight.options.erase(fight.options.begin());
-    const std::string line = fmt::format("{}. {}.", when, todo.action);
+    const std::string line = fmt::format("{}. {}.", monster.sentence, todo.action);
     answer.set("voiceLine", line);
     answer.set("conclusion", line);
     answer.set("situation", todo.reason);

@@ -80,6 +80,16 @@ TEST_F(Fights, AtAMonsterThatIsntThereAreNotWorthTheWay) {
     EXPECT_EQ(line("mid"), "You're already close.");
 }
 
+TEST_F(Fights, AreNotForTheDead) {
+    constexpr const char* plan = R"({"family": "participation_brief", "destination": "top"})";
+    at(360);
+    set(2, R"({"isDead": true, "respawnTimer": 20.0})");
+    EXPECT_EQ(text_of(ask(plan, "zh-CN")["voiceLine"]), "你还要20秒才复活。");
+    EXPECT_EQ(text_of(ask(plan)["voiceLine"]), "You're dead for another 20 seconds.");
+    EXPECT_THAT(std::string(text_of(ask(plan)["caption"])), testing::Not(testing::HasSubstr("Ahri")))
+        << "he knows who died";
+}
+
 constexpr const char* two_kills = R"([
     {"EventID": 3, "EventName": "ChampionKill", "EventTime": 690.0, "KillerName": "P8", "VictimName": "P3", "Assisters": []},
     {"EventID": 4, "EventName": "ChampionKill", "EventTime": 696.0, "KillerName": "P4", "VictimName": "P8", "Assisters": []}])";

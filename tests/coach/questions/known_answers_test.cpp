@@ -95,6 +95,14 @@ TEST_F(KnownAnswers, TellWhatToDo) {
     EXPECT_THAT(std::string(text_of(todo["conclusion"])), testing::StartsWith("Baron in 20 seconds. "));
     EXPECT_EQ(todo["voiceLine"], todo["conclusion"]);
     EXPECT_EQ(todo["options"].size(), 1u) << "the other thing he could do";
+    at(1000);
+    constexpr const char* fight = R"({"family": "objective_fight", "objective": "dragon"})";
+    happened(
+        R"([{"EventID": 1, "EventName": "DragonKill", "EventTime": 900.0, "KillerName": "P1", "DragonType": "Fire"}])");
+    EXPECT_THAT(std::string(text_of(ask(fight, "zh-CN")["voiceLine"])), testing::StartsWith("这条龙还有3分20秒才刷，"));
+    EXPECT_EQ(ask(fight, "zh-CN")["situation"], Json("")) << "it has been said";
+    at(1150);
+    EXPECT_EQ(ask(fight, "zh-CN")["situation"], Json("小龙还有50秒")) << "the verdict sounds as if it were there";
     tasks = parsed(R"({"selectedTaskId": "farm", "tasksById": {"farm": {"name": "Farm to six",
                        "generatedReason": ["You are stronger from six on"]}}})");
     const Json task = ask(plan);

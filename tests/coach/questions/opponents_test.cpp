@@ -132,6 +132,8 @@ TEST_F(Opponents, ShowThemselvesInTheRiver) {
     EXPECT_EQ(assess_gank_risk(told, "zh-CN")->caption,
               "被抓风险中。先往自家野区入口退。打野刚在上河道露头，现在不知道在哪。");
     EXPECT_EQ(assess_gank_risk(told, "zh-CN")->voice_line, "有风险，往自家野区入口退，打野刚在上河道露头。");
+    EXPECT_TRUE(assess_gank_risk(told, "zh-CN")->says_where);
+    EXPECT_FALSE(assess_gank_risk(told, "en-US")->says_where);
 }
 
 TEST_F(Opponents, TakeWhatAbilitiesDeal) {

@@ -71,7 +71,7 @@ public:
                         spawned = spawned_sentences();
 
         Sentences spoken;
-        for (const std::string& sentence : {way, most_telling()})
+        for (const std::string& sentence : {way, absent.empty() ? most_telling() : who_is_there()})
             if (!sentence.empty()) spoken.push_back(sentence);
         // Where somebody was seen says nothing to who asks about a fight that isn't there.
         const bool is_nowhere = spoken.empty() && question_.destination() == "fight";
@@ -123,12 +123,21 @@ private:
 
     std::string way_there(std::optional<double> travel) const {
         constexpr double here = 3;
+        if (question_.context.match().own_dead() == true) return own_respawn();
         if (!travel) return {};
         if (*travel <= here) return say("fight.here");
         // "Jinx takes 12 seconds" would be about her.
         return say(is_named_place(question_.destination()) ? "fight.travel" : "fight.travel.to",
                    fmt::arg("place", place_name()), fmt::arg("seconds", to_even(*travel)),
                    fmt::arg("s", plural(*travel)));
+    }
+
+    // He goes nowhere before that.
+    std::string own_respawn() const {
+        const double seconds = question_.context.match().me()->respawns_in.value_or(0);
+        return seconds < 1 ? say("fight.self_dead")
+                           : say("fight.self_dead.respawns", fmt::arg("seconds", to_even(seconds)),
+                                 fmt::arg("s", plural(seconds)));
     }
 
     // Whoever is called to a monster that isn't there hears that, and not how far its pit is.
@@ -246,7 +255,7 @@ private:
     std::vector<const Json*> dead_players() const {
         std::vector<const Json*> dead;
         for (const Json& player : question_.facts["players"].items())
-            if (player["dead"].as_bool() == true) dead.push_back(&player);
+            if (player["dead"].as_bool() == true && player["self"].as_bool() != true) dead.push_back(&player);
         std::ranges::stable_sort(dead, {}, [](const Json* player) {
             return (*player)["respawnSec"].as_f64().value_or(std::numeric_limits<double>::infinity());
         });

@@ -41,6 +41,8 @@ public:
             answer.caption += *timing;
         }
         answer.facts = evidence();
+        const std::string_view region = text_of(latest_sighting(selected())["region"]);
+        answer.says_where = !region.empty() && answer.voice_line.contains(region);
         return answer;
     }
 
