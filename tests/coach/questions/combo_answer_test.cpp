@@ -119,10 +119,16 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     set(7, R"({"items": [{"itemID": 6333, "slot": 0, "count": 1}]})");
     EXPECT_EQ(ask("R多少血能秒")["evidence"]["killLinePresentation"]["reason"], Json("unmodeled_damage_delay"));
     set(7, R"({"items": [], "isDead": true, "respawnTimer": 12.5})");
-    EXPECT_EQ(line("R能打多少"), "他阵亡中，约13秒复活；满血回来你一套约350。");
+    EXPECT_EQ(line("我一套能打多少"), "他阵亡中，约13秒复活；满血回来你一套约1100。");
+    EXPECT_EQ(line("R能打多少"), "他现在阵亡，约13秒后复活。满血回来能打约350。");
 }
 
 // Whatever is known of the player's combo, he can't use it on her now.
+TEST_F(ComboAnswers, KnowWhatDealsNoDamage) {
+    EXPECT_EQ(line("W能打多少"), "这技能本身没有伤害。") << "Garen's shield";
+    EXPECT_EQ(line("How much does my W do?", "en-US"), "That deals no damage by itself.");
+}
+
 TEST_F(ComboAnswers, SayThatTheEnemyIsDead) {
     set(7, R"({"isDead": true, "respawnTimer": 12.5})");
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
@@ -252,6 +258,12 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"Would q and ultimate kill him?", "sequence", R"(["Q", "R"])"},
         {"My ult is up, can I kill him?", "explicit", "false"},
         {"Can I ult and use everything else?", "explicit", "false"},
+        {"大招能打他多少血", "sequence", R"(["R"])"},
+        {"三分之一血，一个Q加大死不死", "sequence", R"(["Q", "R"])"},
+        {"我一套带大招能秒吗", "explicit", "false"},
+        {"大招好了，能秒他吗", "explicit", "false"},
+        {"不用大能收掉吗", "explicit", "false"},
+        {"他大招能打我多少", "explicit", "false"},
         {"q没打中能杀吗", "missedSlot", R"("Q")"},
         {"q没打中能杀吗", "killLineRequested", "true"},
         {"What if we miss?", "missedSlot", "null"},

@@ -1,8 +1,10 @@
 #include "coach/questions/combos/combo_answer.hpp"
+#include <algorithm>
 #include <cmath>
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/combat_values.hpp"
 #include "coach/questions/caption_texts.hpp"
 #include "coach/questions/combos/combo_advice.hpp"
 #include "coach/questions/combos/combo_target.hpp"
@@ -73,8 +75,18 @@ private:
         return {};
     }
 
+    // Such as a shield or a pull
+    bool asks_for_harmless_ability() const {
+        const Json& spells = spell_catalog()["champions"][in_.context.match().own_champion()];
+        const std::vector<std::string> named = texts_of(in_.plan["_assassinIntent"]["sequence"]);
+        return !named.empty() && std::ranges::all_of(named, [&](std::string_view slot) {
+            return spells[slot]["damageStatus"] == Json("no_direct_damage");
+        });
+    }
+
     Json without_figures() {
         if (!is_fight_) {
+            if (asks_for_harmless_ability()) return refusal(in_, "combos.harmless", no_figures, "no_direct_damage");
             const bool is_over = is_overestimated(in_.context.match().own_champion());
             return refusal(in_, is_over ? "combos.calibrating" : "combos.incomplete", no_figures,
                            is_over ? "reference_over" : "insufficient_inputs");
@@ -111,8 +123,11 @@ private:
                                            fmt::arg("total", in_tens(total))));
         };
         std::string line = say(seconds ? "duel.target_back" : "duel.target_dead"), caption = line;
+        // What he asked of one ability isn't what his combo deals.
+        const bool is_combo = in_.plan["_assassinIntent"]["explicit"] != Json(true);
         if (!is_fight_ && total > 0) {
-            line = say(seconds ? "damage.target_back" : "damage.target_dead");
+            line =
+                is_combo ? say(seconds ? "damage.target_back" : "damage.target_dead") : line + say("damage.when_back");
             caption += (is_english(in_.locale) ? " " : "") + std::string(text_of(std::as_const(told)["caption"]));
         }
         told.set("voiceLine", line);

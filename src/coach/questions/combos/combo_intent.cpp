@@ -118,7 +118,8 @@ void add_actions(std::vector<std::string>& actions, std::string_view run) {
 }
 
 // The actions that the player names, in his order. Letters of a longer word are none.
-std::vector<std::string> named_actions(const QuestionWords& words, const std::optional<std::string>& missed) {
+std::vector<std::string> named_actions(const QuestionWords& words, const std::optional<std::string>& missed,
+                                       bool is_about_damage) {
     std::string text = words.is_chinese ? without(words.all, phrases::without_r)
                                         : without(words.all, phrases::without_r_in_english, " ");
     if (missed)
@@ -133,6 +134,9 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
             if (!is_one(word, phrases::ordinary_words)) add_actions(actions, word);
         return actions;
     }
+    // In a question of who wins, that he has his ultimate is said as one thing among others.
+    if (is_about_damage && !says(text, phrases::whole_combo))
+        text = without(without(text, phrases::has_ultimate), phrases::use_ultimate, " R ");
     for (const char* attack : {"普通攻击", "普攻", "平A"}) text = replace_all(text, attack, " AA ");
     for (std::size_t at = 0; at < text.size();) {
         std::size_t end = at;
@@ -269,8 +273,8 @@ private:
 
     void read_enemys_damage() {
         for (const std::string_view whose : phrases::enemys)
-            for (const std::string_view slot : slots)
-                names_enemys_ability_ |= words_.all.contains(std::string(whose) + std::string(slot));
+            for (const std::string_view ability : {"Q", "W", "E", "R", "大招"})
+                names_enemys_ability_ |= words_.all.contains(std::string(whose) + std::string(ability));
         asks_for_enemys_line_ = words_.say(phrases::enemys_kill_line);
         counts_their_abilities_ = is_one(words_.core, phrases::with_their_abilities);
         const bool kills_me = words_.say(phrases::opponents) && words_.say(phrases::kills_me);
@@ -310,7 +314,7 @@ private:
 
     void read_sequence() {
         if (may_name_actions())
-            if (const auto named = named_actions(words_, missed_); !named.empty()) {
+            if (const auto named = named_actions(words_, missed_, family() == "combat_budget"); !named.empty()) {
                 is_explicit_ = true;
                 sequence_ = named;
                 plan_.set("skills", named);

@@ -15,6 +15,10 @@ constexpr Phrase ultimate[] = {"ULT", "ULTI", "ULTIMATE", "ULTING"};  // other w
 constexpr Phrase without_r_in_english[] = {" WITHOUT R ", " WITHOUT MY R ", " WITH NO R ", " I HAVE NO R "};
 // Says what there is to fight with, and not that R alone is meant
 constexpr Phrase has_r[] = {" R IS UP ", " R IS READY ", " HAVE R ", " HAVE MY R ", " GOT R ", " GOT MY R ", " NO R "};
+// The same in Chinese
+constexpr Phrase use_ultimate[] = {"大招", "开大", "放大", "交大", "丢大", "丢个大", "放个大", "加大", "球的大"};
+constexpr Phrase has_ultimate[] = {"大招好了", "大招转好了", "大招在", "大招有", "有大招", "带大招"};
+constexpr Phrase whole_combo[] = {"一套", "连招", "全技能", "所有技能", "技能全"};
 constexpr Phrase all_abilities[] = {" EVERYTHING ", " ALL MY ABILITIES ", " ALL MY SPELLS "};
 
 // Behind the letter of an ability
