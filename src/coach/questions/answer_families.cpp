@@ -267,27 +267,34 @@ bool comes_soon(const CoachLiveContext& context) {
     return next && !next->is_gone && next->spawns_at - context.game_time <= soon;
 }
 
+// "What now?" is answered with what to do; why is there to be read. Chinese verdicts say that themselves.
+void say_what_to_do(Json& answer, LiveAnswer verdict, std::string_view before) {
+    if (verdict.locale != "en-US" || verdict.options.empty()) return;
+    const AnswerOption todo = verdict.options.front();
+    verdict.options.erase(verdict.options.begin());
+    const std::string line = fmt::format("{}. {}.", before, todo.action);
+    answer.set("voiceLine", line);
+    answer.set("conclusion", line);
+    answer.set("situation", todo.reason);
+    answer.set("options", verdict.options_json());
+}
+
 // What to do now: as the service says it, else the player's task, else what the moment calls for
 Result<Json> answer_plan(const QuestionInputs& in) {
     constexpr std::string_view family = "team_plan";
     if (in.plan_version == 1 || in.plan["voiceLine"].is_text()) return answer_in_its_words(in);
     if (const auto task = answer_next_task(in.tasks, in.locale)) return written(*task, family);
     if (!comes_soon(in.context))
-        if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown")
-            return written(push, family);
-    LiveAnswer fight = answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms);
+        if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown") {
+            Json answer = written(push, family);
+            if (push.stance == "hold") say_what_to_do(answer, push, push.conclusion);
+            return answer;
+        }
+    const LiveAnswer fight = answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms);
     const Appearance monster = appearance_of(in, "next");
     Json answer = written(fight, family);
     tell_when(answer, monster);
-    if (in.locale != "en-US" || fight.options.empty()) return answer;
-    // The Chinese verdict says what to do, the English one whether to fight.
-    const AnswerOption todo = fight.options.front();
-    fight.options.erase(fight.options.begin());
-    const std::string line = fmt::format("{}. {}.", monster.sentence, todo.action);
-    answer.set("voiceLine", line);
-    answer.set("conclusion", line);
-    answer.set("situation", todo.reason);
-    answer.set("options", fight.options_json());
+    say_what_to_do(answer, fight, monster.sentence);
     return answer;
 }
 

@@ -19,6 +19,12 @@ struct KnownAnswers : testing::Test, QuestionMatch {
         set(8, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Ghost"},
                                       "summonerSpellTwo": {"displayName": "Heal"}}})");
     }
+    void own(double health, double gold) {
+        Json& player = document.member("activePlayer");
+        player.set("currentGold", gold);
+        player.member("championStats").set("currentHealth", health);
+        at(560);
+    }
     Json ask(const char* plan_text, std::string_view locale = "en-US") {
         const Json plan = parsed(plan_text), told = build_live_match_facts(context, now_ms, now_ms);
         return answer_question({context, plan, told, "7:1", {}, locale, 2, now_ms, tasks, purchase}).value();
@@ -63,12 +69,6 @@ TEST_F(KnownAnswers, TellWhatToBuy) {
 
 TEST_F(KnownAnswers, TellWhetherToGoHome) {
     constexpr const char* plan = R"({"family": "push_wave", "about": "recall"})";
-    const auto own = [&](double health, double gold) {
-        Json& player = document.member("activePlayer");
-        player.set("currentGold", gold);
-        player.member("championStats").set("currentHealth", health);
-        at(560);
-    };
     own(800, 400);
     EXPECT_EQ(line(plan), "Not yet, you can't buy much.");
     purchase = parsed(R"({"target": {"itemId": 3071, "name": "Black Cleaver", "remainingCost": 1300},
@@ -90,6 +90,9 @@ TEST_F(KnownAnswers, TellWhatToDo) {
     constexpr const char* plan = R"({"family": "team_plan"})";
     waves(0.5, 0.5, 0.5);
     EXPECT_NE(ask(plan)["conclusion"], Json()) << "what the moment calls for";
+    own(250, 100);
+    EXPECT_EQ(line(plan), "Don't push. Clear and recall.") << "a ban alone is no plan";
+    own(900, 100);
     at(1180);
     const Json todo = ask(plan);
     EXPECT_THAT(std::string(text_of(todo["conclusion"])), testing::StartsWith("Baron in 20 seconds. "));
