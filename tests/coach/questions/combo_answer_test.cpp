@@ -257,6 +257,8 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"How much damage does my ult do to him?", "sequence", R"(["R"])"},
         {"Would q and ultimate kill him?", "sequence", R"(["Q", "R"])"},
         {"My ult is up, can I kill him?", "explicit", "false"},
+        {"My ult is on cooldown, can I still kill him?", "withoutR", "true"},
+        {"My ult isn't up, can I still kill him?", "explicit", "false"},
         {"Can I ult and use everything else?", "explicit", "false"},
         {"大招能打他多少血", "sequence", R"(["R"])"},
         {"三分之一血，一个Q加大死不死", "sequence", R"(["Q", "R"])"},

@@ -12,7 +12,10 @@ constexpr Phrase without_r[] = {"不用R",  "不交R",   "不放R", "别算R",  
                                 "别算大", "没有大",  "没大",  "没有R",  "没R",    "大招没好", "大还没好",
                                 "大没好", "R还没好", "R没好", "大在CD", "R在CD"};
 constexpr Phrase ultimate[] = {"ULT", "ULTI", "ULTIMATE", "ULTING"};  // other words for R
-constexpr Phrase without_r_in_english[] = {" WITHOUT R ", " WITHOUT MY R ", " WITH NO R ", " I HAVE NO R "};
+constexpr Phrase without_r_in_english[] = {
+    " WITHOUT R ",     " WITHOUT MY R ", " WITH NO R ",    " I HAVE NO R ",     " MY R IS ON COOLDOWN ",
+    " MY R IS ON CD ", " MY R IS DOWN ", " MY R ISNT UP ", " MY R ISNT READY ", " MY R IS NOT READY ",
+};
 // Says what there is to fight with, and not that R alone is meant
 constexpr Phrase has_r[] = {" R IS UP ", " R IS READY ", " HAVE R ", " HAVE MY R ", " GOT R ", " GOT MY R ", " NO R "};
 // The same in Chinese
