@@ -90,6 +90,25 @@ TEST_F(Fights, AreNotForTheDead) {
         << "he knows who died";
 }
 
+TEST_F(Fights, ThatArentThereAreNotAnsweredWithWhoHasTheSoul) {
+    Json events = Json::array();
+    for (int i = 0; i < 4; ++i)
+        events.push(Json::object({{"EventID", i},
+                                  {"EventName", "DragonKill"},
+                                  {"EventTime", 310.0 + 300 * i},
+                                  {"DragonType", "Fire"},
+                                  {"Stolen", "False"},
+                                  {"KillerName", "P6"},
+                                  {"Assisters", Json::array()}}));
+    happened(events.to_text().c_str());
+    at(1300);
+    ally("ahri", {7000, 7000});
+    EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "top"})")["voiceLine"])),
+                testing::HasSubstr("The enemy team has dragon soul"));
+    EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "fight"})")["voiceLine"]),
+              "I see no fight right now.");
+}
+
 constexpr const char* two_kills = R"([
     {"EventID": 3, "EventName": "ChampionKill", "EventTime": 690.0, "KillerName": "P8", "VictimName": "P3", "Assisters": []},
     {"EventID": 4, "EventName": "ChampionKill", "EventTime": 696.0, "KillerName": "P4", "VictimName": "P8", "Assisters": []}])";

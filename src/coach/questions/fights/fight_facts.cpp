@@ -70,12 +70,12 @@ public:
         const Sentences unseen = unseen_sentences(missing), waiting = told(dead, &FightFacts::dead_sentence),
                         spawned = spawned_sentences();
 
+        // Who has the soul, or was seen somewhere, says nothing to who asks about a fight that isn't there.
+        const bool is_nowhere = way.empty() && question_.destination() == "fight" && !places_.fight();
         Sentences spoken;
-        for (const std::string& sentence : {way, absent.empty() ? most_telling() : who_is_there()})
-            if (!sentence.empty()) spoken.push_back(sentence);
-        // Where somebody was seen says nothing to who asks about a fight that isn't there.
-        const bool is_nowhere = spoken.empty() && question_.destination() == "fight";
         if (is_nowhere) spoken.push_back(say("fight.nowhere"));
+        for (const std::string& sentence : {way, absent.empty() ? most_telling() : who_is_there()})
+            if (!is_nowhere && !sentence.empty()) spoken.push_back(sentence);
         if (spoken.empty() && !unseen.empty()) spoken.push_back(unseen.front());
         if (spoken.empty() && !waiting.empty()) spoken.push_back(waiting.front());
         std::string line = spoken_line(spoken);
