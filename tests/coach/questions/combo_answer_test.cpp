@@ -127,6 +127,9 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
 TEST_F(ComboAnswers, KnowWhatDealsNoDamage) {
     EXPECT_EQ(line("W能打多少"), "这技能本身没有伤害。") << "Garen's shield";
     EXPECT_EQ(line("How much does my W do?", "en-US"), "That deals no damage by itself.");
+    learn(5, 5, 5, 0);
+    EXPECT_EQ(line("我开大收得掉吗"), "这技能你还没学。");
+    EXPECT_EQ(line("Does my ult kill her?", "en-US"), "You haven't learned that yet.");
 }
 
 TEST_F(ComboAnswers, SayThatTheEnemyIsDead) {

@@ -75,18 +75,24 @@ private:
         return {};
     }
 
-    // Such as a shield or a pull
-    bool asks_for_harmless_ability() const {
-        const Json& spells = spell_catalog()["champions"][in_.context.match().own_champion()];
+    // Why what he names deals nothing: he hasn't learned it, or it is a shield or the like. Else nothing
+    std::string_view harmless_because() const {
+        const LiveMatch& match = in_.context.match();
+        const Json& spells = spell_catalog()["champions"][match.own_champion()];
         const std::vector<std::string> named = texts_of(in_.plan["_assassinIntent"]["sequence"]);
-        return !named.empty() && std::ranges::all_of(named, [&](std::string_view slot) {
-            return spells[slot]["damageStatus"] == Json("no_direct_damage");
-        });
+        const auto are_all = [&](const auto& is_harmless) {
+            return !named.empty() && std::ranges::all_of(named, is_harmless);
+        };
+        if (are_all([&](std::string_view slot) { return match.own.rank(slot) == std::uint64_t{0}; }))
+            return "not_learned";
+        const Json none("no_direct_damage");
+        return are_all([&](std::string_view slot) { return spells[slot]["damageStatus"] == none; }) ? "no_damage" : "";
     }
 
     Json without_figures() {
         if (!is_fight_) {
-            if (asks_for_harmless_ability()) return refusal(in_, "combos.harmless", no_figures, "no_direct_damage");
+            if (const std::string_view why = harmless_because(); !why.empty())
+                return refusal(in_, fmt::format("combos.{}", why), no_figures, why);
             const bool is_over = is_overestimated(in_.context.match().own_champion());
             return refusal(in_, is_over ? "combos.calibrating" : "combos.incomplete", no_figures,
                            is_over ? "reference_over" : "insufficient_inputs");
