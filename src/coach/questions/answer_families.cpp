@@ -160,8 +160,12 @@ Result<Json> answer_push(const QuestionInputs& in) {
 }
 Result<Json> answer_ability_budget(const QuestionInputs& in) {
     AbilityAnswer answer = reckon_abilities(in.plan, in.context.match(), in.session, in.locale);
-    return answer_json(text_of(in.plan["family"]), answer.voice_line, finish_caption(answer.caption, in.locale),
-                       std::move(answer.facts));
+    Json result = answer_json(text_of(in.plan["family"]), answer.voice_line, finish_caption(answer.caption, in.locale),
+                              std::move(answer.facts));
+    if (answer.situation.empty()) return result;
+    result.set("conclusion", answer.voice_line);
+    result.set("situation", answer.situation);
+    return result;
 }
 
 // By a plan of version 2 the coach works these out himself; one of version 1 brings the words.

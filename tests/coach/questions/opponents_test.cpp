@@ -143,6 +143,7 @@ TEST_F(Opponents, TakeWhatAbilitiesDeal) {
     const AbilityAnswer mana = reckon(R"({"family": "mana_budget", "skills": ["Q"]})");
     EXPECT_EQ(mana.voice_line, "Known cost: 55 mana, enough.");
     EXPECT_EQ(mana.caption, "Q costs at least 55 mana; current 500.");
+    EXPECT_EQ(mana.situation, "You have about 500, enough for Q 9 times.");
 
     const AbilityAnswer damage = reckon(R"({"family": "combat_budget", "skills": ["Q", "IGNITE"], "targetRef": "p7"})");
     EXPECT_THAT(damage.voice_line, testing::MatchesRegex("All hits: about [0-9]+ damage\\."));

@@ -1,5 +1,6 @@
 #include "coach/questions/abilities/ability_budget.hpp"
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
@@ -196,12 +197,17 @@ private:
                                         : skipped_.empty() ? "ability.mana.enough"
                                                            : "ability.mana.unsure");
         const std::int64_t cost = rounded_i64(mana_);
-        return with_facts(
-            say("ability.mana", fmt::arg("cost", cost), fmt::arg("verdict", verdict)),
-            say("ability.mana.caption", fmt::arg("skills", listed(counted_, "+")), fmt::arg("cost", cost),
-                fmt::arg("current", rounded_i64(current)), fmt::arg("verdict", verdict),
-                fmt::arg("version", version_note()), fmt::arg("skipped", note("ability.skipped", skipped_))),
-            Json::object({{"mana", mana_}, {"currentMana", current}}));
+        const auto tell = [&](std::string_view key) {
+            return say(key, fmt::arg("skills", listed(counted_, "+")), fmt::arg("cost", cost),
+                       fmt::arg("current", rounded_i64(current)), fmt::arg("verdict", verdict),
+                       fmt::arg("count", mana_ > 0 ? std::floor(current / mana_) : 0),
+                       fmt::arg("version", version_note()), fmt::arg("skipped", note("ability.skipped", skipped_)));
+        };
+        AbilityAnswer answer = with_facts(tell("ability.mana"), tell("ability.mana.caption"),
+                                          Json::object({{"mana", mana_}, {"currentMana", current}}));
+        const bool lasts = counted_.size() == 1 && skipped_.empty() && mana_ > 0 && current >= 2 * mana_;
+        answer.situation = tell(lasts ? "ability.mana.uses" : "ability.mana.situation");
+        return answer;
     }
 
     AbilityAnswer tell_damage() {

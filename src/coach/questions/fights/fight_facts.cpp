@@ -96,9 +96,10 @@ public:
                 ? line
                 : begin_sentence(say("fight.way_and_players", fmt::arg("way", way), fmt::arg("players", there)),
                                  question_.locale);
-        return FightFactsAnswer{std::move(line), sentences_within(shown, most, question_.locale), conclusion,
-                                most_useful({spawned, is_nowhere ? Sentences() : factor_sentences(), unseen}),
-                                evidence(travel, missing, dead)};
+        return FightFactsAnswer{
+            std::move(line), sentences_within(shown, most, question_.locale), conclusion,
+            most_useful({spawned, is_nowhere || !absent.empty() ? Sentences() : factor_sentences(), unseen}),
+            evidence(travel, missing, dead)};
     }
 
 private:
