@@ -269,6 +269,7 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"大招好了，能秒他吗", "explicit", "false"},
         {"不用大能收掉吗", "explicit", "false"},
         {"他大招能打我多少", "explicit", "false"},
+        {"光辉Q到我了，反打吗", "explicit", "false"},
         {"q没打中能杀吗", "missedSlot", R"("Q")"},
         {"q没打中能杀吗", "killLineRequested", "true"},
         {"What if we miss?", "missedSlot", "null"},

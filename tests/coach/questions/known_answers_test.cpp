@@ -80,6 +80,9 @@ TEST_F(KnownAnswers, TellWhetherToGoHome) {
     EXPECT_EQ(line(plan), "Yes, clear this wave and go buy Black Cleaver.");
     at(850);
     EXPECT_EQ(line(plan), "Not now, Herald in 50s.") << "it would appear while he shops";
+    document.member("activePlayer").member("championStats").set("resourceValue", 40.0);
+    own(800, 400);
+    EXPECT_EQ(line(plan, "zh-CN"), "回吧，没蓝了，清完这波就走。");
     own(250, 1450);
     EXPECT_EQ(line(plan, "zh-CN"), "回吧，血不多了，清完这波就走。");
     set(2, R"({"isDead": true})");

@@ -147,9 +147,11 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
         }
         const std::string_view run = std::string_view(text).substr(at, end - at),
                                after = std::string_view(text).substr(end);
-        add_actions(actions, run);
+        const bool is_enemys =
+            std::ranges::any_of(phrases::at_me, [&](phrases::Phrase me) { return after.starts_with(me); });
+        if (!is_enemys) add_actions(actions, run);
         const bool is_twice = after.starts_with("两次") || after.starts_with("2次");
-        if (is_twice && run.size() == 1 && is_of("AEQRW", run)) actions.push_back(actions.back());
+        if (is_twice && !is_enemys && run.size() == 1 && is_of("AEQRW", run)) actions.push_back(actions.back());
         at = end;
     }
     return actions;

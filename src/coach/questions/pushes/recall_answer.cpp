@@ -22,7 +22,7 @@ std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& cont
 }
 
 LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale) {
-    constexpr double low = 0.3, worth_shopping = 1300;
+    constexpr double low = 0.3, no_mana = 0.1, worth_shopping = 1300;
     const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
         return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
     };
@@ -32,6 +32,9 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, 
     if (const auto monster = monster_before_return(context))
         return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
                    fmt::arg("time", timing_phrase(monster->spawns_at - context.game_time, locale)));
+
+    const bool needs_mana = match.own.resource_type == "MANA";
+    if (needs_mana && match.own.resource_share().value_or(1) < no_mana) return say("recall", "push.recall.no_mana");
 
     const std::string_view item = trim(text_of(purchase["target"]["name"]));
     if (!item.empty() && purchase["canComplete"].as_bool() == true)
