@@ -271,12 +271,13 @@ bool comes_soon(const CoachLiveContext& context) {
     return next && !next->is_gone && next->spawns_at - context.game_time <= soon;
 }
 
-// "What now?" is answered with what to do; why is there to be read. Chinese verdicts say that themselves.
+// "What now?" is answered with what to do; why is there to be read.
 void say_what_to_do(Json& answer, LiveAnswer verdict, std::string_view before) {
-    if (verdict.locale != "en-US" || verdict.options.empty()) return;
+    if (verdict.options.empty()) return;
     const AnswerOption todo = verdict.options.front();
     verdict.options.erase(verdict.options.begin());
-    const std::string line = fmt::format("{}. {}.", before, todo.action);
+    const std::string line =
+        native_text(verdict.locale, "answer.whole", fmt::arg("conclusion", before), fmt::arg("detail", todo.action));
     answer.set("voiceLine", line);
     answer.set("conclusion", line);
     answer.set("situation", todo.reason);
@@ -298,7 +299,8 @@ Result<Json> answer_plan(const QuestionInputs& in) {
     const Appearance monster = appearance_of(in, "next");
     Json answer = written(fight, family);
     tell_when(answer, monster);
-    say_what_to_do(answer, fight, monster.sentence);
+    // In Chinese a verdict on a monster says that itself.
+    if (in.locale == "en-US") say_what_to_do(answer, fight, monster.sentence);
     return answer;
 }
 

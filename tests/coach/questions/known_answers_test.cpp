@@ -95,6 +95,7 @@ TEST_F(KnownAnswers, TellWhatToDo) {
     EXPECT_NE(ask(plan)["conclusion"], Json()) << "what the moment calls for";
     own(250, 100);
     EXPECT_EQ(line(plan), "Don't push. Clear and recall.") << "a ban alone is no plan";
+    EXPECT_EQ(line(plan, "zh-CN"), "别推，补完这波回城。");
     own(900, 100);
     at(1180);
     const Json todo = ask(plan);
