@@ -1,4 +1,5 @@
 #include "base/game/sentences/learned_meanings.hpp"
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <stdexcept>

@@ -179,7 +179,7 @@ std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const s
     // "I'm level 6, I'm back": both, or either? The player's own forms ask him.
     if (are_two && !says_any(when, {"and", "or"})) return {};
     if (!are_two) conditions = {};
-    const bool are_known = are_two || (reminder.kind != several && add_condition(conditions, reminder.kind, when));
+    const bool are_known = are_two || add_condition(conditions, reminder.kind, when);
     if (!are_known) return {};
     const bool is_doubtful =
         reminder.sureness < sure_enough && conditions.missing.empty() && conditions.refusal.empty();

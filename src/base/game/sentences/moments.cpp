@@ -164,7 +164,6 @@ bool add_condition(Conditions& conditions, std::span<const Word> words, Manner m
     if (!best) return false;
     if (const auto open = best->entry["open"].as_text()) leave_open(conditions, *phrase, *open);
     if (const auto refusal = best->entry["refuse"].as_text()) conditions.refusal = *refusal;
-    conditions.needs_action |= best->entry["needs_action"].as_bool() == true;
     conditions.needs_sign |= best->entry["needs_sign"].as_bool() == true;
     conditions.phrases.push(*phrase);
     return true;
@@ -216,12 +215,6 @@ bool add_part(Conditions& conditions, const std::vector<Sentence>& parts, std::s
     return false;
 }
 
-bool names_anything(std::span<const Word> words) {
-    return person_in(words) || std::ranges::any_of(words, [](const Word& word) {
-               return word.as("objective") || word.as("structure") || word.as("wave");
-           });
-}
-
 // "Every 2 minutes after 20 minutes", "我六级对位没闪": a time or number alone may belong to the other half.
 std::optional<Conditions> read_two(std::span<const Word> words) {
     const auto has = [&](const char* kind) {
@@ -230,23 +223,17 @@ std::optional<Conditions> read_two(std::span<const Word> words) {
     const bool repeats = has("every"), has_bare_number = has("time") || has("number");
     for (std::size_t at = 1; at < words.size(); ++at) {
         const Word& next = words[at];
-        // "Less than | 500 gold"
-        const bool is_compared = words[at - 1].as("low") && (next.as("number") || next.as("gold") || next.as("level"));
         // "2 levels | below their ADC"
         const bool is_difference = means_any(words[at - 1], {"level", "gold", "cs"}) &&
                                    means_any(next, {"low", "less", "more", "behind", "ahead"});
-        if (is_compared || is_difference) continue;
+        if (is_difference) continue;
         const bool is_set_off = repeats && (next.as("every") || next.as("when") || next.as("before"));
-        auto first = words.first(at);
-        if (next.as("when") && first.back().as("stop")) first = first.first(first.size() - 1);
+        const auto first = words.first(at);
         const auto second = words.subspan(next.as("when") ? at + 1 : at);
         if (!is_set_off && !next.as("when") && (first.size() < 2 || second.size() < 2 || has_bare_number)) continue;
-        // What follows on an enemy is about him, too.
-        if (!is_set_off && person_in(first) && person_in(first)->as("foe") && !names_anything(second)) continue;
         Conditions both;
         both.is_guess = !is_set_off;
-        if (add_condition(both, first) && add_condition(both, second) && !both.needs_sign && both.refusal.empty())
-            return both;
+        if (add_condition(both, first) && add_condition(both, second) && !both.needs_sign) return both;
     }
     return {};
 }

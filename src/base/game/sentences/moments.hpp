@@ -12,7 +12,6 @@ struct Conditions {
     std::string_view joined = "and";
     Json missing = Json::array();  // the numbers that the player left out
     std::string_view refusal;      // why the program can't know one of them: a key of the table's texts
-    bool needs_action = false;     // "tell me if I can kill him" is a question
     bool needs_sign = false;       // "dying" may as well be what he wants to hear about
     bool is_guess = false;         // no word joins them, so one may be what he wants to hear about
 };

@@ -61,9 +61,7 @@ bool begins_condition(Part part) {
 std::optional<Conditions> read_before(Part when, Part action) {
     const auto objective = std::ranges::find_if(action, [](const Word& word) { return word.as("objective"); });
     const bool says_what = action.size() == 1 || action.front().as("do");
-    if (objective == action.end() || !says_what || says_any(when, {"limit"}) || !says_any(when, {"before"}) ||
-        says_any(action, {"stop"}))
-        return {};
+    if (objective == action.end() || !says_what || !says_any(when, {"before"}) || says_any(action, {"stop"})) return {};
     std::vector<Word> words(when.begin(), when.end());
     words.push_back(*objective);
     return read_conditions(words);
@@ -76,11 +74,6 @@ std::optional<Conditions> read_with_names(Part when, Part action, Strictness str
     const auto pronoun = std::ranges::find_if(words, is_pronoun);
     if (pronoun == words.end()) return read_conditions(when, strictness);
     const bool is_thing = ascii_lower(pronoun->text).starts_with("it");
-    // "When it's 3 minutes", whatever he does then
-    const bool is_time = is_thing && says_any(words, {"time"}) && std::ranges::all_of(words, [&](const Word& word) {
-                             return is_pronoun(word) || means_any(word, {"time", "fill", "copula", "at", "enough"});
-                         });
-    if (is_time) return read_conditions(when, strictness);
     const auto names = [&](const Word& word) {
         return word.as("objective") || (!is_thing && word.as("foe") && !is_pronoun(word));
     };
@@ -104,39 +97,17 @@ Reading reading_of(Conditions conditions, Part action) {
 // then not all of that was understood.
 bool is_action(const Halves& halves) {
     const Part said = trimmed(halves.action, {"stop"}, {"stop", "polite"}), action = action_part(said);
-    // "别在我 | 六级的时候"
-    const auto says_nothing = [](const Word& word) { return means_any(word, {"question", "no", "when", "self"}); };
-    if (action.empty() || std::ranges::all_of(action, says_nothing)) return false;
-    // "Be at drake 40 seconds before | it's up"
-    const auto belongs_to_moment = [](const Word& word) { return means_any(word, {"him", "fill", "copula", "spawn"}); };
-    if (action.front().as("him") && std::ranges::all_of(action, belongs_to_moment)) return false;
-    // "At 10 | , 15 and 20 minutes"
-    const bool goes_on_counting =
-        action.size() > 1 && means_any(action[0], {"number", "time", "level"}) && means_any(action[1], {"and", "or"});
-    const bool is_asked_again = action.size() > 1 && action.back().as("ask");
-    // "At 7 | and at 13"
-    const bool counts_on =
-        action.size() > 1 && means_any(action[0], {"and", "or"}) && means_any(action[1], {"time", "level", "at"});
     const bool is_only_name = action.size() == 1 && action.front().as("person") && !action.front().as("lane");
-    if (goes_on_counting || counts_on || is_only_name || is_asked_again || action.front().as("times")) return false;
-    if (action.size() == 1 && means_any(action.front(), {"level", "gold", "cs", "percent", "him"})) return false;
-    if (action.front().as("link")) return false;
+    if (action.empty() || is_only_name) return false;
     const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
     // "5 minutes before the game | reaches 30 minutes", "until I have | 1300 gold"
     const Part said_last = trimmed(action, {}, {"fill", "game", "self", "enough"});
-    const bool ends_in_moment = means_any(action.back(), {"and", "or", "at", "before", "clause", "every", "nearly"}) ||
-                                one_of(action.back().text, {"in", "within", "not"}) ||
-                                (!said_last.empty() && said_last.back().as("before"));
+    const bool ends_in_moment = !said_last.empty() && said_last.back().as("before");
     // "With less than | 1000 gold"
     const bool is_compared = is_first && means_any(action.back(), {"low", "less", "more"}) &&
                              means_any(halves.when.front(), {"gold", "number", "level", "percent", "time"});
     const bool is_saved = is_first && action.back().as("saving") && halves.when.front().as("gold");
-    // "对面比我们多 | 拿一条龙"
-    const bool is_counted = !halves.is_set_apart && !halves.is_set_off && !is_first && !halves.when.empty() &&
-                            one_of(halves.when.back().text, {"多", "少"});
-    // "我比对面打野先到 | 六级", "再过 | 一级"
-    const bool compares = is_first && !halves.is_set_off && says_any(action, {"than", "further"});
-    if (is_compared || is_saved || is_counted || compares || (is_first && ends_in_moment)) return false;
+    if (is_compared || is_saved || (is_first && ends_in_moment)) return false;
     const bool has_clause = std::ranges::any_of(action, [](const Word& word) { return word.as("clause"); });
     const Part when = condition_part(halves.when);
     const bool is_plain = halves.is_set_off || (!when.empty() && when.front().as("every"));
@@ -145,31 +116,18 @@ bool is_action(const Halves& halves) {
     if (is_told || action.front().as("do")) return true;
     const bool goes_on = means_any(action.front(), {"when", "every", "before", "and", "or"});
     if (goes_on || halves.is_set_off) return !goes_on;
-    const bool is_amount = action.size() > 1 && action[0].as("enough") && means_any(action[1], {"level", "gold", "cs"});
-    return !is_amount &&
-           !means_any(action.front(), {"after", "in", "left", "low", "spawn", "missing", "behind", "ahead", "time",
+    return !means_any(action.front(), {"after", "in", "left", "low", "spawn", "missing", "behind", "ahead", "time",
                                        "level", "gold", "cs", "percent", "at", "copula"});
 }
 
 std::optional<Reading> read_halves(const Halves& halves) {
     if (!is_action(halves)) return {};
     const Part when = condition_part(halves.when), action = action_part(halves.action);
-    // "两分钟看一次地图" is what he does every two minutes.
-    const auto once = std::ranges::find_if(action, [](const Word& word) { return word.as("times"); });
-    if (when.size() == 1 && when.front().as("time") && once != action.end() && !when.front().as("every")) {
-        const Word every_so_often[] = {when.front(), {once->text, {{"once", ""}}}};
-        return reading_of(*read_conditions(every_so_often), action);
-    }
-    // "Heal him at 20 percent" doesn't say whose.
-    const auto is_other = [](const Word& word) { return word.as("him") && !ascii_lower(word.text).starts_with("it"); };
-    const bool has_nobody = std::ranges::none_of(when, [](const Word& word) { return word.as("person"); });
-    if (has_nobody && says_any(when, {"percent"}) && std::ranges::any_of(action, is_other)) return {};
     auto conditions = read_with_names(when, action);
     if (!conditions) conditions = read_before(when, action);
     if (!conditions && (halves.is_set_off || halves.is_set_apart))
         conditions = read_with_names(when, action, Strictness::lenient);
-    if (!conditions || (conditions->needs_action && !halves.is_set_off && !action.front().as("do"))) return {};
-    return reading_of(*std::move(conditions), action);
+    return conditions ? std::optional(reading_of(*std::move(conditions), action)) : std::nullopt;
 }
 
 std::optional<Reading> split_plain(Part words, int least_signs) {
@@ -177,11 +135,7 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
     int most = least_signs - 1;
     if (words.size() < 2) return {};
     const auto consider = [&](const Halves& halves) {
-        // "30 secs | to drake" is one moment, of which not all was understood.
-        const Part when = condition_part(halves.when), action = action_part(halves.action);
-        const bool is_cut = when.size() == 1 && when.front().as("time") && !action.empty() &&
-                            !action.front().as("do") && action.front().as("objective");
-        if (is_cut || halves.signs <= most) return;
+        if (halves.signs <= most) return;
         auto reading = read_halves(halves);
         if (!reading || (halves.signs == 0 && reading->conditions.needs_sign)) return;
         if (!reading->conditions.refusal.empty()) {
@@ -205,13 +159,6 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
     }
     for (std::size_t begin = 1; begin < words.size(); ++begin) {
         const Part when = words.subspan(begin);
-        // "… when Zed | is level 6"
-        const bool is_cut = std::ranges::any_of(words.first(begin), [](const Word& word) { return word.as("clause"); });
-        if (is_cut && !begins_condition(when)) continue;
-        if (when.front().text == "him") continue;  // "heal | him at 20 percent"
-        // "… no sign of him for | 20 seconds"
-        const bool only_lasts = when.size() == 1 && when.front().as("time") && !when.front().as("match_minute");
-        if (only_lasts && !words.front().as("do")) continue;
         consider({.when = when,
                   .action = words.first(begin),
                   .signs = 2 * begins_condition(when) + (words[begin - 1].as("stop") != nullptr),
@@ -224,9 +171,7 @@ std::optional<Reading> split_plain(Part words, int least_signs) {
 std::optional<Reading> read_alone(Part words, Strictness strictness = Strictness::strict) {
     const Part when = condition_part(words);
     auto conditions = read_with_names(when, {}, strictness);
-    const auto is_moment = [](const Word& word) { return word.as("whenever"); };
     if (!conditions || conditions->is_guess) return {};
-    if (conditions->needs_action && std::ranges::none_of(words, is_moment)) return {};
     const bool has_sign = when.data() != words.data() || when.size() != words.size();
     return has_sign || !conditions->needs_sign ? std::optional(reading_of(*std::move(conditions), when)) : std::nullopt;
 }
@@ -243,9 +188,6 @@ bool counts_from_now(Part words) {
 std::optional<Reading> read_asked(Part before, Part after) {
     before = trimmed(before, {"stop", "please", "polite"}, {"stop", "please", "polite", "joint"});
     after = trimmed(after, {"stop"}, {"stop", "polite"});
-    // "I | want to be told"
-    const auto says_nothing = [](const Word& word) { return means_any(word, {"self", "fill", "joint", "please"}); };
-    if (std::ranges::all_of(before, says_nothing)) before = {};
     if (before.empty() && counts_from_now(after)) {
         Conditions none;
         none.refusal = "from_now";
@@ -254,12 +196,8 @@ std::optional<Reading> read_asked(Part before, Part after) {
     if (before.empty() || after.empty()) {
         const Part words = before.empty() ? after : before;
         if (words.empty()) return {};
-        // "To save up to 3000 gold", "after dragon dies to be there"
-        const auto tells_to_be = [](const Word& word, const Word& next) {
-            return word.text == "to" && next.text == "be";
-        };
-        const bool is_deed = !after.empty() && (after.front().text == "to" || after.front().as("saving") ||
-                                                std::ranges::adjacent_find(after, tells_to_be) != after.end());
+        // "To save up to 3000 gold" is what he wants to hear.
+        const bool is_deed = !after.empty() && (after.front().text == "to" || after.front().as("saving"));
         if (auto reading = is_deed ? std::nullopt : read_alone(words)) return reading;
         // Where the request ends the sentence, only what is plainly one can be the reminder.
         auto reading = split_plain(action_part(words), 0);
@@ -267,8 +205,6 @@ std::optional<Reading> read_asked(Part before, Part after) {
         return begins_condition(words) ? read_alone(words, Strictness::lenient) : std::nullopt;
     }
     if (auto reading = read_halves({.when = before, .action = after, .is_set_off = true})) return reading;
-    if (begins_condition(after))
-        if (auto reading = read_halves({.when = after, .action = before, .is_set_off = true})) return reading;
     if (!begins_condition(after)) return {};
     // "After 20 minutes remind me | every 2 minutes | to ward"
     std::vector<Word> when(before.begin(), before.end());
@@ -279,35 +215,15 @@ std::optional<Reading> read_asked(Part before, Part after) {
     return {};
 }
 
-// "别让我死", "don't let me die": no reminder can promise that.
-bool wants_protection(Part words) {
-    return std::ranges::any_of(words, [&](const Word& word) {
-        const std::string before = ascii_lower(trim({words.front().text.data(), word.text.data()}));
-        return word.as("die") && (before.ends_with("别让我") || before.ends_with("t let me"));
-    });
-}
-
 std::optional<Reading> read_sentence(Part words) {
-    const auto lacks = [](const Word& word, const Word& next) {  // "when I need 300 more gold"
-        return word.as("lacking") && means_any(next, {"gold", "number"});
-    };
-    if (says_any(words, {"exception"}) || wants_protection(words) ||
-        std::ranges::adjacent_find(words, lacks) != words.end())
-        return {};
     for (std::size_t i = 0; i < words.size(); ++i)
         if (words[i].as("ask")) {
-            const bool is_refused = i > 0 && words[i - 1].as("no");
-            if (is_refused && words[i].text == "让我") continue;  // "别让我打架" is what he wants to hear
-            if (is_refused) return {};
             std::size_t end = i + 1;
             while (end < words.size() && means_any(words[end], {"ask", "told"})) ++end;
             if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
         }
-    const auto rules_out = [](const Word& word) {
-        return means_any(word, {"question", "to_others"}) || (word.as("ask") && word.text != "让我");  // "别让我打架"
-    };
-    if (words.size() < 2 || std::ranges::any_of(words, rules_out)) return {};
-    if (words[0].text == "等我" && words[1].as("time")) return {};  // the others shall wait so long
+    const auto asks = [](const Word& word) { return word.as("ask") && word.text != "让我"; };  // "别让我打架"
+    if (std::ranges::any_of(words, asks)) return {};
     auto reading = split_plain(words, 1);
     // Nobody repeats something every so often for others.
     const auto repeats = [&] { return text_of(reading->conditions.phrases[0]).starts_with("每隔"); };

@@ -1,5 +1,4 @@
 #include "base/game/sentences/slots.hpp"
-#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 
@@ -11,12 +10,6 @@ Slot::Slot(std::string_view text) {
         any_.push_back(
             {std::string(part.substr(0, colon)), std::string(colon == part.npos ? "" : part.substr(colon + 1))});
     }
-}
-
-bool Slot::takes(const Meaning& meaning) const {
-    return std::ranges::any_of(any_, [&](const Meaning& wanted) {
-        return meaning.group == wanted.group && (wanted.value.empty() || meaning.value == wanted.value);
-    });
 }
 
 const Meaning* Slot::in(const Word& word) const {

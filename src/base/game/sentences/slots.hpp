@@ -8,7 +8,6 @@ class Slot {
 public:
     explicit Slot(std::string_view text);
     const Meaning* in(const Word& word) const;
-    bool takes(const Meaning& meaning) const;
 
 private:
     std::vector<Meaning> any_;  // an empty value takes all of the group
