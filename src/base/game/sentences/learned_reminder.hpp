@@ -8,6 +8,8 @@ namespace tarnivel::sentences {
 // With people joined
 std::vector<Word> words_of_reminder(std::string_view text);
 
+constexpr std::string_view several = "several";  // moments at once
+
 // What a sentence for a reminder means by its likeness to known ones
 struct LearnedReminder {
     std::string_view kind;  // of "kinds" in resources/service/reminders.json, else "cant" or "no_reminder"
