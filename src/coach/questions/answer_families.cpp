@@ -198,18 +198,7 @@ Result<Json> answer_fight(const QuestionInputs& in) {
         answer.set("unknowns", unknowns);
     return answer;
 }
-// In English a verdict doesn't name its monster. Who hasn't asked about one must hear which is meant.
-void name_the_monster(Json& answer, const std::string& when, std::string_view locale) {
-    const Json& verdict = std::as_const(answer);
-    const std::string_view line = text_of(verdict["voiceLine"]);
-    const std::string monster = to_lower(monster_phrase(text_of(verdict["evidence"]["askedObjective"]), locale));
-    if (locale != "en-US" || to_lower(line).contains(monster)) return;
-    const std::string named = fmt::format("{}. {}", when, line);
-    answer.set("voiceLine", named);
-    answer.set("conclusion", named);
-}
-
-// Whoever asks about a place where a great monster appears soon asks about the monster.
+// Whoever asks about a pit where a great monster appears soon asks about the monster.
 Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view objective) {
     Json plan = in.plan;
     plan.set("objective", objective);
@@ -217,7 +206,6 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
         {in.context, plan, in.facts, in.snapshot_id, in.session, in.locale, in.plan_version, in.now_ms});
     if (!answer) return answer;
     answer->set("kind", "participation_brief");
-    name_the_monster(*answer, appearance_of(in, objective).sentence, in.locale);
     Json& evidence = answer->member("evidence");
     evidence.set("source", "native_participation_objective");
     evidence.set("fromParticipation", true);
@@ -228,8 +216,9 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     if (in.plan_version == 1) return answer_in_its_words(in);
     const FightQuestion question{in.context, in.facts, in.plan, in.session, in.locale, in.now_ms};
     if (auto answer = answer_objective_trip(question, trip_tables(), in.snapshot_id)) return std::move(*answer);
-    if (const std::string_view objective = objective_soon_there(in.facts, question.destination()); !objective.empty())
-        return answer_trip_as_objective(in, objective);
+    if (names_a_monster(question.destination()))
+        if (const std::string_view soon = objective_soon_there(in.facts, question.destination()); !soon.empty())
+            return answer_trip_as_objective(in, soon);
     const KnownPlaces places(question);
     auto told = tell_fight_facts(question, places);
     if (!told) return std::unexpected(invalid());

@@ -60,9 +60,9 @@ TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
     EXPECT_EQ(answer["kind"], Json("participation_brief"));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_objective"));
     EXPECT_EQ(answer["evidence"]["askedObjective"], Json("dragon"));
-    EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "bot"})")["voiceLine"])),
-                testing::StartsWith("Dragon in 50 seconds. "))
-        << "he hasn't asked about it";
+    const Json lane = ask(R"({"family": "participation_brief", "destination": "bot"})");
+    EXPECT_THAT(std::string(text_of(lane["voiceLine"])), testing::StartsWith("Bot lane takes ")) << "he asked for that";
+    EXPECT_THAT(std::string(text_of(lane["situation"])), testing::StartsWith("Dragon in 50 seconds."));
 }
 
 TEST_F(Fights, AtAMonsterThatIsntThereAreNotWorthTheWay) {

@@ -119,7 +119,7 @@ private:
     }
 
     static bool is_named_place(std::string_view to) {
-        return one_of(to, {"dragon", "herald", "elder", "grubs", "baron", "top", "mid", "bot"});
+        return names_a_monster(to) || one_of(to, {"top", "mid", "bot"});
     }
 
     std::string way_there(std::optional<double> travel) const {
@@ -308,6 +308,8 @@ private:
     Sentences spawned_sentences() const {
         Sentences sentences;
         for (std::string_view name : spawned()) sentences.push_back(say(fmt::format("fight.spawned.{}", name)));
+        if (const std::string_view soon = objective_soon_there(question_.facts, question_.destination()); !soon.empty())
+            sentences.push_back(answer_objective_timer(question_.context, soon, question_.locale).conclusion);
         return sentences;
     }
 
@@ -360,6 +362,10 @@ private:
 
 std::optional<FightFactsAnswer> tell_fight_facts(const FightQuestion& question, const KnownPlaces& places) {
     return FightFacts(question, places).answer();
+}
+
+bool names_a_monster(std::string_view destination) {
+    return one_of(destination, {"dragon", "elder", "grubs", "herald", "baron"});
 }
 
 std::string_view objective_soon_there(const Json& facts, std::string_view destination) {

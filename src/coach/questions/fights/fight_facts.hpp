@@ -17,5 +17,7 @@ std::optional<FightFactsAnswer> tell_fight_facts(const FightQuestion& question, 
 
 // The great monster that appears soon where the player would go; empty without one.
 std::string_view objective_soon_there(const Json& facts, std::string_view destination);
+// Whether he would go to a monster, and not to a lane, a teammate or a fight
+bool names_a_monster(std::string_view destination);
 
 }
