@@ -5,6 +5,19 @@ namespace tarnivel::sentences {
 
 namespace {
 
+// "My tower is falling" and "塔在被推": it still stands.
+void tell_happening_from_happened(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        const std::string_view last = words[at - 1].text, text = words[at].text;
+        const bool is_going_on = (text.ends_with("ing") && one_of(last, {"is", "are", "being"})) ||
+                                 (text.starts_with("被") && one_of(last, {"在", "正在", "正"}));
+        if (is_going_on)
+            std::erase_if(words[at].meanings, [](const Meaning& meaning) {
+                return one_of(meaning.group, {"fall", "taken", "take", "destroy"});
+            });
+    }
+}
+
 // "Both inhibitors" aren't any one, while "both their mid and their top" are named.
 void tell_both_from_any(std::vector<Word>& words) {
     if (says_any(words, {"and"})) return;
@@ -42,6 +55,7 @@ void tell_intervals_from_times(std::vector<Word>& words) {
 }
 
 void read_in_context(std::vector<Word>& words) {
+    tell_happening_from_happened(words);
     tell_both_from_any(words);
     tell_intervals_from_times(words);
 }

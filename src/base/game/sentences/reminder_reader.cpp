@@ -99,6 +99,9 @@ bool is_action(const Halves& halves) {
     const Part said = trimmed(halves.action, {"stop"}, {"stop", "polite"}), action = action_part(said);
     const bool is_only_name = action.size() == 1 && action.front().as("person") && !action.front().as("lane");
     if (action.empty() || is_only_name) return false;
+    // "At 10 | , 15 and 20 minutes", "at 7 | and at 13"
+    const Part first_two = action.first(std::min<std::size_t>(2, action.size()));
+    if (says_any(first_two, {"and", "or"}) && says_any(first_two, {"number", "time", "level", "at"})) return false;
     const bool is_first = !halves.when.empty() && action.front().text.data() < halves.when.front().text.data();
     // "5 minutes before the game | reaches 30 minutes", "until I have | 1300 gold"
     const Part said_last = trimmed(action, {}, {"fill", "game", "self", "enough"});
@@ -216,6 +219,10 @@ std::optional<Reading> read_asked(Part before, Part after) {
 }
 
 std::optional<Reading> read_sentence(Part words) {
+    const auto lacks = [](const Word& word, const Word& next) {  // "when I need 300 more gold"
+        return word.as("lacking") && means_any(next, {"gold", "number"});
+    };
+    if (std::ranges::adjacent_find(words, lacks) != words.end()) return {};
     for (std::size_t i = 0; i < words.size(); ++i)
         if (words[i].as("ask")) {
             std::size_t end = i + 1;
