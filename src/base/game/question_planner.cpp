@@ -82,6 +82,14 @@ std::string_view his_lane(const Sentence& sentence, const Json& facts) {
     return "fight";
 }
 
+// What is asked about; "not_question" where that is doubtful
+std::string_view family_of(const Sentence& sentence, std::string_view text, std::span<const std::uint32_t> traits) {
+    constexpr double sure_enough = 0.6;
+    if (!sentences::asks_something(sentence, text)) return not_question;
+    const auto [family, sureness] = learned().guess("family", traits);
+    return sureness < sure_enough ? not_question : family;
+}
+
 // "And baron?" may go on from the question before.
 bool is_mere_name(const Sentence& sentence) {
     static const Slot names("objective|any_objective|lane|foe"),
@@ -95,14 +103,12 @@ bool is_mere_name(const Sentence& sentence) {
 Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, match_facts);
-    Json plan = Json::object({{"family", not_question}});
-    if (!sentences::asks_something(sentence, text)) return plan;
-
-    constexpr double sure_enough = 0.6;
     const auto traits = sentences::traits_of(sentence);
+    Json plan = Json::object({{"family", not_question}});
+    const std::string_view family = family_of(sentence, text, traits);
+    if (family == not_question) return plan;
+
     const auto guess = [&](std::string_view aspect) { return learned().guess(aspect, traits); };
-    const auto [family, sureness] = guess("family");
-    if (sureness < sure_enough || family == not_question) return plan;
 
     Json made = Json::object({{"family", family == recall ? push_wave : family}});
     if (family == recall) made.set("about", recall);
@@ -118,6 +124,12 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (is_mere_name(sentence)) made.set("isBare", true);
     const bool is_about_enemy = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
     return is_about_enemy && !add_enemy(made, sentence, match_facts) ? plan : made;
+}
+
+bool is_for_coach(std::string_view words) {
+    const std::string text = sentences::without_choices(words);
+    const Sentence sentence = sentences::read_question(text, {});
+    return family_of(sentence, text, sentences::traits_of(sentence)) != not_question;
 }
 
 }

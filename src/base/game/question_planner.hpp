@@ -9,4 +9,7 @@ namespace tarnivel {
 // The facts of his match tell which enemies he may mean.
 Json plan_question(std::string_view words, const Json& match_facts = {});
 
+// Whether that is surely something to ask the coach, whoever it is about
+bool is_for_coach(std::string_view words);
+
 }

@@ -90,7 +90,7 @@ export const ChatBox = (props: {
                 </div>
             )}
             <Line text={props.line} write={props.write} send={props.send} close={props.close} busy={props.busy ?? false} />
-            {props.talkKey && !text && <small>{t.talkKey(props.talkKey)}</small>}
+            {props.talkKey && !text && !open && <small>{t.talkKey(props.talkKey)}</small>}
         </section>
     );
 };

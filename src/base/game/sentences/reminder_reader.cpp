@@ -247,20 +247,22 @@ struct Settings {
 // "…；冷却两分钟", "… only this game": takes it off the sentence.
 bool take_setting(std::vector<Word>& words, Settings& settings) {
     const auto is_any = [](const Word& word) { return means_any(word, {"match_only", "once_only"}); };
-    while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
-    if (words.size() < 2) return false;
-    const auto found = is_any(words.front()) ? words.begin() : is_any(words.back()) ? words.end() - 1 : words.end();
+    std::size_t end = words.size();
+    while (end > 0 && means_any(words[end - 1], {"stop", "polite"})) --end;
+    if (end < 2) return false;
+    const auto last = words.begin() + static_cast<std::ptrdiff_t>(end) - 1;
+    const auto found = is_any(words.front()) ? words.begin() : is_any(*last) ? last : words.end();
     if (found != words.end()) {
         settings.is_for_match |= found->as("match_only") != nullptr;
         settings.is_for_once |= found->as("once_only") != nullptr;
         words.erase(found);
         return true;
     }
-    const Word& kind = words[words.size() - 2];
-    const Meaning* time = words.back().as("time");
+    const Word& kind = *std::prev(last);
+    const Meaning* time = last->as("time");
     if (!time || !means_any(kind, {"cooldown", "delay"})) return false;
     (kind.as("delay") ? settings.delay : settings.cooldown) = parse_f64(time->value);
-    words.resize(words.size() - 2);
+    words.erase(std::prev(last), words.end());
     return true;
 }
 
@@ -312,19 +314,23 @@ bool is_of_kind(const Conditions& conditions, std::string_view kind) {
     });
 }
 
-bool agree(const Conditions& conditions, std::string_view kind) {
+constexpr double surely_differs = 0.8;
+
+bool agree(const Conditions& conditions, const LearnedReminder& learned) {
+    const std::string_view kind = learned.kind;
     if (!conditions.refusal.empty()) return one_of(kind, {"cant", "no_reminder"});
     // The tables know some moments for which there are no examples.
     const auto is_known = [&](const Json::Member& other) { return is_of_kind(conditions, other.key); };
-    return conditions.phrases.size() > 1 || is_of_kind(conditions, kind) ||
-           std::ranges::none_of(table()["kinds"].members(), is_known);
+    // "I have 1300 gold and low health, stay or recall"
+    if (conditions.phrases.size() > 1) return kind != "no_reminder" || learned.sureness < surely_differs;
+    return is_of_kind(conditions, kind) || std::ranges::none_of(table()["kinds"].members(), is_known);
 }
 
 // Two readers that know different things: the one what its tables say of each word, the other how many other sentences
 // were meant. Where they differ, the second one decides if it is sure, and else the player.
 std::optional<Reading> settle(std::optional<Reading> read, LearnedReminder learned, const std::vector<Word>& words) {
-    constexpr double worth_asking = 0.25, differs = 0.5, surely_differs = 0.8;
-    if (!read || (!agree(read->conditions, learned.kind) && learned.sureness >= differs)) {
+    constexpr double worth_asking = 0.25, differs = 0.5;
+    if (!read || (!agree(read->conditions, learned) && learned.sureness >= differs)) {
         const bool is_sure = learned.sureness >= (read ? surely_differs : worth_asking);
         if (one_of(learned.kind, {"cant", "no_reminder"})) {
             if (is_sure || learned.kind == "no_reminder") return {};

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/json_size.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/question_planner.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
@@ -69,6 +70,7 @@ public:
 
 private:
     bool is_open() const { return belongs_to(state_.dialogue, turn_) && turn_.now_ms < state_.dialogue->expires_at_ms; }
+    bool is_question() const { return is_question_text(text_) || is_for_coach(text_); }
     void forget() {
         state_.dialogue.reset();
         state_.last_reply.reset();
@@ -113,7 +115,7 @@ private:
     Json follow_up() {
         if (belongs_to(state_.dialogue, turn_)) {
             if (!same_rules(state_.dialogue->rules, turn_.rules)) {
-                if (is_question_text(text_)) return not_handled();
+                if (is_question()) return not_handled();
                 state_.dialogue.reset();
                 return told("conflict", "changed_elsewhere");
             }
@@ -144,7 +146,7 @@ private:
             return Json::object({{"handled", false}, {"reminderClarification", true}});
         // "When is dragon?" is no answer, whatever is open.
         const bool is_creating =
-            state_.dialogue && state_.dialogue->draft.action == "create" && (is_answer_ || !is_question_text(text_));
+            state_.dialogue && state_.dialogue->draft.action == "create" && (is_answer_ || !is_question());
         const bool is_for_service = is_creating || (!is_answer_ && creates());
         return is_for_service ? std::optional(parse_needed_reply()) : std::nullopt;
     }
@@ -179,14 +181,14 @@ private:
             answer = choice->reply;
         }
         LocalReminderRequest draft = dialogue.draft;
-        const bool is_question = is_question_text(text_) || is_question_text(answer);
+        const bool asks = is_question() || is_question_text(answer);
         if (apply_edit_command(draft, answer) ||
-            (!is_question && dialogue.question && apply_missing_answer(draft, *dialogue.question, answer)))
+            (!asks && dialogue.question && apply_missing_answer(draft, *dialogue.question, answer)))
             return show_again(std::move(draft));
         if (is_answer_) return dialogue.payload;
-        return Json::object({{"handled", false},
-                             {"reminderClarification",
-                              dialogue.draft.action == "create" && dialogue.question && !is_question_text(text_)}});
+        return Json::object(
+            {{"handled", false},
+             {"reminderClarification", dialogue.draft.action == "create" && dialogue.question && !is_question()}});
     }
 
     Json show_again(LocalReminderRequest draft) {

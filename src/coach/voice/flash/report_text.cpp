@@ -50,21 +50,21 @@ const Words durations_zh{"五分钟", "5分钟", "300秒", "三百秒"};
 const Words after_duration_zh{"后转好", "后好", "后回来", "后恢复", "后能用", "后才能用", "冷却", "cd"};
 const Words before_duration_zh{"", "进入"}, waiting_zh{"冷却", "还有", "还要", "要等"};
 
-const Words excluding{"不是",     "并非",     "没说",     "别记",   "别记录", "不要记",   "不用记", "还有闪",
-                      "闪现还在", "闪现好了", "闪现转好", "我方",   "己方",   "友方",     "队友",   "我们",
-                      "咱们",     "我家",     "自家",     "咱家",   "我的",   "自己",     "为什么", "为何",
-                      "怎么办",   "如果",     "假如",     "是不是", "是否",   "有没有",   "有没",   "吗",
-                      "么",       "呢",       "吧",       "了没",   "对不对", "什么时候", "多久",   "几秒",
-                      "?",        "？",       "好像",     "可能",   "也许",   "应该",     "大概",   "似乎",
-                      "假设",     "要是",     "没有交",   "没交",   "没用闪", "没有用",   "未交",   "未用"};
+const Words excluding{"不是",     "并非",     "没说",   "别记", "别记录", "不要记", "不用记", "还有闪", "闪现还在",
+                      "闪现好了", "闪现转好", "我方",   "己方", "友方",   "队友",   "我们",   "咱们",   "我家",
+                      "自家",     "咱家",     "我的",   "自己", "为什么", "为何",   "怎么办", "如果",   "假如",
+                      "是不是",   "是否",     "有没有", "有没", "吗",     "么",     "呢",     "吧",     "了没",
+                      "对不对",   "什么时候", "多久",   "几秒", "?",      "？",     "好像",   "可能",   "也许",
+                      "应该",     "大概",     "似乎",   "假设", "要是",   "没有交", "没交",   "没用闪", "没有用",
+                      "未交",     "未用",     "谁",     "哪",   "几个"};
 const Words excluding_words{"our",     "ours",     "my",       "mine",    "ally",  "allied",   "teammate",  "if",
                             "why",     "not",      "can't",    "cannot",  "won't", "wouldn't", "shouldn't", "didn't",
                             "don't",   "doesn't",  "hasn't",   "haven't", "isn't", "wasn't",   "never",     "maybe",
                             "perhaps", "probably", "possibly", "could",   "would", "should",   "whether"};
 const Words has_flash{"has flash",       "have flash",         "flash is up", "flash up",
                       "flash available", "flash is available", "flash ready", "flash is ready"};
-const Words questions{"does ", "do ",  "did ",  "is ",   "are ", "has ",
-                      "have ", "can ", "what ", "when ", "how ", "where "};
+const Words questions{"who ", "which ", "any ", "does ", "do ",   "did ", "is ",   "are ",
+                      "has ", "have ",  "can ", "what ", "when ", "how ", "where "};
 const Words requests{"请帮我记录一下", "请帮我记一下",   "请帮我记下",  "帮我记录一下",  "帮我记一下",   "帮我记下",
                      "帮我记录",       "帮我记",         "请记录",      "请记下",        "记录一下",     "记一下",
                      "记下",           "please record ", "please log ", "please track ", "please time ", "record ",

@@ -112,6 +112,9 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(meant["condition"]["category"], Json("first_legendary")) << player.last.to_text();
     EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
     EXPECT_EQ(player.kind(R"({"text": "when is dragon"})"), "none") << "a question is no answer";
+    EXPECT_EQ(player.kind(R"({"text": "garen's getting dived, should i go help him"})"), "none");
+    EXPECT_EQ(player.kind(R"({"text": "i've got 1300 gold and low health, stay or recall"})"), "none");
+    EXPECT_EQ(player.kind(R"({"text": "对面ad没闪了吧"})"), "none");
 
     EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "clarify");
     EXPECT_TRUE(player.message().contains("开局")) << player.message();

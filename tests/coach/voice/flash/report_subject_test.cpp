@@ -37,6 +37,9 @@ TEST(FlashReport, ManyWaysOfSayingItBecomeFew) {
         {"notflash", "notflash"},
         {"not-flash", none},
         {"enemy mid no flash？", none},
+        {"对面现在谁没闪现", none},
+        {"对面哪个没闪", none},
+        {"who has no flash", none},
     };
     for (const Case& c : cases) EXPECT_EQ(rewrite_report_text(c.line).value_or(none), c.expected) << c.line;
 }
