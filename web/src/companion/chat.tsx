@@ -6,18 +6,12 @@ import { deliver, type Line } from "../shared/lines";
 import { voiceControl } from "../shared/speaker";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
+import { type CommandResult, shownOf } from "./command_result";
 import type { Answer, OpenReply } from "./open_reminder";
 import { showPanel, useFit } from "./panel_window";
 import { type Heard, type Runtime, tell } from "./runtime";
 import * as texts from "./texts";
 import { troubleIn } from "./trouble";
-
-/** "tarn:companion-command-result": what has come of the player's words. */
-interface Result {
-    result: { kind?: string; heardText?: string; message?: string; previewId?: string; clarificationId?: string } | null;
-    pendingPreview: OpenReply | null;
-}
-const idOf = ({ previewId, clarificationId }: { previewId?: string; clarificationId?: string }) => previewId ?? clarificationId;
 
 /** "tarn:companion-input-focus-request" */
 interface FocusRequest {
@@ -77,27 +71,24 @@ export const Chat = () => {
     const [line, write] = useState("");
     const [busy, setBusy] = useState(false);
     const [said, setSaid] = useState<Said>();
-    const [open, setOpen] = useState<Result["pendingPreview"]>(null);
+    const [open, setOpen] = useState<OpenReply | null>(null);
     const [{ hearing, trouble }, setHeard] = useState<Heard>({ hearing: null });
     const [key, setKey] = useState("");
     useEvent<string>("tarn:companion-talk-key", setKey);
     const fades = useFading();
     useFit(fit);
 
-    const show = ({ result, pendingPreview }: Result) => {
-        // Beside what he has said since, the buttons of an older question would seem to belong to that.
-        const isLatest = pendingPreview && idOf(pendingPreview) === idOf(result ?? {});
-        setOpen(isLatest ? withSteadyEnd(pendingPreview) : null);
+    const show = (told: CommandResult) => {
+        const { open, text } = shownOf(told);
+        setOpen(open && withSteadyEnd(open));
         setHeard({ hearing: null });
-        // What has been understood says more than that it should be checked.
-        const text = result?.kind === "preview" || pendingPreview?.missing ? undefined : result?.message;
-        if (result?.message) setSaid((now) => ({ own: result.heardText ?? now?.own, text }));
+        if (told.result?.message) setSaid((now) => ({ own: told.result?.heardText ?? now?.own, text }));
     };
-    useEvent<Result>("tarn:companion-command-result", show);
+    useEvent<CommandResult>("tarn:companion-command-result", show);
     useEvent<Heard>("tarn:companion-heard", (now) =>
         setHeard((before) => (now.hearing || now.trouble ? now : { ...before, hearing: null })),
     );
-    useLayoutEffect(() => void voiceControl<Result | null>("command_state", {}).then((state) => state && show(state), reportError), []);
+    useLayoutEffect(() => void voiceControl<CommandResult | null>("command_state", {}).then((state) => state && show(state), reportError), []);
     useEnd(open?.expiresAtMs, () => setOpen(null));
 
     // He begins anew whenever he opens it, unless he owes an answer.

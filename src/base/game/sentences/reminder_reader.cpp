@@ -179,6 +179,12 @@ std::optional<Reading> read_alone(Part words, Strictness strictness = Strictness
     return has_sign || !conditions->needs_sign ? std::optional(reading_of(*std::move(conditions), when)) : std::nullopt;
 }
 
+std::optional<Reading> refuse(std::string_view why, Part words) {
+    Conditions none;
+    none.refusal = why;
+    return Reading{std::move(none), said_in(words)};
+}
+
 // "Remind me to do dragon in two minutes", but "remind me when dragon spawns in two minutes"
 bool counts_from_now(Part words) {
     const auto is_from_now = [](const Word& word, const Word& next) {
@@ -191,11 +197,7 @@ bool counts_from_now(Part words) {
 std::optional<Reading> read_asked(Part before, Part after) {
     before = trimmed(before, {"stop", "please", "polite"}, {"stop", "please", "polite", "joint"});
     after = trimmed(after, {"stop"}, {"stop", "polite"});
-    if (before.empty() && counts_from_now(after)) {
-        Conditions none;
-        none.refusal = "from_now";
-        return Reading{std::move(none), said_in(after)};
-    }
+    if (before.empty() && counts_from_now(after)) return refuse("from_now", after);
     if (before.empty() || after.empty()) {
         const Part words = before.empty() ? after : before;
         if (words.empty()) return {};
@@ -332,8 +334,10 @@ std::optional<Reading> settle(std::optional<Reading> read, LearnedReminder learn
     constexpr double worth_asking = 0.25, differs = 0.5;
     if (!read || (!agree(read->conditions, learned) && learned.sureness >= differs)) {
         const bool is_sure = learned.sureness >= (read ? surely_differs : worth_asking);
-        if (one_of(learned.kind, {"cant", "no_reminder"})) {
-            if (is_sure || learned.kind == "no_reminder") return {};
+        if (learned.kind == "no_reminder") return {};
+        if (learned.kind == "cant") {
+            const bool asks = says_any(words, {"ask"});
+            if (is_sure) return asks && learned.sureness >= surely_differs ? refuse("unseen", words) : std::nullopt;
         } else if (is_sure || read) {
             if (!is_sure) learned.sureness = 0;
             if (auto conditions = conditions_of(learned, words)) read = Reading{*std::move(conditions), {}};

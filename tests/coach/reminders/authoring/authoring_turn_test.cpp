@@ -116,6 +116,8 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.kind(R"({"text": "i've got 1300 gold and low health, stay or recall"})"), "none");
     EXPECT_EQ(player.kind(R"({"text": "对面ad没闪了吧"})"), "none");
 
+    EXPECT_EQ(player.read("remind me when my ult is up", away), "clarify");
+    EXPECT_TRUE(player.message().contains("can't see")) << player.message();
     EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "clarify");
     EXPECT_TRUE(player.message().contains("开局")) << player.message();
     EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
