@@ -372,8 +372,8 @@ std::optional<Json> read_reminder(const Json& question) {
     if (!may_be_reminder(said, words)) return {};
     const std::vector<Word> whole = words;
     Settings settings;
-    while (take_setting(words, settings)) {
-    }
+    while (take_setting(words, settings))
+        while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
     if (const auto delay = take_delay(words)) settings.delay = delay;
     settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
     // "Remind me once to recall" names no moment.

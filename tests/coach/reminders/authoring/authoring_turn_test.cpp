@@ -124,6 +124,33 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.kind(R"({"text": "小龙什么时候刷"})"), "none");
 }
 
+TEST(ReminderAuthoring, TakesWordsInPlaceOfButtons) {
+    struct Case {
+        const char *reminder, *answer, *condition;
+    };
+    const Case cases[] = {
+        {"let me know if their mid goes missing", "half a minute", R"("seconds":30)"},
+        {"血不多了记得喊我吃药", "百分之四十", R"("value":40)"},
+        {"let me know when syndra burns flash", "mid", R"("position":"MID")"},
+        {"tell me when darius dies", "the enemy's", R"("team":"enemy")"},
+        {"打野死了提醒我拿龙", "对面的", R"("team":"enemy")"},
+        {"at 14 remind me to swap lanes", "14 minutes", R"("value":840)"},
+        {"level 6 or first item, either one, tell me to look for a fight", "yes", R"("value":6)"},
+    };
+    for (const Case& c : cases) {
+        Player player;
+        ASSERT_EQ(player.read(c.reminder, away), "clarify") << c.reminder;
+        EXPECT_EQ(player.kind(Json::object({{"text", c.answer}}).to_text()), "preview") << c.answer;
+        const std::string read = std::as_const(player.last)["preview"]["rule"]["conditions"].to_text();
+        EXPECT_TRUE(read.contains(c.condition)) << c.answer << ": " << read;
+        EXPECT_EQ(player.kind(R"({"text": "yes"})"), "saved") << c.reminder;
+        EXPECT_EQ(player.saves, 1);
+    }
+    Player player;
+    player.read("打野死了提醒我拿龙", away);
+    EXPECT_EQ(player.kind(R"({"text": "no"})"), "cancelled");
+}
+
 TEST(ReminderAuthoring, WhatChangedElsewhereIsNotOverwritten) {
     Player player;
     player.read("Ward at six", six);
