@@ -115,6 +115,7 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.kind(R"({"text": "garen's getting dived, should i go help him"})"), "none");
     EXPECT_EQ(player.kind(R"({"text": "i've got 1300 gold and low health, stay or recall"})"), "none");
     EXPECT_EQ(player.kind(R"({"text": "对面ad没闪了吧"})"), "none");
+    EXPECT_EQ(Player().kind(R"({"text": "enemy mid no flash"})"), "none") << "the coach is told so";
 
     EXPECT_EQ(player.read("remind me when my ult is up", away), "clarify");
     EXPECT_TRUE(player.message().contains("can't see")) << player.message();
