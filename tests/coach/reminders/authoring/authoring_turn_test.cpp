@@ -136,7 +136,7 @@ TEST(ReminderAuthoring, TakesWordsInPlaceOfButtons) {
         {"tell me when darius dies", "the enemy's", R"("team":"enemy")"},
         {"打野死了提醒我拿龙", "对面的", R"("team":"enemy")"},
         {"at 14 remind me to swap lanes", "14 minutes", R"("value":840)"},
-        {"level 6 or first item, either one, tell me to look for a fight", "yes", R"("value":6)"},
+        {"我做到第一件神器的时候提醒我打团", "是的", R"("category":"first_legendary")"},
     };
     for (const Case& c : cases) {
         Player player;
