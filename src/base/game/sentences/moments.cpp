@@ -64,7 +64,11 @@ public:
     Fit(const Form& form, std::span<const Word> words, Strictness strictness)
         : form_(form), words_(words), strictness_(strictness), taken_(words.size()) {}
 
-    bool succeeds() { return place(0) && !is_ruled_out() && fill_up(); }
+    bool succeeds() {
+        const auto is_there = [&](const Slot& slot) { return is_said(slot); };
+        return std::ranges::all_of(form_.says, is_there) && std::ranges::none_of(form_.unless, is_there) && place(0) &&
+               fill_up();
+    }
     bool is_unsure() const { return unknown_ > 0; }
     std::size_t cost() const { return idle_ + 100 * unknown_; }
 
@@ -76,10 +80,8 @@ public:
     }
 
 private:
-    bool is_ruled_out() const {
-        return std::ranges::any_of(form_.unless, [&](const Slot& slot) {
-            return std::ranges::any_of(words_, [&](const Word& word) { return slot.in(word) != nullptr; });
-        });
+    bool is_said(const Slot& slot) const {
+        return std::ranges::any_of(words_, [&](const Word& word) { return slot.in(word) != nullptr; });
     }
 
     bool place(std::size_t slot, std::size_t from = 0) {

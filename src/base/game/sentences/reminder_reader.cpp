@@ -225,12 +225,11 @@ std::optional<Reading> read_sentence(Part words) {
         return word.as("lacking") && means_any(next, {"gold", "number"});
     };
     if (std::ranges::adjacent_find(words, lacks) != words.end()) return {};
-    for (std::size_t i = 0; i < words.size(); ++i)
-        if (words[i].as("ask")) {
-            std::size_t end = i + 1;
-            while (end < words.size() && means_any(words[end], {"ask", "told"})) ++end;
-            if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
-        }
+    for (std::size_t i = 0, end = 1; i < words.size(); i = end++) {
+        if (!words[i].as("ask")) continue;
+        while (end < words.size() && means_any(words[end], {"ask", "told"})) ++end;
+        if (auto reading = read_asked(words.first(i), words.subspan(end))) return reading;
+    }
     const auto asks = [](const Word& word) { return word.as("ask") && word.text != "让我"; };  // "别让我打架"
     if (std::ranges::any_of(words, asks)) return {};
     auto reading = split_plain(words, 1);
