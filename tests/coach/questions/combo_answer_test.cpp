@@ -124,6 +124,12 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
 }
 
 // Whatever is known of the player's combo, he can't use it on her now.
+TEST_F(ComboAnswers, SayThatAnAbilityIsUsedTwice) {
+    set(2, R"({"championName": "Syndra", "rawChampionName": "game_character_displayname_Syndra"})");
+    EXPECT_THAT(line("两个Q能打多少"), testing::StartsWith("两次Q约"));
+    EXPECT_THAT(line("How much do Q, Q do?", "en-US"), testing::StartsWith("Q twice: "));
+}
+
 TEST_F(ComboAnswers, KnowWhatDealsNoDamage) {
     EXPECT_EQ(line("W能打多少"), "这技能本身没有伤害。") << "Garen's shield";
     EXPECT_EQ(line("How much does my W do?", "en-US"), "That deals no damage by itself.");
@@ -281,6 +287,7 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"We are a team, we were ahead", "sequence", "null"},
         {"E接Q两次再R", "sequence", R"(["E", "Q", "Q", "R"])"},
         {"EQ两次", "sequence", R"(["E", "Q"])"},
+        {"两个Q能打死他吗", "sequence", R"(["Q", "Q"])"},
         {"平A接Q", "sequence", R"(["AA", "Q"])"},
         {"不用R EQ", "sequence", R"(["E", "Q"])"},
         {"瑞文连招", "comboBrowse", "true"},

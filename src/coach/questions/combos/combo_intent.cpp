@@ -150,7 +150,9 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
         const bool is_enemys =
             std::ranges::any_of(phrases::at_me, [&](phrases::Phrase me) { return after.starts_with(me); });
         if (!is_enemys) add_actions(actions, run);
-        const bool is_twice = after.starts_with("两次") || after.starts_with("2次");
+        const std::string_view before = std::string_view(text).substr(0, at);
+        const bool is_twice = after.starts_with("两次") || after.starts_with("2次") || before.ends_with("两个") ||
+                              before.ends_with("2个") || before.ends_with("两次");
         if (is_twice && !is_enemys && run.size() == 1 && is_of("AEQRW", run)) actions.push_back(actions.back());
         at = end;
     }

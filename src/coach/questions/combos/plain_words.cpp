@@ -22,10 +22,13 @@ std::string enemy_name(const ReckonedCombo& combo) {
 }
 
 std::string skills_of(const ReckonedCombo& combo) {
+    const std::vector<std::string>& actions = combo.question.actions;
     std::vector<std::string> named;
-    for (const std::string& action : combo.question.actions)
+    for (const std::string& action : actions)
         if (one_of(action, {"Q", "W", "E", "R", "AA"}) && std::ranges::find(named, action) == named.end())
             named.push_back(action);
+    if (named.size() == 1 && actions.size() == 2)
+        return say(combo, "plain.twice", fmt::arg("skill", listed_actions(named, combo.locale)));
     return listed_actions(named, combo.locale);
 }
 
