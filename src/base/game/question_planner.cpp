@@ -22,11 +22,6 @@ const sentences::LearnedMeanings& learned() {
     return read;
 }
 
-const Word* word_for(const Slot& slot, const Sentence& sentence) {
-    const auto found = std::ranges::find_if(sentence, [&](const Word& word) { return slot.in(word) != nullptr; });
-    return found == sentence.end() ? nullptr : &*found;
-}
-
 // The enemy whom the question is about, if it names him: "can I kill Ahri before Lee comes" names another one, too.
 const Json* enemy_meant(const Sentence& sentence, const Json& facts) {
     const Json* meant = nullptr;
@@ -47,8 +42,8 @@ const Json* enemy_meant(const Sentence& sentence, const Json& facts) {
 bool add_enemy(Json& plan, const Sentence& sentence, const Json& facts) {
     static const Slot opponent("him|opponent"), another("mate|stranger");
     const Json* named = enemy_meant(sentence, facts);
-    const bool is_said = word_for(opponent, sentence);
-    if (!named && !is_said && word_for(another, sentence)) return false;
+    const bool is_said = opponent.is_in(sentence);
+    if (!named && !is_said && another.is_in(sentence)) return false;
     // "Who has Flash" is about all of them.
     if (!named && !is_said && plan["family"] == Json("flash_state")) return true;
     if (!named && !facts["laneOpponent"].is_text()) return false;
@@ -94,7 +89,7 @@ std::string_view family_of(const Sentence& sentence, std::string_view text, std:
 bool is_mere_name(const Sentence& sentence) {
     static const Slot names("objective|any_objective|lane|foe"),
         little("objective|any_objective|lane|foe|small_word|stop|polite|particle|how_about|tail");
-    return word_for(names, sentence) &&
+    return names.is_in(sentence) &&
            std::ranges::all_of(sentence, [](const Word& word) { return little.in(word) != nullptr; });
 }
 

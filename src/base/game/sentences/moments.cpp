@@ -65,7 +65,7 @@ public:
         : form_(form), words_(words), strictness_(strictness), taken_(words.size()) {}
 
     bool succeeds() {
-        const auto is_there = [&](const Slot& slot) { return is_said(slot); };
+        const auto is_there = [&](const Slot& slot) { return slot.is_in(words_); };
         return std::ranges::all_of(form_.says, is_there) && std::ranges::none_of(form_.unless, is_there) && place(0) &&
                fill_up();
     }
@@ -80,10 +80,6 @@ public:
     }
 
 private:
-    bool is_said(const Slot& slot) const {
-        return std::ranges::any_of(words_, [&](const Word& word) { return slot.in(word) != nullptr; });
-    }
-
     bool place(std::size_t slot, std::size_t from = 0) {
         if (slot == form_.says.size()) return true;
         for (std::size_t i = from; i < words_.size(); ++i) {

@@ -1,4 +1,5 @@
 #include "base/game/sentences/slots.hpp"
+#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 
@@ -18,6 +19,10 @@ const Meaning* Slot::in(const Word& word) const {
             if (meaning.group == wanted.group && (wanted.value.empty() || meaning.value == wanted.value))
                 return &meaning;
     return nullptr;
+}
+
+bool Slot::is_in(std::span<const Word> words) const {
+    return std::ranges::any_of(words, [&](const Word& word) { return in(word) != nullptr; });
 }
 
 std::vector<Slot> read_slots(const Json& text) {

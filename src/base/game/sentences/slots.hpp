@@ -8,6 +8,7 @@ class Slot {
 public:
     explicit Slot(std::string_view text);
     const Meaning* in(const Word& word) const;
+    bool is_in(std::span<const Word> words) const;
 
 private:
     std::vector<Meaning> any_;  // an empty value takes all of the group
