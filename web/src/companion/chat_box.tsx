@@ -79,8 +79,12 @@ export const ChatBox = (props: {
     const t = useTexts(texts);
     const { said, open, hearing } = props;
     const text = hearing ? t[hearing] : said?.text;
+    /** Wherever he clicks, he can go on writing, unless he has marked what he reads. */
+    const goOnWriting = (event: MouseEvent) => {
+        if (getSelection()?.isCollapsed !== false) (event.currentTarget as Element).querySelector("textarea")!.focus();
+    };
     return (
-        <section class={props.fades ? "panel chat fades" : "panel chat"}>
+        <section class={props.fades ? "panel chat fades" : "panel chat"} onClick={goOnWriting}>
             {(text || said?.own || open) && (
                 <div class="answer" role="status">
                     {said?.own && !hearing && <p class="own">{said.own}</p>}
