@@ -68,6 +68,7 @@ struct AuthoringTurn {
     std::uint64_t now_ms = 0;
     bool in_game = false;     // he speaks while he plays: no questions, and what he asks for ends with the match
     bool match_runs = false;  // whoever speaks
+    Json teams = {};          // of that match, as the client names them
 };
 struct TurnResult {
     Json reply;

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
+#include "coach/reminders/authoring/known_players.hpp"
 #include "coach/reminders/authoring/match_reminders.hpp"
 #include "coach/reminders/authoring/parsed_branches.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
@@ -194,6 +195,8 @@ private:
         auto draft = parse_rule_reading(given);
         if (!draft)
             return parse_.in_game ? give_up({}) : marked(dialogue_reply(state_, turn_, "clarify", "unreadable"));
+        if (parse_.in_game)
+            for (std::string& phrase : draft->conditions) phrase = phrase_in_match(std::move(phrase), turn_.teams);
         // Only a judgment of the program's own can fill these in.
         for (std::string_view place : {"{reason}", "{alt}"})
             if (draft->text.contains(place) && !parse_.sentence.contains(place))

@@ -1,0 +1,41 @@
+#include "coach/reminders/authoring/known_players.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/game/player_champion.hpp"
+#include "base/game/roles.hpp"
+#include "coach/reminders/phrases/condition_phrases.hpp"
+#include "coach/reminders/phrases/phrase_words.hpp"
+#include "coach/reminders/phrases/subject_phrases.hpp"
+#include "coach/reminders/rules/condition_checks.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool is_readable(std::string_view phrase) {
+    const auto condition = parse_condition_phrase(phrase);
+    return condition && is_valid_condition({}, *condition);
+}
+
+}
+
+std::string phrase_in_match(std::string phrase, const Json& teams) {
+    const std::size_t name = phrase.find("「");
+    const auto named = name == phrase.npos ? std::nullopt : unquote(std::string_view(phrase).substr(name));
+    const std::string champion = named ? champion_key_from_alias(named->first) : "";
+    if (champion.empty() || is_readable(phrase)) return phrase;
+    const auto plays_him = [&](const Json& player) { return player_matches_champion_key(player, champion); };
+    for (const char* team : {"enemyTeam", "myTeam"}) {
+        const auto& players = teams[team].items();
+        const auto player = std::ranges::find_if(players, plays_him);
+        if (player == players.end()) continue;
+        const bool is_enemy = team == std::string_view("enemyTeam");
+        if (const auto sides = phrases_of_either_side(phrase); !sides.empty()) phrase = sides[is_enemy ? 0 : 1].phrase;
+        const auto roles = is_readable(phrase) ? std::vector<PlayerPhrase>() : phrases_of_each_role(phrase);
+        const auto role = static_cast<std::size_t>(match_role_from_text(text_of((*player)["role"])));
+        return role < roles.size() ? roles[role].phrase : phrase;
+    }
+    return phrase;
+}
+
+}

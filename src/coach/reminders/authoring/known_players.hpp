@@ -1,0 +1,11 @@
+#pragma once
+#include <string>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+// During a match it is known who plays what, so that nobody has to say on which side "亚索" is, nor in which role: the
+// phrase of a condition as it is meant in this match. The teams are the client's, {"myTeam", "enemyTeam"}.
+std::string phrase_in_match(std::string phrase, const Json& teams);
+
+}
