@@ -109,7 +109,8 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (family == recall) made.set("about", recall);
     if (family.starts_with("objective"))
         made.set("objective", named_objective(sentence).value_or(guess("objective").value));
-    if (family == push_wave)
+    static const Slot any_lane("lane|short_lane");
+    if (family == push_wave && any_lane.is_in(sentence))
         if (const auto lane = guess("lane").value; lane != "any") made.set("lane", lane);
     if (family == "participation_brief") {
         std::string_view place = guess("destination").value;

@@ -72,11 +72,16 @@ bool plays(const Json& player, std::string_view champion) {
 }
 
 const Json* enemy_called(const Word& word, const Json& match_facts) {
-    const Meaning *champion = word.as("champion"), *role = word.as("role");
-    if (!word.as("foe") || (!champion && !role)) return nullptr;
+    const Meaning *champion = word.as("champion"), *role = word.as("role"), *lane = word.as("enemy_lane");
+    if (!word.as("foe") || (!champion && !role && !lane)) return nullptr;
+    const std::string_view of_lane =  // "对面下路" is first of all the carry
+        !lane                  ? ""
+        : lane->value == "top" ? "TOP"
+        : lane->value == "mid" ? "MID"
+                               : "ADC";
     for (const Json& player : match_facts["players"].items())
         if (text_of(player["side"]) == "enemy" &&
-            (champion ? plays(player, champion->value) : text_of(player["role"]) == role->value))
+            (champion ? plays(player, champion->value) : text_of(player["role"]) == (role ? role->value : of_lane)))
             return &player;
     return nullptr;
 }
