@@ -118,9 +118,7 @@ private:
         return say("fight.place.other");
     }
 
-    static bool is_named_place(std::string_view to) {
-        return names_a_monster(to) || one_of(to, {"top", "mid", "bot"});
-    }
+    static bool is_named_place(std::string_view to) { return names_a_monster(to) || one_of(to, {"top", "mid", "bot"}); }
 
     std::string way_there(std::optional<double> travel) const {
         constexpr double here = 3;
