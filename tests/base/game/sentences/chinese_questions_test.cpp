@@ -76,7 +76,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"加点燃能杀吗", "combat_budget p7"},
         {"蓝够一套吗", "mana_budget"},
         {"我蓝够不够放两套", "mana_budget"},
-        {"还能放几个技能", "none"},
+        {"还能放几个技能", "mana_budget"},
         {"要去下路支援吗", "participation_brief bot"},
         {"去不去打团", "participation_brief fight"},
         {"来得及去小龙吗", "participation_brief dragon"},
