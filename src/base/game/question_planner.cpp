@@ -65,18 +65,6 @@ std::optional<std::string_view> named_objective(const Sentence& sentence) {
     return named;
 }
 
-// The lane of the player who is named
-std::string_view his_lane(const Sentence& sentence, const Json& facts) {
-    for (const Word& word : sentence)
-        if (const auto* champion = word.as("champion"))
-            for (const Json& player : facts["players"].items())
-                if (sentences::plays(player, champion->value)) {
-                    const std::string_view role = text_of(player["role"]);
-                    return role == "TOP" ? "top" : role == "MID" ? "mid" : role == "JUNGLE" ? "fight" : "bot";
-                }
-    return "fight";
-}
-
 // What is asked about; "not_question" where that is doubtful
 std::string_view family_of(const Sentence& sentence, std::string_view text, std::span<const std::uint32_t> traits) {
     constexpr double sure_enough = 0.6;
@@ -114,7 +102,7 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         if (const auto lane = guess("lane").value; lane != "any") made.set("lane", lane);
     if (family == "participation_brief") {
         std::string_view place = guess("destination").value;
-        if (place == "his") place = his_lane(sentence, match_facts);
+        if (place == "his") place = sentences::lane_of_named(sentence, match_facts);
         made.set("destination", place == "fight" ? named_objective(sentence).value_or(place) : place);
     }
     if (is_mere_name(sentence)) made.set("isBare", true);

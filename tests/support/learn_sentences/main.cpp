@@ -24,8 +24,8 @@ std::string destination_of(std::string_view place, const std::vector<sentences::
         const auto* lane = word.as("lane");
         return lane && lane->value == place;
     };
-    const bool is_named = std::ranges::any_of(words, [&](const sentences::Word& word) { return word.as("champion"); });
-    return is_named && one_of(place, {"top", "bot"}) && std::ranges::none_of(words, says) ? "his" : std::string(place);
+    const bool is_his = one_of(place, {"top", "bot"}) && sentences::lane_of_named(words, match_of_questions()) == place;
+    return is_his && std::ranges::none_of(words, says) ? "his" : std::string(place);
 }
 
 void read_question_example(std::string_view line, std::vector<Example>& examples) {

@@ -71,6 +71,17 @@ bool plays(const Json& player, std::string_view champion) {
     return normalize_champion_key(text_of(player["token"])) == normalize_champion_key(champion);
 }
 
+std::string_view lane_of_named(const std::vector<Word>& sentence, const Json& match_facts) {
+    for (const Word& word : sentence)
+        if (const auto* champion = word.as("champion"))
+            for (const Json& player : match_facts["players"].items())
+                if (plays(player, champion->value)) {
+                    const std::string_view role = text_of(player["role"]);
+                    return role == "TOP" ? "top" : role == "MID" ? "mid" : role == "JUNGLE" ? "fight" : "bot";
+                }
+    return "fight";
+}
+
 const Json* enemy_called(const Word& word, const Json& match_facts) {
     const Meaning *champion = word.as("champion"), *role = word.as("role"), *lane = word.as("enemy_lane");
     if (!word.as("foe") || (!champion && !role && !lane)) return nullptr;

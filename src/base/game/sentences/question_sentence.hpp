@@ -9,6 +9,9 @@ std::string without_choices(std::string_view text);
 
 bool plays(const Json& player, std::string_view champion);
 
+// The lane of the first player who is named by his champion: "top", "mid" or "bot"; "fight" where he has none
+std::string_view lane_of_named(const std::vector<Word>& sentence, const Json& match_facts);
+
 // The enemy of this match that the word names by his champion or his role; null for any other word
 const Json* enemy_called(const Word& word, const Json& match_facts);
 
