@@ -13,9 +13,8 @@ namespace tarnivel::sentences {
 
 namespace {
 
-const Json& table() {
-    static const Json read = json_resource("service/reminders.json");
-    return read;
+bool begins_in(std::string_view text, const Word& word) {
+    return word.text.data() >= text.data() && word.text.data() < text.end();
 }
 
 // The stretch of the sentence that is the likeliest to be for him to hear: from its first word over those inside to its
@@ -75,7 +74,8 @@ private:
                 const Meaning* meaning = is_taken_[i] ? nullptr : words_[i].as(group);
                 if (!meaning || (group == "lane" && meaning->value == "self")) continue;
                 is_taken_[i] = true;
-                return std::string(table()["written"][style][meaning->value].as_text().value_or(meaning->value));
+                return std::string(
+                    reminder_table()["written"][style][meaning->value].as_text().value_or(meaning->value));
             }
         }
         return usual == place.npos ? std::nullopt : std::optional(std::string(place.substr(usual + 1)));
@@ -86,7 +86,6 @@ private:
 };
 
 constexpr double sure_enough = 0.6;
-constexpr std::string_view perhaps = "也许：";
 
 LearnedMeanings::Guess guess_moment(std::span<const std::uint32_t> traits) {
     static const LearnedMeanings learned(resource("service/reminder_moments.learned"));
@@ -94,7 +93,7 @@ LearnedMeanings::Guess guess_moment(std::span<const std::uint32_t> traits) {
 }
 
 bool add_condition(Conditions& conditions, std::string_view kind, std::span<const Word> when) {
-    for (const Json& phrase : table()["kinds"][kind]["phrases"].items()) {
+    for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
         const Json& text = phrase.is_text() ? phrase : phrase["phrase"];
         auto filled = Filling(when).fill(text_of(text));
         if (!filled) continue;
@@ -137,7 +136,7 @@ bool add_both(Conditions& conditions, std::span<const Word> when) {
 
 std::vector<Word> words_of_reminder(std::string_view text) {
     static const Vocabulary vocabulary = [] {
-        Vocabulary made(table()["words"]);
+        Vocabulary made(reminder_table()["words"]);
         made.add_items();
         return made;
     }();
@@ -157,7 +156,7 @@ std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, s
     std::vector<Word> rest;
     std::optional<std::size_t> place;
     for (const Word& word : sentence) {
-        const bool is_text = word.text.data() >= text.data() && word.text.data() < text.end();
+        const bool is_text = begins_in(text, word);
         if (is_text && place) continue;
         if (is_text) place = rest.size();
         rest.push_back(is_text ? Word{text, {}} : word);
@@ -166,9 +165,8 @@ std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, s
 }
 
 std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
-    std::vector<Word> rest;
-    for (const Word& word : sentence)
-        if (word.text.data() < reminder.text.data() || word.text.data() >= reminder.text.end()) rest.push_back(word);
+    std::vector<Word> rest = sentence;
+    std::erase_if(rest, [&](const Word& word) { return begins_in(reminder.text, word); });
     return rest;
 }
 
@@ -197,12 +195,16 @@ Json ask_about(const Json& phrases) {
 }
 
 std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language) {
-    const Json& kinds = table()["kinds"];
+    const Json& kinds = reminder_table()["kinds"];
     std::string text(text_of((kinds.contains(kind) ? kinds[kind] : kinds[several])[language]));
     for (const char* named : {"person", "objective"}) {
         const auto found =
             std::ranges::find_if(sentence, [&](const Word& word) { return word.as(named) && !word.as("self"); });
-        if (found != sentence.end()) text = replace_all(std::move(text), fmt::format("{{{}}}", named), found->text);
+        if (found == sentence.end()) continue;
+        std::string_view name = found->text;
+        for (const std::string_view is : {"'s", "’s"})  // "Baron's up"
+            if (name.ends_with(is)) name.remove_suffix(is.size());
+        text = replace_all(std::move(text), fmt::format("{{{}}}", named), name);
     }
     return text;
 }

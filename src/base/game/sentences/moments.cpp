@@ -9,11 +9,6 @@ namespace tarnivel::sentences {
 
 namespace {
 
-const Json& table() {
-    static const Json read = json_resource("service/reminders.json");
-    return read;
-}
-
 struct Form {
     std::vector<Slot> says, may, unless;
     std::vector<Slot> doubts;  // what may mean another than the form is about: "2 levels below their ADC"
@@ -25,7 +20,7 @@ struct Form {
 const std::vector<Form>& forms() {
     static const auto all = [] {
         std::vector<Form> read;
-        for (const Json& entry : table()["conditions"].items())
+        for (const Json& entry : reminder_table()["conditions"].items())
             read.push_back({read_slots(entry["says"]), read_slots(entry["may"]), read_slots(entry["unless"]),
                             read_slots(entry["doubts"]), entry, entry["joined"].as_bool() == true,
                             entry["ordered"].as_bool() == true});
@@ -123,7 +118,7 @@ private:
     }
 
     static void put(std::string& text, std::string_view place, std::string_view value) {
-        const std::string_view written = table()["written"][place][value].as_text().value_or(value);
+        const std::string_view written = reminder_table()["written"][place][value].as_text().value_or(value);
         text = replace_all(std::move(text), fmt::format("{{{}}}", place), written);
         const std::size_t usual = text.find(fmt::format("{{{}=", place));
         if (usual != text.npos) text.replace(usual, text.find('}', usual) + 1 - usual, written);
@@ -156,7 +151,7 @@ bool add_condition(Conditions& conditions, std::span<const Word> words, Manner m
         if (fit.is_unsure() && form.entry.contains("open")) continue;  // a question for the number would hide the doubt
         best = &form;
         const bool asks = fit.is_unsure();
-        phrase = (asks ? "也许：" : "") + fit.phrase();
+        phrase = fmt::format("{}{}", asks ? perhaps : "", fit.phrase());
         least_cost = fit.cost();
     }
     if (!best) return false;
@@ -255,6 +250,11 @@ bool are_spawns(const Conditions& conditions) {
            });
 }
 
+}
+
+const Json& reminder_table() {
+    static const Json read = json_resource("service/reminders.json");
+    return read;
 }
 
 void leave_open(Conditions& conditions, std::string& phrase, std::string_view open) {

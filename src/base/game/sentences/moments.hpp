@@ -6,6 +6,11 @@
 
 namespace tarnivel::sentences {
 
+const Json& reminder_table();  // resources/service/reminders.json
+
+// Before a phrase that may not be what the player means: he is asked.
+constexpr std::string_view perhaps = "也许：";
+
 // What must hold for a reminder, in the phrases that the program reads
 struct Conditions {
     Json phrases = Json::array();

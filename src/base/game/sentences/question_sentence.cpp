@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/words.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/slots.hpp"
@@ -75,26 +76,23 @@ std::string_view lane_of_named(const std::vector<Word>& sentence, const Json& ma
     for (const Word& word : sentence)
         if (const auto* champion = word.as("champion"))
             for (const Json& player : match_facts["players"].items())
-                if (plays(player, champion->value)) {
-                    const std::string_view role = text_of(player["role"]);
-                    return role == "TOP" ? "top" : role == "MID" ? "mid" : role == "JUNGLE" ? "fight" : "bot";
-                }
+                if (plays(player, champion->value)) return role_lane_word(text_of(player["role"])).value_or("fight");
     return "fight";
 }
 
 const Json* enemy_called(const Word& word, const Json& match_facts) {
     const Meaning *champion = word.as("champion"), *role = word.as("role"), *lane = word.as("enemy_lane");
-    if (!word.as("foe") || (!champion && !role && !lane)) return nullptr;
-    const std::string_view of_lane =  // "对面下路" is first of all the carry
-        !lane                  ? ""
-        : lane->value == "top" ? "TOP"
-        : lane->value == "mid" ? "MID"
-                               : "ADC";
-    for (const Json& player : match_facts["players"].items())
-        if (text_of(player["side"]) == "enemy" &&
-            (champion ? plays(player, champion->value) : text_of(player["role"]) == (role ? role->value : of_lane)))
-            return &player;
-    return nullptr;
+    const auto in_lane = lane_role_codes(lane ? std::string_view(lane->value) : "");
+    // "对面下路" is first of all the carry.
+    const std::string_view role_named = role ? std::string_view(role->value) : in_lane.empty() ? "" : in_lane.front();
+    if (!word.as("foe") || (!champion && role_named.empty())) return nullptr;
+    const auto is_him = [&](const Json& player) {
+        return text_of(player["side"]) == "enemy" &&
+               (champion ? plays(player, champion->value) : text_of(player["role"]) == role_named);
+    };
+    const auto& players = match_facts["players"].items();
+    const auto found = std::ranges::find_if(players, is_him);
+    return found == players.end() ? nullptr : &*found;
 }
 
 std::string without_choices(std::string_view text) {

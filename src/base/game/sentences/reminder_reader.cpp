@@ -267,17 +267,13 @@ bool take_setting(std::vector<Word>& words, Settings& settings) {
     return true;
 }
 
-const Json& table() {
-    static const Json read = json_resource("service/reminders.json");
-    return read;
-}
-
 // "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
 bool is_about_first(Part words, const Conditions& conditions) {
     const std::string_view phrase = text_of(conditions.phrases[0]);
     return std::ranges::any_of(words, [&](const Word& word) {
         const Meaning* objective = word.as("objective");
-        if (!objective || !phrase.contains(text_of(table()["written"]["objective"][objective->value]))) return false;
+        if (!objective || !phrase.contains(text_of(reminder_table()["written"]["objective"][objective->value])))
+            return false;
         const std::string before = ascii_lower(trim({words.front().text.data(), word.text.data()}));
         return std::ranges::any_of(std::array{"first", "第一条", "第一个", "第一只"}, [&](std::string_view first) {
             return before.ends_with(first) || ascii_lower(word.text).contains(first);
@@ -285,13 +281,19 @@ bool is_about_first(Part words, const Conditions& conditions) {
     });
 }
 
+// "Baron’s up" is English, whatever its apostrophe is.
+std::string_view language_of(std::string_view said) {
+    constexpr char32_t first_chinese = 0x2E80;
+    const auto all = characters(said);
+    return std::ranges::any_of(all, [](char32_t c) { return c >= first_chinese; }) ? "zh" : "en";
+}
+
 // The player is told what he can say instead.
 Json refused(std::string_view why, std::string_view said) {
-    const bool is_english = is_ascii(said);
     return Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
                          {"kind", "clarify"},
                          {"reason", "self_check_failed"},
-                         {"message", table()["refusals"][why][is_english ? "en" : "zh"]}});
+                         {"message", reminder_table()["refusals"][why][language_of(said)]}});
 }
 
 // "我方拿下大龙" is of the form "{side}拿下{objective}".
@@ -309,7 +311,7 @@ bool has_form(std::string_view phrase, std::string_view form) {
 }
 
 bool is_of_kind(const Conditions& conditions, std::string_view kind) {
-    return std::ranges::any_of(table()["kinds"][kind]["phrases"].items(), [&](const Json& form) {
+    return std::ranges::any_of(reminder_table()["kinds"][kind]["phrases"].items(), [&](const Json& form) {
         return !form.contains("refuse") &&
                has_form(text_of(conditions.phrases[0]), text_of(form.is_text() ? form : form["phrase"]));
     });
@@ -324,7 +326,7 @@ bool agree(const Conditions& conditions, const LearnedReminder& learned) {
     const auto is_known = [&](const Json::Member& other) { return is_of_kind(conditions, other.key); };
     // "I have 1300 gold and low health, stay or recall"
     if (conditions.phrases.size() > 1) return kind != "no_reminder" || learned.sureness < surely_differs;
-    return is_of_kind(conditions, kind) || std::ranges::none_of(table()["kinds"].members(), is_known);
+    return is_of_kind(conditions, kind) || std::ranges::none_of(reminder_table()["kinds"].members(), is_known);
 }
 
 // Two readers that know different things: the one what its tables say of each word, the other how many other sentences
@@ -363,10 +365,13 @@ bool may_be_reminder(std::string_view said, Part words) {
 
 std::string capitalized(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
 
-}
+struct Wish {
+    Conditions conditions;
+    std::string text;
+    Settings settings;
+};
 
-std::optional<Json> read_reminder(const Json& question) {
-    const std::string_view said = text_of(question["text"]);
+std::optional<Wish> understand(std::string_view said) {
     std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words)) return {};
     const std::vector<Word> whole = words;
@@ -395,11 +400,20 @@ std::optional<Json> read_reminder(const Json& question) {
         reading = settle({}, learned, whole);
     }
     if (!reading) return {};
-    const std::string text = reading->text.empty() ? usual_text(learned.kind, all, is_ascii(said) ? "en" : "zh")
-                                                   : std::string(reading->text);
-    Conditions& conditions = reading->conditions;
+    settings.is_for_once |= reading->conditions.refusal.empty() && is_about_first(words, reading->conditions);
+    return Wish{std::move(reading->conditions),
+                reading->text.empty() ? usual_text(learned.kind, all, language_of(said)) : std::string(reading->text),
+                settings};
+}
+
+}
+
+std::optional<Json> read_reminder(const Json& question) {
+    const std::string_view said = text_of(question["text"]);
+    auto wish = understand(said);
+    if (!wish) return {};
+    auto& [conditions, text, settings] = *wish;
     if (!conditions.refusal.empty()) return refused(conditions.refusal, said);
-    settings.is_for_once |= is_about_first(words, conditions);
     const bool is_open = !conditions.missing.empty();
     // Who plays can't be asked for a number.
     if (is_open && text_of(question["mode"]) == "in_game") return {};
@@ -415,6 +429,11 @@ std::optional<Json> read_reminder(const Json& question) {
                                 {"spec", std::move(reminder)}});
     if (is_open) answer.set("missing", std::move(conditions.missing));
     return answer;
+}
+
+bool orders_reminder(std::string_view text) {
+    const auto wish = understand(text);
+    return wish && !text_of(wish->conditions.phrases[0]).starts_with(perhaps);
 }
 
 bool asks_for_reminder(std::string_view text) {

@@ -8,6 +8,9 @@ namespace tarnivel {
 // left out stays open. Nothing for what isn't understood.
 std::optional<Json> read_reminder(const Json& question);
 
+// Whether it does so beyond doubt: "enemy mid no Flash" may be one, but tells the coach something.
+bool orders_reminder(std::string_view text);
+
 // Whether he wants to be told something when its time has come, be it what no reminder can know
 bool asks_for_reminder(std::string_view text);
 

@@ -131,10 +131,8 @@ private:
         const Json& request = turn_.request;
         if (text_.empty() || confirms_ || cancels_ || !request["choiceId"].is_null()) return {};
         const auto creates = [&] {
-            if (const auto made = parse_local_request(text_)) return made->action == "create";
-            const auto read = read_reminder(Json::object({{"text", text_}}));
-            // "Enemy mid no Flash" may be one, but tells the coach something.
-            return read && !text_of((*read)["spec"]["conditions"][0]).starts_with("也许：");
+            const auto made = parse_local_request(text_);
+            return made ? made->action == "create" : orders_reminder(text_);
         };
         if (is_template_trial(state_.dialogue)) {
             if (is_answer_ || !creates()) return {};

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_optionals.hpp"
+#include "base/game/sentences/moments.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
@@ -75,7 +76,7 @@ Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool 
         for (const auto& [player, meant] : players) question.choices.push_back({player, meant});
         return question;
     };
-    if (std::string_view meant = phrase; take_start(meant, "也许："))
+    if (std::string_view meant = phrase; take_start(meant, sentences::perhaps))
         return offer("ask_meant", {{std::string(meant), std::string(meant)}});
     if (const auto sides = phrases_of_either_side(phrase); !sides.empty()) return offer("ask_side", sides);
     if (const auto number = time_or_level(phrase)) {

@@ -43,6 +43,11 @@ TEST(ReminderReader, TakesSettingsApart) {
     EXPECT_FALSE(reminder_of("小龙刷新前一分钟提醒我做视野").contains("maxPerGame"));
 }
 
+TEST(ReminderReader, SaysInHisLanguageWhatHeLeftOut) {
+    for (const auto& [said, text] : {std::pair("when baron’s up lmk", ": Baron is up"), {"大龙刷了喊我", "大龙"}})
+        EXPECT_TRUE(reminder_reading(said).contains(text)) << reminder_reading(said);
+}
+
 TEST(ReminderReader, TakesAnyText) {
     for (std::string_view said : {"", " ", "，", "提醒我", "remind me", "\xff\xfe", "1", "a", "提醒我提醒我提醒我",
                                   "提醒我要", "remind me to to", "please remind me please"})
