@@ -15,6 +15,12 @@ namespace {
 constexpr double walking = 380;    // map units a second
 constexpr double before_kill = 4;  // seconds that a fight has lasted when somebody falls
 constexpr std::string_view steps_of_items[] = {"ITEM_PURCHASED", "ITEM_SOLD", "ITEM_DESTROYED", "ITEM_UNDO"};
+constexpr std::string_view grown = "ITEM_GROWN";  // our own word: the timeline only tells that the old one is gone
+
+// What an item turns into by itself. A support chooses between the last five.
+constexpr std::pair<std::int64_t, std::int64_t> grows_into[] = {{3865, 3866}, {3866, 3867}, {3867, 3869}, {3867, 3870},
+                                                                {3867, 3871}, {3867, 3876}, {3867, 3877}, {3004, 3042},
+                                                                {3003, 3040}, {3119, 3121}, {3010, 3013}, {2420, 2421}};
 
 std::string_view type_of(const Json& event) { return text_of(event["type"]); }
 
@@ -102,7 +108,8 @@ void OfficialMatch::read_players() {
             .champion = timeline_json_int(participant["championId"]),
             .name = fmt::format("Player{}", players_.size() + 1),
             .puuid = fmt::format("player-{}", players_.size() + 1),
-            .spells = {timeline_json_int(participant["spell1Id"]), timeline_json_int(participant["spell2Id"])}};
+            .spells = {timeline_json_int(first_present_key(participant, {"spell1Id", "summoner1Id"})),
+                       timeline_json_int(first_present_key(participant, {"spell2Id", "summoner2Id"}))}};
         if (const auto name = participant["riotIdGameName"].as_text(); name && !name->empty()) player.name = *name;
         if (const auto puuid = participant["puuid"].as_text(); puuid && !puuid->empty()) player.puuid = *puuid;
         players_.push_back(std::move(player));
@@ -151,7 +158,37 @@ void OfficialMatch::read_events(const Json& timeline) {
             if (one_of(type, {"ITEM_PURCHASED", "ITEM_SOLD"}))
                 stops_[id].push_back({at, team_fountain(player(id).team), true});
         }
-    for (auto& [id, changes] : changes_) std::ranges::stable_sort(changes, {}, &Change::at);
+    for (auto& [id, changes] : changes_) {
+        std::ranges::stable_sort(changes, {}, &Change::at);
+        let_items_grow(id, changes);
+    }
+}
+
+// An item that is gone without another in its place has grown, not been built into something.
+void OfficialMatch::let_items_grow(std::int64_t id, std::vector<Change>& changes) const {
+    constexpr double at_once = 0.1;
+    const auto item_of = [](const Change& change) { return timeline_json_int(change.event["itemId"]); };
+    const auto carries_later = [&](std::int64_t item, double time) {
+        const Json& participant = detail_["participants"][static_cast<std::size_t>(id - 1)];
+        return std::ranges::any_of(changes,
+                                   [&](const Change& change) { return change.at > time && item_of(change) == item; }) ||
+               std::ranges::any_of(std::array{"item0", "item1", "item2", "item3", "item4", "item5"}, [&](auto slot) {
+                   return timeline_json_int(stat_or_own(participant, slot)) == item;
+               });
+    };
+    std::vector<Change> growth;
+    for (const Change& change : changes) {
+        const bool is_built_in = std::ranges::any_of(changes, [&](const Change& other) {
+            return type_of(other.event) == "ITEM_PURCHASED" && std::abs(other.at - change.at) < at_once;
+        });
+        if (type_of(change.event) != "ITEM_DESTROYED" || is_built_in) continue;
+        std::int64_t next = 0;
+        for (const auto& [from, to] : grows_into)
+            if (from == item_of(change) && (!next || carries_later(to, change.at))) next = to;
+        if (next) growth.push_back({change.at, Json::object({{"type", grown}, {"itemId", next}})});
+    }
+    std::ranges::move(growth, std::back_inserter(changes));
+    std::ranges::stable_sort(changes, {}, &Change::at);
 }
 
 void OfficialMatch::take_kill(double at, const Json& event) {
@@ -327,7 +364,7 @@ OfficialMatch::Standing OfficialMatch::standing_of(std::int64_t id, double time)
             if (type == "SKILL_LEVEL_UP")
                 if (const auto slot = static_cast<std::size_t>(timeline_json_int(event["skillSlot"]) - 1); slot < 4)
                     ++now.abilities[slot];
-            if (type == "ITEM_PURCHASED") ++now.items[item];
+            if (one_of(type, {"ITEM_PURCHASED", grown})) ++now.items[item];
             if (type == "ITEM_SOLD" || type == "ITEM_DESTROYED") --now.items[item];
             if (type == "ITEM_UNDO") {
                 --now.items[timeline_json_int(event["beforeId"])];

@@ -78,6 +78,7 @@ private:
     void take_monster(double at, const Json& event);
     void take_building(double at, const Json& event);
     void tell(double at, std::string_view name, std::initializer_list<Json::Field> members);
+    void let_items_grow(std::int64_t id, std::vector<Change>& changes) const;
     void place_wards();
     const Json& frame_of(std::int64_t id, std::size_t frame) const;
     std::size_t frame_before(double time) const;
