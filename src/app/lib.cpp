@@ -6,7 +6,6 @@
 #include "base/core/data_folder.hpp"
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/runtime_log.hpp"
 #include "base/core/runtime_panic.hpp"
@@ -43,14 +42,6 @@ void log_start_banner() {
                {"app_dir_name", app_identifier},
                {"diagnostic_session_id", diagnostics::diagnostic_session_id()},
                {"diagnostic_session_started_at_unix_ms", diagnostics::diagnostic_session_started_at_ms()}});
-}
-
-void log_what_is_missing(const commands::CommandRegistry& commands) {
-    auto texts = [](const std::vector<std::string_view>& names) {
-        return std::vector<std::string>(names.begin(), names.end());
-    };
-    log::info(target, "not built yet",
-              {{"functions", texts(missing_functions())}, {"commands", texts(commands.without_body())}});
 }
 
 std::unique_ptr<settings::Settings> load_user_settings() {
@@ -137,7 +128,7 @@ std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::
     AtExit unwinding([&] { end_tasks(tasks, fatal_exit_code); });
     const auto code = application.run([&]() -> Result<> {
         program.set_up();
-        log_what_is_missing(commands);
+        commands.expect_all_bodies();
         if (set_up) set_up(application);
         return {};
     });

@@ -16,21 +16,6 @@ TEST(StartedProgram, BecomesReadyAndShowsItsMainPage) {
     EXPECT_TRUE(program.picture("main").starts_with("\x89PNG"));
 }
 
-// Each function that is declared has a body, and so has each command that pages may ask for.
-TEST(StartedProgram, HasNothingThatWaitsToBeBuilt) {
-    Profile profile;
-    Display display;
-    StartedProgram program(profile, display);
-    program.wait_for("main_ready");
-    const auto told = [&] {
-        const std::string log = read_file(profile.data_folder() / "logs" / "tarnivel.log").value_or("");
-        const std::size_t begin = log.find("not built yet");
-        return begin == log.npos ? "" : log.substr(begin, log.find('\n', begin) - begin);
-    };
-    ASSERT_TRUE(eventually([&] { return !told().empty(); }));
-    EXPECT_THAT(told(), testing::AllOf(testing::HasSubstr("functions=[]"), testing::HasSubstr("commands=[]")));
-}
-
 TEST(StartedProgram, KeepsASettingThatWasChangedOnItsPage) {
     Profile profile;
     Display display;

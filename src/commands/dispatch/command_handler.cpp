@@ -24,11 +24,8 @@ void CommandRegistry::add(std::string_view name, CommandBody body) {
 bool CommandRegistry::handle(Application& application, Invocation& invocation) {
     const CommandEntry* command = command_table().find(invocation.command());
     if (!command) return false;
-    auto body = bodies_.find(command->name);
-    if (body == bodies_.end()) {
-        invocation.reject("not_available");
-        return true;
-    }
+    const auto body = bodies_.find(command->name);
+    if (body == bodies_.end()) return false;
     if (!command->async) {
         run(*command, body->second, application, invocation, Scope());
         return true;
@@ -56,11 +53,9 @@ void CommandRegistry::run(const CommandEntry& command, const CommandBody& body, 
     }
 }
 
-std::vector<std::string_view> CommandRegistry::without_body() const {
-    std::vector<std::string_view> names;
+void CommandRegistry::expect_all_bodies() const {
     for (const CommandEntry& command : command_table().entries())
-        if (!bodies_.contains(command.name)) names.push_back(command.name);
-    return names;
+        if (!bodies_.contains(command.name)) panic(fmt::format("command {} has no body", command.name));
 }
 
 }

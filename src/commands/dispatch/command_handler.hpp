@@ -35,11 +35,11 @@ public:
     // The name must stand in the table, and have no body yet: both are defects. All are added before pages exist.
     void add(std::string_view name, CommandBody body);
 
-    // Takes the invocation when the table has its command. One whose body hasn't been built is rejected with
-    // "not_available".
+    // Takes the invocation when its command is one of these.
     bool handle(Application& application, Invocation& invocation);
 
-    std::vector<std::string_view> without_body() const;
+    // A command that pages may ask for and nobody answers is a defect. Asked once all are added.
+    void expect_all_bodies() const;
 
 private:
     static void run(const CommandEntry& command, const CommandBody& body, Application& application,

@@ -1,6 +1,5 @@
 #include "services/recording/recording.hpp"
 #include "base/core/data_folder.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/monotonic.hpp"
 #include "base/core/text.hpp"
 #include "platform/web_view/application.hpp"

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
-import { call, type Failure } from "../shared/call";
+import { call } from "../shared/call";
 import { steadyNow } from "../shared/clock";
 import { useEnd, useEvent } from "../shared/hooks";
 import { readingMs } from "../shared/reading_time";
@@ -14,10 +14,6 @@ import { useGestures } from "./pointer";
 import type { VisibleReply } from "./reply";
 import { endReply, ReplyCard } from "./reply_card";
 import { isAsleep, postureOf, type Runtime, runtime, showsNotice, type Wish } from "./runtime";
-
-const fail = (failure: Failure) => {
-    if (failure.code !== "not_available") reportError(failure);
-};
 
 const isBlocked = ({ railGovernor }: Runtime) => blockedBy(railGovernor?.blockReasons ?? []) !== undefined;
 const closeNotice = () => showPanel("blocking_panel", false);
@@ -46,7 +42,7 @@ const openMenu = async () => {
 const useNoticeEnd = () => {
     const { value: isOver } = useSource(runtime, (now) => showsNotice(now) && !isBlocked(now));
     useLayoutEffect(() => {
-        if (isOver) void closeNotice().catch(fail);
+        if (isOver) void closeNotice().catch(reportError);
     }, [isOver]);
 };
 
@@ -56,12 +52,12 @@ const useOwnReply = (large: boolean) => {
     useEvent<VisibleReply & { presentationSurface: string }>("tarn:companion-session-visible-reply", ({ itemId, text, presentationSurface }) => {
         if (presentationSurface !== "anchor_fallback" || !text) return;
         setReply((before) => ({ itemId, text, until: steadyNow() + 2 * readingMs(text), wasLarge: before?.wasLarge ?? large }));
-        void setLarge(true).catch(fail);
+        void setLarge(true).catch(reportError);
     });
     const close = () => {
         if (!reply) return;
-        if (!reply.wasLarge) void setLarge(false).catch(fail);
-        void endReply(reply.itemId).catch(fail);
+        if (!reply.wasLarge) void setLarge(false).catch(reportError);
+        void endReply(reply.itemId).catch(reportError);
         setReply(undefined);
     };
     useEnd(reply?.until, close);
@@ -86,8 +82,8 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     useEvent<{ persona: string }>("tarn:companion-native-persona", ({ persona }) => setTemper(temperOf(persona)));
     useEvent<Wish>("tarn:companion-wish", ({ listens, large: grows, hide }) => {
         if (listens !== undefined) wish(listens);
-        if (grows !== undefined) void setLarge(grows).catch(fail);
-        if (hide) void call("companion_close_native_window").catch(fail);
+        if (grows !== undefined) void setLarge(grows).catch(reportError);
+        if (hide) void call("companion_close_native_window").catch(reportError);
     });
     const held = useRef(false);
     const hear = async () => {
@@ -96,13 +92,13 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
         if (held.current) await hold(true, "figure_held");
     };
     const gestures = useGestures({
-        click: () => void click().catch(fail),
-        menu: () => void openMenu().catch(fail),
-        drag: () => void drag().catch(fail),
-        hold: () => void hear().catch(fail),
+        click: () => void click().catch(reportError),
+        menu: () => void openMenu().catch(reportError),
+        drag: () => void drag().catch(reportError),
+        hold: () => void hear().catch(reportError),
         letGo: (meant) => {
             held.current = false;
-            void hold(false, meant ? "released" : "cancelled").catch(fail);
+            void hold(false, meant ? "released" : "cancelled").catch(reportError);
         },
     });
     return (

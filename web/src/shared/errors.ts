@@ -10,7 +10,6 @@ const codes = {
     lcu_not_connected: "clientClosed",
     lcu_unavailable: "clientClosed",
     lcu_credentials_unavailable: "clientClosed",
-    not_available: "notAvailable",
     not_offered: "notOffered",
     timed_out: "tooSlow",
     timeout: "tooSlow",
@@ -21,7 +20,6 @@ const codes = {
 export const zh = {
     signedOut: "登录后才能查看。",
     clientClosed: "打开 League 客户端后才能查看。",
-    notAvailable: "这个功能暂时不可用。",
     notOffered: "这需要 Tarnivel 在线服务。",
     tooSlow: "等了太久没有回应，请再试一次。",
     noNetwork: "网络连接失败，请检查网络后再试。",
@@ -31,7 +29,6 @@ export const zh = {
 export const en: typeof zh = {
     signedOut: "Sign in to see this.",
     clientClosed: "Open the League client to see this.",
-    notAvailable: "This isn't available right now.",
     notOffered: "This needs Tarnivel's online service.",
     tooSlow: "No answer in time. Please try again.",
     noNetwork: "No connection. Check your network and try again.",

@@ -1,5 +1,4 @@
 #include "base/core/log.hpp"
-#include "base/core/missing.hpp"
 #include "base/core/text.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/bridge.hpp"
