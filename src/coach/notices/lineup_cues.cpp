@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
@@ -326,9 +327,10 @@ void observe_rule(LineupCueState& state, std::string_view rule_version, std::uin
     const auto rule = parse_json(rule_version);
     if (!rule) return;
     for (const Json& condition : std::as_const(*rule)["conditions"].items()) {
-        if (one_of(condition["kind"], {"resource_call", "objective_spawn"})) state.objective_spoken_at_ms = now_ms;
+        if (one_of(condition_kind(condition), {ConditionKind::resource_call, ConditionKind::objective_spawn}))
+            state.objective_spoken_at_ms = now_ms;
         const auto position = condition["position"].as_text();
-        if (condition["kind"].as_text() == "item" && condition["team"].as_text() == "enemy" && position)
+        if (condition_kind(condition) == ConditionKind::item && condition["team"].as_text() == "enemy" && position)
             state.role_spoken_at_ms.insert_or_assign(std::string(*position), now_ms);
     }
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/context/lane_assignment.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/notices/advisor_events.hpp"
@@ -158,9 +159,10 @@ private:
 
     std::string_view why_not_judged(const Json& rule) const {
         // The client's phases, what the player says of the enemies' spells, and calls for great monsters
-        if (has_condition(rule, {"game_phase", "flash_down", "resource_call"})) return "not_recorded";
+        if (has_condition(rule, {ConditionKind::game_phase, ConditionKind::flash_down, ConditionKind::resource_call}))
+            return "not_recorded";
         const bool knows_calls = match_.events_complete && !match_.jungle_events.empty() && !jungle_.lacks_copies;
-        if (has_condition(rule, {"jungle_call"}) && !knows_calls) return "no_jungle_decisions";
+        if (has_condition(rule, {ConditionKind::jungle_call}) && !knows_calls) return "no_jungle_decisions";
         return sights_ == 0 && rules_use_map_state(Json::array({rule})) ? "no_visual" : "";
     }
 

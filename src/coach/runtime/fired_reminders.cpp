@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/context/match_record.hpp"
 #include "coach/reminders/library/stored_library.hpp"
 #include "platform/web_view/application.hpp"
@@ -63,9 +64,10 @@ std::string_view logical_rule_id(const Json& notice, const Json& rule) {
 }
 
 std::string condition_label(const Json& condition) {
-    const std::string_view kind = text_of(condition["kind"]);
-    if (kind == "self_area") return fmt::format("self_area:{}", condition["area"].as_text().value_or("unknown"));
-    if (kind != "enemy_role_unseen") return std::string(kind);
+    const ConditionKind kind = condition_kind(condition);
+    if (kind == ConditionKind::self_area)
+        return fmt::format("self_area:{}", condition["area"].as_text().value_or("unknown"));
+    if (kind != ConditionKind::enemy_role_unseen) return std::string(text_of(condition["kind"]));
     return fmt::format("enemy_role_unseen:{}{}", condition["mode"].as_text() == "roam" ? "roam:" : "",
                        condition["position"].as_text().value_or("ANY"));
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 
 namespace tarnivel::coach {
 
@@ -45,8 +46,9 @@ bool action_touches(const Json& library, const Json& action, Test touches) {
 
 bool rule_uses_in_game_light(const Json& rule) {
     return rule["light"].is_object() || !rule["tier"].is_null() ||
-           std::ranges::any_of(rule["conditions"].items(),
-                               [](const Json& condition) { return condition["kind"].as_text() == "jungle_call"; });
+           std::ranges::any_of(rule["conditions"].items(), [](const Json& condition) {
+               return condition_kind(condition) == ConditionKind::jungle_call;
+           });
 }
 
 // A new rule with branches harms none that is there.

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_optionals.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
@@ -100,7 +101,7 @@ std::variant<Json, Clarification> read_conditions(const std::vector<std::string>
         if (std::ranges::find(known, *condition) == known.end()) conditions.push(*condition);
     }
     const bool is_only_time = std::ranges::all_of(std::as_const(conditions).items(), [](const Json& condition) {
-        return text_of(condition["kind"]) == "before_time";
+        return condition_kind(condition) == ConditionKind::before_time;
     });
     if (is_only_time) return ask("only_time", {Kind::condition});
     return conditions;

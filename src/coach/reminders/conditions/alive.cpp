@@ -3,6 +3,7 @@
 #include <set>
 #include <vector>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/life_history.hpp"
@@ -80,8 +81,26 @@ Truth returns_within(const LivePlayer& player, const Json& wanted) {
     return seconds ? truth_of(*seconds <= wanted.as_f64().value_or(0)) : Truth::unknown;
 }
 
-ConditionAnswer lives_of_players(const Json& condition, const ConditionContext& context) {
-    const bool asks_state = text_of(condition["kind"]) == "life_state";
+}
+
+std::optional<AliveCounts> alive_counts(const LiveMatch& match) {
+    if (match.players.size() != 2 * team_size) return {};
+    std::set<std::string_view> names;
+    std::set<std::pair<Team, std::string_view>> champions;
+    std::size_t allies = 0;
+    AliveCounts alive;
+    for (const LivePlayer& player : match.players) {
+        if (player.team == Team::unknown || !player.dead || player.id.empty() || player.champion.empty()) return {};
+        if (!names.insert(player.id).second || !champions.insert({player.team, player.champion}).second) return {};
+        const bool is_ally = match.is_ally(player);
+        allies += is_ally;
+        (is_ally ? alive.mine : alive.theirs) += !*player.dead;
+    }
+    return allies == team_size ? std::optional(alive) : std::nullopt;
+}
+
+ConditionAnswer evaluate_lives(const Json& condition, const ConditionContext& context) {
+    const bool asks_state = condition_kind(condition) == ConditionKind::life_state;
     const auto needed = asks_state ? std::optional<std::uint64_t>(1) : condition["count"].as_u64();
     const auto subjects = subjects_of(condition, context);
     if (!needed || subjects.empty()) return {};
@@ -105,35 +124,16 @@ ConditionAnswer lives_of_players(const Json& condition, const ConditionContext& 
     return answer;
 }
 
-}
-
-std::optional<AliveCounts> alive_counts(const LiveMatch& match) {
-    if (match.players.size() != 2 * team_size) return {};
-    std::set<std::string_view> names;
-    std::set<std::pair<Team, std::string_view>> champions;
-    std::size_t allies = 0;
-    AliveCounts alive;
-    for (const LivePlayer& player : match.players) {
-        if (player.team == Team::unknown || !player.dead || player.id.empty() || player.champion.empty()) return {};
-        if (!names.insert(player.id).second || !champions.insert({player.team, player.champion}).second) return {};
-        const bool is_ally = match.is_ally(player);
-        allies += is_ally;
-        (is_ally ? alive.mine : alive.theirs) += !*player.dead;
-    }
-    return allies == team_size ? std::optional(alive) : std::nullopt;
-}
-
-ConditionAnswer evaluate_alive_condition(const Json& condition, const ConditionContext& context, LifeHistory& history) {
-    const std::string_view kind = text_of(condition["kind"]);
-    if (kind == "life_state" || kind == "respawn_within") return lives_of_players(condition, context);
+ConditionAnswer evaluate_alive_lead(const Json& condition, const ConditionContext& context, LifeHistory& history) {
+    const ConditionKind kind = condition_kind(condition);
     const Lives lives{context, history};
-    if (kind == "alive_advantage") {
+    if (kind == ConditionKind::alive_advantage) {
         const auto lead = alive_lead(lives, 0);
         const auto value = condition["value"].as_i64();
         return {lead && value ? truth_of(*lead >= *value) : Truth::unknown};
     }
     update_life_history(history, context);
-    return {kind == "alive_diff" ? alive_diff(condition, lives) : alive_lead_ending(condition, lives)};
+    return {kind == ConditionKind::alive_diff ? alive_diff(condition, lives) : alive_lead_ending(condition, lives)};
 }
 
 }

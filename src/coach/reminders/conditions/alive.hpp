@@ -9,8 +9,10 @@ struct LifeHistory;
 
 std::optional<AliveCounts> alive_counts(const LiveMatch& match);
 
-// Of the kinds "alive_advantage", "alive_diff", "alive_lead_ending", "life_state" and "respawn_within". The player of
-// the answer is, of those it holds for, the one who returns first.
-ConditionAnswer evaluate_alive_condition(const Json& condition, const ConditionContext& context, LifeHistory& history);
+// Whether one side has more players alive, now or once the dead are back
+ConditionAnswer evaluate_alive_lead(const Json& condition, const ConditionContext& context, LifeHistory& history);
+
+// Who is dead, or back soon. The player of the answer is, of those it holds for, the one who returns first.
+ConditionAnswer evaluate_lives(const Json& condition, const ConditionContext& context);
 
 }

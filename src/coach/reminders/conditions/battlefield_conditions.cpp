@@ -11,6 +11,7 @@
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
@@ -76,60 +77,12 @@ std::optional<LocalPicture> picture_around_player(const Json& condition, const C
     return LocalPicture(battlefield, *at, number_of(condition, "horizonSeconds"));
 }
 
-ConditionAnswer local_count(const Json& condition, const ConditionContext& context) {
-    const auto picture = picture_around_player(condition, context);
-    const auto value = condition["value"].as_i64();
-    if (!picture || !value) return {};
-    const std::int64_t allies = picture->ally_count(), enemies = picture->enemies.surely();
-    const std::int64_t most_allies = allies + picture->allies.unknown;
-    if (text_of(condition["compare"]) == "ally_total_lte") {
-        if (most_allies <= *value) return {Truth::yes, picture->facts(context)};
-        return {allies <= *value ? Truth::unknown : Truth::no};
-    }
-    if (enemies - most_allies >= *value) {
-        ConditionAnswer answer{Truth::yes, picture->facts(context)};
-        answer.facts.set("local_reason_few", true);
-        return answer;
-    }
-    return {enemies + picture->enemies.unknown - allies >= *value ? Truth::unknown : Truth::no};
-}
-
 FightVerdict wanted_verdict(const Json& condition) {
     return text_of(condition["result"]) == "favorable" ? FightVerdict::favorable : FightVerdict::unfavorable;
 }
 
 FightOdds odds_of(const ConditionContext& context, const FightGroups& groups) {
     return assess_fight_odds({context.pass.match, context.player.game_time}, groups);
-}
-
-// Whoever may still come can only make a good fight bad on one side, and a bad one good on the other.
-ConditionAnswer local_fight_odds(const Json& condition, const ConditionContext& context) {
-    const auto picture = picture_around_player(condition, context);
-    const auto own = battlefield_for_conditions(context)["meIndex"].as_u64();
-    if (!picture || !own || picture->enemies.near.empty()) return {};
-    std::vector<std::size_t> allies = picture->allies.places(), enemies = picture->enemies.places();
-    allies.push_back(*own);
-    const FightOdds odds = odds_of(context, {allies, enemies});
-    const FightVerdict wanted = wanted_verdict(condition);
-    const bool is_good = wanted == FightVerdict::favorable;
-    const std::int64_t against = is_good ? picture->enemies.unknown : picture->allies.unknown,
-                       in_favor = is_good ? picture->allies.unknown : picture->enemies.unknown;
-    if (odds.verdict() != wanted) return {in_favor == 0 && odds.is_judged() ? Truth::no : Truth::unknown};
-    if (against > 0) return {};
-    ConditionAnswer answer{Truth::yes, picture->facts(context)};
-    answer.facts.set("local_reason_odds", true);
-    return answer;
-}
-
-ConditionAnswer duel_odds(const Json& condition, const ConditionContext& context) {
-    const LivePlayer& me = context.player.me;
-    const bool is_jungler = text_of(condition["target"]) == "enemy_jungler";
-    const LivePlayer* opponent = context.pass.match.enemy_in(is_jungler ? MatchRole::jungle : context.pass.role);
-    if (!opponent || me.dead == true || opponent->dead == true || !opponent->items) return {};
-    const FightOdds odds = odds_of(context, {{&me.place, 1}, {&opponent->place, 1}});
-    if (odds.rests_on_guess()) return {};
-    return {truth_of(odds.verdict() == wanted_verdict(condition)),
-            Json::object({{"duel_target", condition["target"]}, {"duel_result", condition["result"]}}), opponent};
 }
 
 // The half of the map in which a lane isn't
@@ -151,7 +104,62 @@ bool is_sighted_in(const Json& sighted, std::string_view area, std::string_view 
 
 bool is_dead_there(const Json& person) { return text_of(person["spot"]["state"]) == "dead"; }
 
-ConditionAnswer enemy_sighted_area(const Json& condition, const ConditionContext& context) {
+std::string_view position_of(const Json& condition, const ConditionContext& context) {
+    const std::string_view position = text_of(condition["position"]);
+    return position == "self" ? match_role_label(context.pass.role) : position;
+}
+
+}
+
+ConditionAnswer holds::local_count(const Json& condition, const ConditionContext& context) {
+    const auto picture = picture_around_player(condition, context);
+    const auto value = condition["value"].as_i64();
+    if (!picture || !value) return {};
+    const std::int64_t allies = picture->ally_count(), enemies = picture->enemies.surely();
+    const std::int64_t most_allies = allies + picture->allies.unknown;
+    if (text_of(condition["compare"]) == "ally_total_lte") {
+        if (most_allies <= *value) return {Truth::yes, picture->facts(context)};
+        return {allies <= *value ? Truth::unknown : Truth::no};
+    }
+    if (enemies - most_allies >= *value) {
+        ConditionAnswer answer{Truth::yes, picture->facts(context)};
+        answer.facts.set("local_reason_few", true);
+        return answer;
+    }
+    return {enemies + picture->enemies.unknown - allies >= *value ? Truth::unknown : Truth::no};
+}
+
+// Whoever may still come can only make a good fight bad on one side, and a bad one good on the other.
+ConditionAnswer holds::local_fight_odds(const Json& condition, const ConditionContext& context) {
+    const auto picture = picture_around_player(condition, context);
+    const auto own = battlefield_for_conditions(context)["meIndex"].as_u64();
+    if (!picture || !own || picture->enemies.near.empty()) return {};
+    std::vector<std::size_t> allies = picture->allies.places(), enemies = picture->enemies.places();
+    allies.push_back(*own);
+    const FightOdds odds = odds_of(context, {allies, enemies});
+    const FightVerdict wanted = wanted_verdict(condition);
+    const bool is_good = wanted == FightVerdict::favorable;
+    const std::int64_t against = is_good ? picture->enemies.unknown : picture->allies.unknown,
+                       in_favor = is_good ? picture->allies.unknown : picture->enemies.unknown;
+    if (odds.verdict() != wanted) return {in_favor == 0 && odds.is_judged() ? Truth::no : Truth::unknown};
+    if (against > 0) return {};
+    ConditionAnswer answer{Truth::yes, picture->facts(context)};
+    answer.facts.set("local_reason_odds", true);
+    return answer;
+}
+
+ConditionAnswer holds::duel_odds(const Json& condition, const ConditionContext& context) {
+    const LivePlayer& me = context.player.me;
+    const bool is_jungler = text_of(condition["target"]) == "enemy_jungler";
+    const LivePlayer* opponent = context.pass.match.enemy_in(is_jungler ? MatchRole::jungle : context.pass.role);
+    if (!opponent || me.dead == true || opponent->dead == true || !opponent->items) return {};
+    const FightOdds odds = odds_of(context, {{&me.place, 1}, {&opponent->place, 1}});
+    if (odds.rests_on_guess()) return {};
+    return {truth_of(odds.verdict() == wanted_verdict(condition)),
+            Json::object({{"duel_target", condition["target"]}, {"duel_result", condition["result"]}}), opponent};
+}
+
+ConditionAnswer holds::enemy_sighted_area(const Json& condition, const ConditionContext& context) {
     const Json& battlefield = battlefield_for_conditions(context);
     const std::string_view area = text_of(condition["area"]), lane = role_lane_word(context.pass.role).value_or("");
     if (battlefield.is_null() || (area == "opposite_side" && lane.empty())) return {};
@@ -167,7 +175,7 @@ ConditionAnswer enemy_sighted_area(const Json& condition, const ConditionContext
     return {truth, Json::object({{"sighted_count", count}, {"sighted_area", area}})};
 }
 
-ConditionAnswer enemy_unseen_count(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::enemy_unseen_count(const Json& condition, const ConditionContext& context) {
     const Json& battlefield = battlefield_for_conditions(context);
     if (battlefield["observationCurrent"].as_bool() != true) return {};
     if (context.player.game_time < match_begins) return {Truth::no};
@@ -179,12 +187,7 @@ ConditionAnswer enemy_unseen_count(const Json& condition, const ConditionContext
     return {compare_count(count, condition), Json::object({{"unseen_count", count}})};
 }
 
-std::string_view position_of(const Json& condition, const ConditionContext& context) {
-    const std::string_view position = text_of(condition["position"]);
-    return position == "self" ? match_role_label(context.pass.role) : position;
-}
-
-ConditionAnswer enemy_role_unseen(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::enemy_role_unseen(const Json& condition, const ConditionContext& context) {
     const std::string_view position = position_of(condition, context);
     const LivePlayer* player = position == "JUNGLE" ? nullptr : find_enemy_at(position, context);
     if (!player || !player->dead) return {};
@@ -197,7 +200,7 @@ ConditionAnswer enemy_role_unseen(const Json& condition, const ConditionContext&
             Json::object({{"position", position}, {"unseen_sec", unseen}}), player};
 }
 
-ConditionAnswer enemy_vitals(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::enemy_vitals(const Json& condition, const ConditionContext& context) {
     const std::string_view position = position_of(condition, context);
     const LivePlayer* player = find_enemy_at(position, context);
     if (!player || player->dead == true) return {};
@@ -208,20 +211,6 @@ ConditionAnswer enemy_vitals(const Json& condition, const ConditionContext& cont
         percent = opponent_vitals_evidence(context).health_percent;
     if (!percent) return {};
     return {.truth = truth_of(*percent < with_default(condition, "enemy_vitals", "value")), .player = player};
-}
-
-}
-
-ConditionAnswer evaluate_battlefield_condition(const Json& condition, const ConditionContext& context) {
-    const std::string_view kind = text_of(condition["kind"]);
-    if (kind == "local_count") return local_count(condition, context);
-    if (kind == "enemy_sighted_area") return enemy_sighted_area(condition, context);
-    if (kind == "enemy_unseen_count") return enemy_unseen_count(condition, context);
-    if (kind == "enemy_role_unseen") return enemy_role_unseen(condition, context);
-    if (kind == "enemy_vitals") return enemy_vitals(condition, context);
-    if (kind == "local_fight_odds") return local_fight_odds(condition, context);
-    if (kind == "duel_odds") return duel_odds(condition, context);
-    return {};
 }
 
 const Json& battlefield_for_conditions(const ConditionContext& context) {

@@ -2,10 +2,8 @@
 #include <string_view>
 #include "coach/reminders/conditions/condition_context.hpp"
 
-// Conditions on who can join a fight around the player, and on enemies that were seen or not.
+// What conditions on who can join a fight around the player, and on enemies that were seen or not, rest on.
 namespace tarnivel::coach {
-
-ConditionAnswer evaluate_battlefield_condition(const Json& condition, const ConditionContext& context);
 
 // The coach's picture of the match, while it is this second's; null otherwise. Its `enemies` and `allies` each have an
 // `index` among all players.

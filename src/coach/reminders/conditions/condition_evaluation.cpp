@@ -2,14 +2,11 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/conditions/buildings.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/event_captures.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
-#include "coach/reminders/conditions/flash_down.hpp"
 #include "coach/reminders/conditions/item_purchases.hpp"
 #include "coach/reminders/conditions/jungle_conditions.hpp"
-#include "coach/reminders/conditions/map_state.hpp"
-#include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include "coach/reminders/conditions/resource_calls.hpp"
 #include "coach/reminders/conditions/roam_deaths.hpp"
@@ -25,10 +22,6 @@ namespace {
 
 constexpr std::int64_t settles_after_ms = 1000;
 
-ConditionOutcome state_that_lasts(ConditionAnswer answer) {
-    return {.truth = answer.truth, .is_level = true, .facts = std::move(answer.facts), .player = answer.player};
-}
-
 // Goes on with a hold, or begins a new one after a gap.
 void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_ms) {
     if (at_ms < hold.last_ms || static_cast<std::uint64_t>(at_ms - hold.last_ms) > longest_gap_ms)
@@ -38,14 +31,14 @@ void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_m
 
 RuleAim aim_of(const Json& rule, std::string_view role) {
     if (role != "JUNGLE" || rule["op"].as_text() != "and" || rule.contains("conditionLogic") ||
-        !has_condition(rule, {"enemy_jungler_unseen"}))
+        !has_condition(rule, {ConditionKind::enemy_jungler_unseen}))
         return RuleAim::any;
     const auto conditions = rule["conditions"].items();
     const bool stays_with_jungler = std::ranges::any_of(conditions, [](const Json& condition) {
-        return text_of(condition["kind"]) == "ally_area" && text_of(condition["position"]) == "JUNGLE";
+        return condition_kind(condition) == ConditionKind::ally_area && text_of(condition["position"]) == "JUNGLE";
     });
     const bool escorts = std::ranges::any_of(conditions, [&](const Json& condition) {
-        return text_of(condition["kind"]) == "lane_over_river" && text_of(condition["side"]) == "my" &&
+        return condition_kind(condition) == ConditionKind::lane_over_river && text_of(condition["side"]) == "my" &&
                (stays_with_jungler || condition["selfNearby"].as_bool() == true);
     });
     return escorts ? RuleAim::escort : RuleAim::any;
@@ -68,38 +61,39 @@ ConditionEvaluation::ConditionEvaluation(ConditionMemory& memory, const Conditio
 
 ConditionOutcome ConditionEvaluation::run(const Json& condition, std::size_t index) {
     key_ = fmt::format("{}:{}", text_of(rule_["id"]), index);
-    const std::string_view kind = text_of(condition["kind"]);
-    switch (condition_family(kind)) {
-        case ConditionFamily::own:
-            return own(condition, kind, index);
-        case ConditionFamily::jungle:
-            return jungle(condition, kind);
-        case ConditionFamily::map_state:
-            return state_that_lasts(evaluate_map_state_condition(condition, context_));
-        case ConditionFamily::situation:
-            return situation(condition, kind);
-        case ConditionFamily::flash:
-            return state_that_lasts(evaluate_flash_down(condition, context_));
-        case ConditionFamily::minions:
-            return state_that_lasts(evaluate_cannon_wave(condition, context_));
-        case ConditionFamily::unknown:
-            break;
+    using Kind = ConditionKind;
+    const Kind kind = condition_kind(condition);
+    switch (kind) {
+        case Kind::event:
+            return event(condition);
+        case Kind::interval:
+            return {.truth = interval(condition)};
+        case Kind::game_phase:
+            return {.truth = truth_of(text_of(condition["phase"]) == memory_.pending_phase)};
+        case Kind::opening_once:
+            return {.truth = opening_once()};
+        case Kind::reviewed_teaching:
+            return {.truth = truth_of(rule_["_reviewedOpening"].is_object())};
+        case Kind::objective_spawn:
+            return objective_spawn(condition, index);
+        case Kind::at_time:
+            return {.truth = at_time(condition), .is_level = true};
+        case Kind::before_time:
+            return {.truth = before_time(condition), .is_level = true};
+        case Kind::team_diff:
+            return {.truth = team_diff(condition), .is_level = true};
+        case Kind::death:
+        case Kind::item:
+        case Kind::respawn:
+        case Kind::stat:
+            return of_players(condition, kind);
+        case Kind::resource_call:
+            return resource_call(condition);
+        case Kind::unknown:
+            return {};
+        default:  // a state of the match: state_asked_for has a place for every kind
+            return state(condition, kind);
     }
-    return {};
-}
-
-ConditionOutcome ConditionEvaluation::own(const Json& condition, std::string_view kind, std::size_t index) {
-    if (kind == "event") return event(condition);
-    if (kind == "interval") return {.truth = interval(condition)};
-    if (kind == "game_phase") return {.truth = truth_of(text_of(condition["phase"]) == memory_.pending_phase)};
-    if (kind == "opening_once") return {.truth = opening_once()};
-    if (kind == "reviewed_teaching") return {.truth = truth_of(rule_["_reviewedOpening"].is_object())};
-    if (kind == "objective_spawn") return objective_spawn(condition, index);
-    if (kind == "at_time") return {.truth = at_time(condition), .is_level = true};
-    if (kind == "before_time") return {.truth = before_time(condition), .is_level = true};
-    if (kind == "team_diff") return {.truth = team_diff(condition), .is_level = true};
-    if (kind == "structure_state") return state_that_lasts(evaluate_structure_state(condition, context_));
-    return of_players(condition, kind);
 }
 
 std::optional<bool> ConditionEvaluation::remembered() const {
@@ -114,21 +108,28 @@ Truth ConditionEvaluation::remember(bool value) {
 
 std::int64_t ConditionEvaluation::game_ms() const { return std::llround(player_.game_time * 1000); }
 
-ConditionOutcome ConditionEvaluation::jungle(const Json& condition, std::string_view kind) {
-    if (kind == "resource_call") return resource_call(condition);
-    ConditionAnswer answer = evaluate_jungle_condition(condition, context_, aim_);
-    ConditionOutcome outcome{.truth = answer.truth, .is_level = kind != "jungle_call"};
-    if (kind == "jungle_call" && answer.truth == Truth::yes) outcome.jungle_call = &context_.reading("callEvent");
-    if (kind == "enemy_jungler_seen") {
+ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind kind) {
+    ConditionAnswer answer = state_asked_for(condition, context_, memory_.life_history, aim_);
+    ConditionOutcome outcome{.truth = answer.truth, .is_level = kind != ConditionKind::jungle_call};
+    if (kind == ConditionKind::jungle_call && answer.truth == Truth::yes)
+        outcome.jungle_call = &context_.reading("callEvent");
+    if (kind == ConditionKind::enemy_jungler_seen) {
         outcome.is_level = rule_["teachingSources"].is_array() && is_teaching_pack_rule_id(text_of(rule_["id"]));
         outcome.truth = new_sighting(condition, answer);
     }
-    if (kind == "self_vitals") {
+    if (kind == ConditionKind::self_vitals) {
         const Json& percent = answer.facts[text_of(condition["metric"]) == "health" ? "hp_pct" : "mp_pct"];
         outcome.was_latched = memory_.vitals_latches.contains(key_);
         outcome.truth = clearly_over(answer.truth, percent.as_f64(), number_of(condition, "value"));
     }
+    if (const Settling settles = nature_of(kind).settles; settles != Settling::at_once) {
+        outcome.truth =
+            lasting(answer.truth, settles == Settling::by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
+        outcome.is_decided = outcome.truth == Truth::yes;
+        outcome.is_waiting = answer.truth == Truth::yes && !outcome.is_decided;
+    }
     outcome.facts = std::move(answer.facts);
+    outcome.player = answer.player;
     return outcome;
 }
 
@@ -179,18 +180,6 @@ ConditionOutcome ConditionEvaluation::resource_call(const Json& condition) const
     if (const auto cycle = std::as_const(outcome.resource_evidence)["reading"]["cycle"].as_text())
         outcome.call = fmt::format("resource:{}:{}", condition["call"].to_text(), *cycle);
     outcome.facts = std::move(found.details);
-    return outcome;
-}
-
-ConditionOutcome ConditionEvaluation::situation(const Json& condition, std::string_view kind) {
-    ConditionOutcome outcome =
-        state_that_lasts(evaluate_situation_condition(condition, context_, memory_.life_history));
-    const bool by_clock = kind == "alive_diff" || kind == "alive_lead_ending";
-    if (!by_clock && !condition_needs_map_state(condition)) return outcome;
-    const Truth now = outcome.truth;
-    outcome.truth = lasting(now, by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
-    outcome.is_decided = outcome.truth == Truth::yes;
-    outcome.is_waiting = now == Truth::yes && !outcome.is_decided;
     return outcome;
 }
 
@@ -307,9 +296,10 @@ bool ConditionEvaluation::is_subject(const LivePlayer& player, const Json& condi
 }
 
 // One player for whom it holds is enough.
-ConditionOutcome ConditionEvaluation::of_players(const Json& condition, std::string_view kind) {
+ConditionOutcome ConditionEvaluation::of_players(const Json& condition, ConditionKind kind) {
     // A lone figure is watched for its step over the limit; beside others it is a state.
-    ConditionOutcome outcome{.is_level = kind == "stat" ? !is_single_ : kind == "item" && is_single_};
+    ConditionOutcome outcome{.is_level =
+                                 kind == ConditionKind::stat ? !is_single_ : kind == ConditionKind::item && is_single_};
     bool has_subject = false, has_unknown = false;
     for (const LivePlayer& player : pass_.match.players) {
         if (!is_subject(player, condition)) continue;
@@ -324,12 +314,12 @@ ConditionOutcome ConditionEvaluation::of_players(const Json& condition, std::str
     return outcome;
 }
 
-ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& condition, std::string_view kind,
+ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& condition, ConditionKind kind,
                                                                  const LivePlayer& player) {
     const std::string player_key = fmt::format("{}:{}", key_, player.place);
-    if (kind == "stat") return {stat(condition, player, player_key)};
-    if (kind == "respawn") return {respawn(player, player_key)};
-    if (kind != "item") return {death(condition, player, player_key)};
+    if (kind == ConditionKind::stat) return {stat(condition, player, player_key)};
+    if (kind == ConditionKind::respawn) return {respawn(player, player_key)};
+    if (kind == ConditionKind::death) return {death(condition, player, player_key)};
     const ItemPurchase purchase = evaluate_item_condition(memory_, player_key, player, condition);
     return {purchase.found, purchase.item};
 }

@@ -1,10 +1,10 @@
 #pragma once
 #include <optional>
 #include <string>
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/condition_context.hpp"
 #include "coach/reminders/conditions/condition_memory.hpp"
-#include "coach/reminders/conditions/jungle_conditions.hpp"
-#include "coach/reminders/conditions/situation.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 
 namespace tarnivel::coach {
 
@@ -38,10 +38,8 @@ public:
     ConditionOutcome run(const Json& condition, std::size_t index);
 
 private:
-    ConditionOutcome own(const Json& condition, std::string_view kind, std::size_t index);
-    ConditionOutcome jungle(const Json& condition, std::string_view kind);
+    ConditionOutcome state(const Json& condition, ConditionKind kind);
     ConditionOutcome resource_call(const Json& condition) const;
-    ConditionOutcome situation(const Json& condition, std::string_view kind);
     ConditionOutcome event(const Json& condition);
     ConditionOutcome objective_spawn(const Json& condition, std::size_t index);
     Truth interval(const Json& condition);
@@ -50,12 +48,12 @@ private:
     Truth opening_once() const;
     Truth team_diff(const Json& condition);
 
-    ConditionOutcome of_players(const Json& condition, std::string_view kind);
+    ConditionOutcome of_players(const Json& condition, ConditionKind kind);
     struct PlayerAnswer {
         Truth truth = Truth::unknown;
         const LiveItem* item = nullptr;
     };
-    PlayerAnswer of_player(const Json& condition, std::string_view kind, const LivePlayer& player);
+    PlayerAnswer of_player(const Json& condition, ConditionKind kind, const LivePlayer& player);
     Truth stat(const Json& condition, const LivePlayer& player, const std::string& player_key);
     Truth death(const Json& condition, const LivePlayer& player, const std::string& player_key);
     Truth respawn(const LivePlayer& player, const std::string& player_key);

@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 #include "base/core/json.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/lane_crossings.hpp"
 #include "coach/reminders/conditions/lane_wave_holds.hpp"
 #include "coach/reminders/conditions/life_history.hpp"
@@ -38,12 +39,12 @@ struct ConditionMemory {
     Map<RoamTracker> roams;  // by the enemy's position
     TeachingMemory teaching;
 
-    Map<std::uint64_t> fire_counts;                  // by rule
-    Map<LogicClauses> compiled_logic;                // by rule
-    std::set<std::string, std::less<>> asked_kinds;  // of conditions, in all rules that are switched on
-    bool asks_lane_priority = false;                 // so does one of them
-    double news_since = 0;                           // of the game: what has happened before is no news
-    std::optional<std::string> pending_phase;        // of the League client, just entered
+    Map<std::uint64_t> fire_counts;            // by rule
+    Map<LogicClauses> compiled_logic;          // by rule
+    std::set<ConditionKind> asked_kinds;       // of conditions, in all rules that are switched on
+    bool asks_lane_priority = false;           // so does one of them
+    double news_since = 0;                     // of the game: what has happened before is no news
+    std::optional<std::string> pending_phase;  // of the League client, just entered
 };
 
 // Remembers a value; whether it went from false to true, or grew, since the last time. The first time is never a rise.

@@ -7,6 +7,7 @@
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/positions.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/conditions/travel_estimate.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -25,31 +26,6 @@ bool is_valid_until(const Json& record, std::uint64_t now_ms) {
 }
 
 bool asks_any(const Json& value) { return text_of(value) == "any"; }
-
-ConditionAnswer jungle_call(const Json& condition, const ConditionContext& context) {
-    if (context.pass.role != MatchRole::jungle) return {};
-    const Json& event = context.reading("callEvent");
-    auto fits = [&](const char* key) { return asks_any(condition[key]) || condition[key] == event[key]; };
-    if (condition["call"] != event["call"] || !fits("lane") || !fits("objective")) return {Truth::no};
-    return {Truth::yes, event};
-}
-
-ConditionAnswer self_travel(const Json& condition, const ConditionContext& context) {
-    const auto travel = self_travel_estimate(text_of(condition["target"]), context);
-    if (!travel) return {};
-    return {truth_of(travel->seconds <= number_of(condition, "seconds")),
-            Json::object({{"travel_sec", travel->seconds}})};
-}
-
-ConditionAnswer self_vitals(const Json& condition, const ConditionContext& context) {
-    const bool is_health = text_of(condition["metric"]) == "health";
-    const OwnState& own = context.pass.match.own;
-    const auto share = is_health ? own.health_share() : own.resource_share();
-    if (!share) return {};
-    const double percent = *share * 100;
-    return {truth_of(percent < number_of(condition, "value")),
-            Json::object({{is_health ? "hp_pct" : "mp_pct", percent}})};
-}
 
 // Of several lanes or allies, those for which it holds
 struct Matches {
@@ -85,7 +61,68 @@ std::optional<double> seconds_over_river(const Json& condition, const ConditionC
     return *seen - *since;
 }
 
-ConditionAnswer lane_over_river(const Json& condition, const ConditionContext& context, RuleAim aim) {
+Truth ally_is(const Json& ally, const Json& condition) {
+    const std::string_view metric = text_of(condition["metric"]);
+    if (metric == "home") return truth_of(ally["home"].as_bool());
+    const auto percent = ally[metric].as_f64();
+    if (!percent || !(*percent >= 0 && *percent <= 100)) return Truth::unknown;
+    return truth_of(*percent < number_of(condition, "value"));
+}
+
+// Where the minimap shows an ally, when it says for sure that it is he.
+std::optional<MapPoint> located_ally(const LivePlayer& player, const Json& receipt) {
+    const Json* positions = evidence::minimap_positions_array(receipt);
+    const Json* found = nullptr;
+    for (const Json& entry : positions ? positions->items() : std::span<const Json>()) {
+        if (!player.is_champion(icon_champion_key(entry))) continue;
+        if (std::exchange(found, &entry)) return {};
+    }
+    return found && text_of((*found)["team"]) == "ally" ? evidence::usable_minimap_position(*found) : std::nullopt;
+}
+
+// The last time that he was seen, in one half of the map or anywhere; null when that is no use.
+const Json& sighting_in(std::string_view area, const ConditionContext& context) {
+    const Json& jungler = context.reading("enemyJungler");
+    const Json& sighting = area == "any" ? jungler["last"] : jungler["areas"][area];
+    const auto time = sighting["gameTime"].as_f64();
+    return time && *time <= context.player.game_time ? sighting : ReminderPass::none;
+}
+
+// Who is told that he is elsewhere relies on it: half of the map isn't far when both are near its middle.
+bool is_soon_here(const Json& sighting, double ago, const ConditionContext& context) {
+    constexpr double speed = 390, soon = 25;
+    const auto from = map_point_of(sighting), to = map_point_of(context.reading("selfPosition"));
+    return from && to && distance(*from, *to) / speed - ago < soon;
+}
+
+}
+
+ConditionAnswer holds::jungle_call(const Json& condition, const ConditionContext& context) {
+    if (context.pass.role != MatchRole::jungle) return {};
+    const Json& event = context.reading("callEvent");
+    auto fits = [&](const char* key) { return asks_any(condition[key]) || condition[key] == event[key]; };
+    if (condition["call"] != event["call"] || !fits("lane") || !fits("objective")) return {Truth::no};
+    return {Truth::yes, event};
+}
+
+ConditionAnswer holds::self_travel(const Json& condition, const ConditionContext& context) {
+    const auto travel = self_travel_estimate(text_of(condition["target"]), context);
+    if (!travel) return {};
+    return {truth_of(travel->seconds <= number_of(condition, "seconds")),
+            Json::object({{"travel_sec", travel->seconds}})};
+}
+
+ConditionAnswer holds::self_vitals(const Json& condition, const ConditionContext& context) {
+    const bool is_health = text_of(condition["metric"]) == "health";
+    const OwnState& own = context.pass.match.own;
+    const auto share = is_health ? own.health_share() : own.resource_share();
+    if (!share) return {};
+    const double percent = *share * 100;
+    return {truth_of(percent < number_of(condition, "value")),
+            Json::object({{is_health ? "hp_pct" : "mp_pct", percent}})};
+}
+
+ConditionAnswer holds::lane_over_river(const Json& condition, const ConditionContext& context, RuleAim aim) {
     const std::string_view lane = text_of(condition["lane"]), side = text_of(condition["side"]);
     const bool any_lane = lane == "any";
     Matches matches;
@@ -102,15 +139,7 @@ ConditionAnswer lane_over_river(const Json& condition, const ConditionContext& c
     return matches.lanes.empty() ? matches.none() : matches.answer(any_lane, Json::object({{"hold_sec", first_hold}}));
 }
 
-Truth ally_is(const Json& ally, const Json& condition) {
-    const std::string_view metric = text_of(condition["metric"]);
-    if (metric == "home") return truth_of(ally["home"].as_bool());
-    const auto percent = ally[metric].as_f64();
-    if (!percent || !(*percent >= 0 && *percent <= 100)) return Truth::unknown;
-    return truth_of(*percent < number_of(condition, "value"));
-}
-
-ConditionAnswer ally_lane_state(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::ally_lane_state(const Json& condition, const ConditionContext& context) {
     const bool any_position = asks_any(condition["position"]);
     Matches matches;
     Json facts = Json::object();
@@ -129,18 +158,7 @@ ConditionAnswer ally_lane_state(const Json& condition, const ConditionContext& c
     return matches.lanes.empty() ? matches.none() : matches.answer(any_position, std::move(facts));
 }
 
-// Where the minimap shows an ally, when it says for sure that it is he.
-std::optional<MapPoint> located_ally(const LivePlayer& player, const Json& receipt) {
-    const Json* positions = evidence::minimap_positions_array(receipt);
-    const Json* found = nullptr;
-    for (const Json& entry : positions ? positions->items() : std::span<const Json>()) {
-        if (!player.is_champion(icon_champion_key(entry))) continue;
-        if (std::exchange(found, &entry)) return {};
-    }
-    return found && text_of((*found)["team"]) == "ally" ? evidence::usable_minimap_position(*found) : std::nullopt;
-}
-
-ConditionAnswer objective_reach(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::objective_reach(const Json& condition, const ConditionContext& context) {
     constexpr double walking_speed = 325;
     const Json& receipt = context.pass.receipt;
     const auto pit = objective_pit_position(text_of(condition["objective"]));
@@ -159,22 +177,7 @@ ConditionAnswer objective_reach(const Json& condition, const ConditionContext& c
             Json::object({{"reach_count", arriving}, {"objective", condition["objective"]}})};
 }
 
-// The last time that he was seen, in one half of the map or anywhere; null when that is no use.
-const Json& sighting_in(std::string_view area, const ConditionContext& context) {
-    const Json& jungler = context.reading("enemyJungler");
-    const Json& sighting = area == "any" ? jungler["last"] : jungler["areas"][area];
-    const auto time = sighting["gameTime"].as_f64();
-    return time && *time <= context.player.game_time ? sighting : ReminderPass::none;
-}
-
-// Who is told that he is elsewhere relies on it: half of the map isn't far when both are near its middle.
-bool is_soon_here(const Json& sighting, double ago, const ConditionContext& context) {
-    constexpr double speed = 390, soon = 25;
-    const auto from = map_point_of(sighting), to = map_point_of(context.reading("selfPosition"));
-    return from && to && distance(*from, *to) / speed - ago < soon;
-}
-
-ConditionAnswer enemy_jungler_seen(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::enemy_jungler_seen(const Json& condition, const ConditionContext& context) {
     const auto area = enemy_jungler_area(condition, context);
     if (!area) return {};
     const bool is_elsewhere = one_of(condition["area"], {"other_side", "away_from_ally_jungler"});
@@ -194,7 +197,7 @@ ConditionAnswer enemy_jungler_seen(const Json& condition, const ConditionContext
     return {truth_of(holds), std::move(facts)};
 }
 
-ConditionAnswer enemy_jungler_reach(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::enemy_jungler_reach(const Json& condition, const ConditionContext& context) {
     constexpr double assumed_speed = 390;
     const Json& sighting = sighting_in("any", context);
     const std::string_view target = text_of(condition["target"]);
@@ -207,7 +210,7 @@ ConditionAnswer enemy_jungler_reach(const Json& condition, const ConditionContex
     return {truth_of(seconds <= number_of(condition, "seconds")), Json::object({{"reach_sec", seconds}})};
 }
 
-ConditionAnswer enemy_jungler_unseen(const Json& condition, const ConditionContext& context, RuleAim aim) {
+ConditionAnswer holds::enemy_jungler_unseen(const Json& condition, const ConditionContext& context, RuleAim aim) {
     constexpr double escort_lasts = 30;  // later the player knows
     const Json& jungler = context.reading("enemyJungler");
     const auto dead = jungler["dead"].as_bool();
@@ -222,7 +225,7 @@ ConditionAnswer enemy_jungler_unseen(const Json& condition, const ConditionConte
     return {truth_of(unseen >= needed), Json::object({{"unseen_sec", unseen}})};
 }
 
-ConditionAnswer self_arrive_before_spawn(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::self_arrive_before_spawn(const Json& condition, const ConditionContext& context) {
     constexpr double margin = 3, old_position = 5;
     const std::string_view objective = text_of(condition["objective"]);
     const auto spawn = next_spawn(objective, context);
@@ -237,23 +240,6 @@ ConditionAnswer self_arrive_before_spawn(const Json& condition, const ConditionC
                           {"travel_sec", travel->seconds},
                           {"spare_sec", std::max(spare, 0.0)},
                           {"spawn_in", spawn_in}})};
-}
-
-}
-
-ConditionAnswer evaluate_jungle_condition(const Json& condition, const ConditionContext& context, RuleAim aim) {
-    const std::string_view kind = text_of(condition["kind"]);
-    if (kind == "jungle_call") return jungle_call(condition, context);
-    if (kind == "self_travel") return self_travel(condition, context);
-    if (kind == "self_vitals") return self_vitals(condition, context);
-    if (kind == "lane_over_river") return lane_over_river(condition, context, aim);
-    if (kind == "ally_lane_state") return ally_lane_state(condition, context);
-    if (kind == "objective_reach") return objective_reach(condition, context);
-    if (kind == "enemy_jungler_seen") return enemy_jungler_seen(condition, context);
-    if (kind == "enemy_jungler_reach") return enemy_jungler_reach(condition, context);
-    if (kind == "enemy_jungler_unseen") return enemy_jungler_unseen(condition, context, aim);
-    if (kind == "self_arrive_before_spawn") return self_arrive_before_spawn(condition, context);
-    return {};
 }
 
 std::optional<std::string_view> enemy_jungler_area(const Json& condition, const ConditionContext& context) {

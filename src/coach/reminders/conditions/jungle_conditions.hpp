@@ -4,13 +4,8 @@
 #include "coach/reminders/conditions/condition_context.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
 
-// Conditions about the jungle and its monsters: where the enemy jungler was seen, who reaches what in time, and how the
-// player and his allies are.
+// What conditions about the jungle and its monsters rest on.
 namespace tarnivel::coach {
-
-// The rule may tell the jungler to stay near allies while his opponent can't be seen.
-enum class RuleAim : bool { any, escort };
-ConditionAnswer evaluate_jungle_condition(const Json& condition, const ConditionContext& context, RuleAim aim);
 
 // The part of the map that a condition on the enemy jungler means: "upper", "lower", "mid" or "any"
 std::optional<std::string_view> enemy_jungler_area(const Json& condition, const ConditionContext& context);

@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/lane_wave.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -121,7 +122,8 @@ Truth lane_wave_state_match(const Json& wave, std::string_view state) {
 
 bool is_priority_lane_wave_condition(const Json& condition) {
     const auto states = condition_catalog()["lane_wave"]["priorityStates"].items();
-    return text_of(condition["kind"]) == "lane_wave" && std::ranges::find(states, condition["state"]) != states.end();
+    return condition_kind(condition) == ConditionKind::lane_wave &&
+           std::ranges::find(states, condition["state"]) != states.end();
 }
 
 void track_lane_wave_holds(LaneWaveHolds& holds, Json& readings, std::uint64_t now_ms) {

@@ -1,23 +1,21 @@
-#include "coach/reminders/conditions/map_state.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/item_worth.hpp"
-#include "coach/reminders/conditions/lane_wave.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include "coach/reminders/conditions/positions.hpp"
-#include "coach/reminders/conditions/roam.hpp"
-#include "coach/reminders/conditions/teaching_moments.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
 
-namespace {
+ConditionAnswer holds::area(std::string_view position, const Json& condition, const ConditionContext& context) {
+    return {ally_is_in_area(position, text_of(condition["area"]), context)};
+}
 
 // Whether the player is one of the two richest of his team. Whoever can't be valued may be richer.
-ConditionAnswer self_carry(const ConditionContext& context) {
+ConditionAnswer holds::self_carry(const ConditionContext& context) {
     constexpr int carries = 2, teammates = 4;
     if (context.pass.role != MatchRole::adc && context.pass.role != MatchRole::mid) return {Truth::no};
     const auto own = player_item_gold(context.player.me, context.pass.evidence);
@@ -36,7 +34,7 @@ ConditionAnswer self_carry(const ConditionContext& context) {
     return answer;
 }
 
-ConditionAnswer objective_state(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::objective_state(const Json& condition, const ConditionContext& context) {
     constexpr double herald_leaves = 1185;
     const std::string_view objective = text_of(condition["objective"]), state = text_of(condition["state"]);
     if (!next_spawn("baron", context)) return {};
@@ -57,7 +55,7 @@ ConditionAnswer objective_state(const Json& condition, const ConditionContext& c
 }
 
 // Whether a lost fight would cost more than usual
-ConditionAnswer stakes(const ConditionContext& context) {
+ConditionAnswer holds::stakes(const ConditionContext& context) {
     constexpr double soon = 60;
     constexpr int soul_point = 3;
     const auto baron = next_spawn("baron", context), dragon = next_spawn("dragon", context);
@@ -75,26 +73,6 @@ ConditionAnswer stakes(const ConditionContext& context) {
         return because("soul_point");
     if (open_base == Truth::yes) return because("highground");
     return {baron && dragons && open_base == Truth::no ? Truth::no : Truth::unknown};
-}
-
-}
-
-ConditionAnswer evaluate_map_state_condition(const Json& condition, const ConditionContext& context) {
-    const std::string_view kind = text_of(condition["kind"]);
-    if (kind == "self_area" || kind == "ally_area") {
-        const std::string_view position =
-            kind == "self_area" ? match_role_label(context.pass.role) : text_of(condition["position"]);
-        return {ally_is_in_area(position, text_of(condition["area"]), context)};
-    }
-    if (kind == "self_carry") return self_carry(context);
-    if (kind == "objective_state") return objective_state(condition, context);
-    if (kind == "stakes") return stakes(context);
-    if (kind == "lane_wave") return evaluate_lane_wave_condition(condition, context);
-    if (kind == "enemy_role_unseen" && text_of(condition["mode"]) == "roam")
-        return evaluate_roam_condition(condition, context);
-    if (kind == "wave_moving" || kind == "ally_ganked" || kind == "opp_new_items" || kind == "self_left_home")
-        return evaluate_teaching_condition(condition, context);
-    return evaluate_battlefield_condition(condition, context);
 }
 
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 
 namespace tarnivel::coach {
 
@@ -30,7 +31,7 @@ std::optional<std::string_view> roam_beside_death(const Json& rule, const Json& 
         text_of(death["team"]) != "my" || text_of(death["position"]) != "any")
         return {};
     const auto roam = std::ranges::find_if(conditions, [](const Json& condition) {
-        return text_of(condition["kind"]) == "enemy_role_unseen" && text_of(condition["mode"]) == "roam";
+        return condition_kind(condition) == ConditionKind::enemy_role_unseen && text_of(condition["mode"]) == "roam";
     });
     return roam != conditions.end() ? (*roam)["position"].as_text() : std::nullopt;
 }

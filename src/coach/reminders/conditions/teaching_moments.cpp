@@ -4,11 +4,13 @@
 #include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/map_geometry.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
@@ -205,7 +207,9 @@ bool is_at_lane_of(const LivePlayer& ally, const ConditionContext& context) {
     return at && lane && lane_region_distance(*lane, *at).value_or(beside) < beside;
 }
 
-ConditionAnswer ally_ganked(const ConditionContext& context) {
+}
+
+ConditionAnswer holds::ally_ganked(const ConditionContext& context) {
     constexpr double told_for = 10;
     const LiveMatch& match = context.pass.match;
     const LivePlayer* jungler = match.enemy_in(MatchRole::jungle);
@@ -231,7 +235,7 @@ ConditionAnswer ally_ganked(const ConditionContext& context) {
     return {has_unknown ? Truth::unknown : Truth::no};
 }
 
-ConditionAnswer wave_moving(const Json& condition, const ConditionContext& context) {
+ConditionAnswer holds::wave_moving(const Json& condition, const ConditionContext& context) {
     std::string_view lane = text_of(condition["lane"]);
     if (lane == "self") lane = role_lane_word(context.pass.role).value_or("");
     const auto movement = context.reading("waveMovement")[lane].as_text();
@@ -239,7 +243,7 @@ ConditionAnswer wave_moving(const Json& condition, const ConditionContext& conte
     return {truth_of(movement == condition["state"].as_text()), Json::object({{"lane", lane}})};
 }
 
-ConditionAnswer opponent_new_items(const ConditionContext& context) {
+ConditionAnswer holds::opponent_new_items(const ConditionContext& context) {
     const auto is_new = context.reading("opponentNewItems").as_bool();
     ConditionAnswer answer{truth_of(is_new), Json::object({{"oppNewItems", true}})};
     for (const auto& [fact, reading] : {std::pair("itemId", "opponentNewItemId"), {"itemName", "opponentNewItemName"}})
@@ -247,20 +251,14 @@ ConditionAnswer opponent_new_items(const ConditionContext& context) {
     return answer;
 }
 
-}
-
-ConditionAnswer evaluate_teaching_condition(const Json& condition, const ConditionContext& context) {
-    const std::string_view kind = text_of(condition["kind"]);
-    if (kind == "ally_ganked") return ally_ganked(context);
-    if (kind == "wave_moving") return wave_moving(condition, context);
-    if (kind == "opp_new_items") return opponent_new_items(context);
+ConditionAnswer holds::self_left_home(const ConditionContext& context) {
     return {truth_of(context.reading("selfLeftHome").as_bool())};
 }
 
 void note_teaching_moments(ConditionMemory& conditions, Json& readings, const ConditionContext& context) {
     TeachingMemory& memory = conditions.teaching;
-    const auto asks = [&](std::string_view kind) { return conditions.asked_kinds.contains(kind); };
-    if (asks("wave_moving") || conditions.asks_lane_priority) {
+    const auto asks = [&](ConditionKind kind) { return conditions.asked_kinds.contains(kind); };
+    if (asks(ConditionKind::wave_moving) || conditions.asks_lane_priority) {
         Json movement = Json::object();
         for (const std::string_view lane : {"top", "mid", "bot"})
             movement.set(lane, WaveMovement(memory.waves[std::string(lane)], context.pass.now_ms)
@@ -269,8 +267,8 @@ void note_teaching_moments(ConditionMemory& conditions, Json& readings, const Co
     } else {
         memory.waves.clear();
     }
-    if (asks("self_left_home")) readings.set("selfLeftHome", left_home(memory, context));
-    if (!asks("opp_new_items")) return;
+    if (asks(ConditionKind::self_left_home)) readings.set("selfLeftHome", left_home(memory, context));
+    if (!asks(ConditionKind::opp_new_items)) return;
     readings.set("opponentNewItems", opponent_has_new_item(memory, context));
     if (!memory.new_item) return;
     readings.set("opponentNewItemId", memory.new_item->id);

@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/current_rules.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/lane_wave.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/state.hpp"
@@ -19,7 +20,7 @@ void compile_rules(ReminderEngineState& state, const Json& rules) {
             state.compiled_logic.insert_or_assign(std::string(text_of(rule["id"])), std::move(**logic));
         if (rule["enabled"].as_bool() != true) continue;
         for (const Json& condition : rule["conditions"].items()) {
-            state.asked_kinds.emplace(text_of(condition["kind"]));
+            state.asked_kinds.insert(condition_kind(condition));
             state.asks_lane_priority |= is_priority_lane_wave_condition(condition);
         }
     }

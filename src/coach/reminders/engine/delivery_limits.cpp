@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include <algorithm>
 #include "base/core/numbers.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
@@ -114,7 +115,7 @@ void forget_conditions(ReminderEngineState& state, const std::string& rule_id) {
 bool rule_takes_receipts(const Json& rule) {
     return rule["speak"].as_bool() != false && rule["showText"].as_bool() != true && rule["light"].is_null() &&
            rule["capsule"].is_null() && rule["sound"].is_null() && rule["conditions"].is_array() &&
-           !has_condition(rule, {"resource_call"});
+           !has_condition(rule, {ConditionKind::resource_call});
 }
 
 void register_pending_fire(ReminderEngineState& state, std::string fire_id, PendingFire fire) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/conditions/watched_player.hpp"
@@ -31,10 +32,10 @@ constexpr std::string_view any_role = "PRACTICE_ANY";
 std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     const auto conditions = rule["conditions"].items();
     if (conditions.size() != 1) return {2, 0};
-    const std::string_view kind = text_of(conditions[0]["kind"]);
+    const ConditionKind kind = condition_kind(conditions[0]);
     const std::int64_t at = rounded_i64(conditions[0]["value"].as_f64().value_or(0) * 1000);
-    if (kind == "at_time") return {0, at};
-    return kind == "objective_spawn" ? std::pair(1, -at) : std::pair(2, std::int64_t{0});
+    if (kind == ConditionKind::at_time) return {0, at};
+    return kind == ConditionKind::objective_spawn ? std::pair(1, -at) : std::pair(2, std::int64_t{0});
 }
 
 ReminderPass with_readings(ReminderPass pass, const Json& readings) {
@@ -150,7 +151,7 @@ private:
         if (outcome.matched != Truth::yes) return false;
         const bool is_of_phase =
             state_.pending_phase && std::ranges::any_of(rule["conditions"].items(), [&](const Json& condition) {
-                return text_of(condition["kind"]) == "game_phase" &&
+                return condition_kind(condition) == ConditionKind::game_phase &&
                        text_of(condition["phase"]) == *state_.pending_phase;
             });
         return is_of_phase || !is_new || outcome.new_evidence || outcome.first_pass ||

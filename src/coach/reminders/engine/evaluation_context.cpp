@@ -1,4 +1,5 @@
 #include "coach/reminders/engine/evaluation_context.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/condition_readings.hpp"
 #include "coach/reminders/engine/roam_windows.hpp"
 #include "coach/reminders/engine/state.hpp"
@@ -31,7 +32,7 @@ Json build_evaluation_context(ReminderEngineState& state, const ReminderPass& pa
     context.set("resourceCallState",
                 resource_call_state(state.resource_calls, readings, pass.now_ms, player.game_time));
     complete_condition_readings(state, context, {pass, player});
-    if (state.asked_kinds.contains("enemy_role_unseen")) {
+    if (state.asked_kinds.contains(ConditionKind::enemy_role_unseen)) {
         ReminderPass complete = pass;
         complete.readings = &context;
         context.set("roamWindows", roam_windows(state, {complete, player}));

@@ -3,6 +3,7 @@
 #include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/engine/capsule.hpp"
 #include "coach/reminders/engine/current_rules.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
@@ -17,7 +18,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-bool is_phase_condition(const Json& condition) { return text_of(condition["kind"]) == "game_phase"; }
+bool is_phase_condition(const Json& condition) { return condition_kind(condition) == ConditionKind::game_phase; }
 
 // Conditions of other kinds are never true here.
 bool matches_phase(const ReminderEngineState& state, const Json& rule) {
@@ -77,8 +78,8 @@ std::vector<Json> evaluate_phase_rules(ReminderEngineState& state, const Json& r
     const auto items = rules.items();
     for (std::size_t i = 0; i < items.size() && state.pending_phase; ++i) {
         const Json& rule = items[i];
-        if (rule["enabled"].as_bool() != true || !has_condition(rule, {"game_phase"}) || !matches_phase(state, rule) ||
-            !has_cooled_down(state, rule, now_ms))
+        if (rule["enabled"].as_bool() != true || !has_condition(rule, {ConditionKind::game_phase}) ||
+            !matches_phase(state, rule) || !has_cooled_down(state, rule, now_ms))
             continue;
         const auto text = text_of_rule(state, rule, is_english);
         if (!text && rule["light"].is_null() && rule["sound"].is_null()) continue;

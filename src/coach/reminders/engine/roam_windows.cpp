@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/roam_windows.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/positions.hpp"
@@ -13,7 +14,7 @@ namespace {
 
 bool is_watched(std::string_view position, const Json& rules) {
     const auto asks = [&](const Json& condition) {
-        return text_of(condition["kind"]) == "enemy_role_unseen" && text_of(condition["mode"]) == "roam" &&
+        return condition_kind(condition) == ConditionKind::enemy_role_unseen && text_of(condition["mode"]) == "roam" &&
                text_of(condition["position"]) == position;
     };
     return std::ranges::any_of(rules.items(), [&](const Json& rule) {

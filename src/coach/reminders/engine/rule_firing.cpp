@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/rule_firing.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/jungle/jungle_call.hpp"
 #include "coach/reminders/engine/capsule.hpp"
 #include "coach/reminders/engine/custom_notices.hpp"
@@ -25,11 +26,13 @@ bool is_imported_opening_teaching_rule(const Json& rule) {
     const auto conditions = rule["conditions"].items();
     return rule["teachingOrigin"].as_text() == "imported" && rule["teachingSubtitle"].is_text() &&
            !conditions.empty() && std::ranges::all_of(conditions, [](const Json& condition) {
-               const bool is_own_level = text_of(condition["kind"]) == "stat" &&
+               const bool is_own_level = condition_kind(condition) == ConditionKind::stat &&
                                          text_of(condition["metric"]) == "level" &&
                                          text_of(condition["position"]) == "self";
-               return is_own_level || one_of(condition["kind"], {"roster", "at_time", "before_time", "cannon_wave",
-                                                                 "opening_once", "objective_spawn"});
+               return is_own_level ||
+                      one_of(condition_kind(condition),
+                             {ConditionKind::roster, ConditionKind::at_time, ConditionKind::before_time,
+                              ConditionKind::cannon_wave, ConditionKind::opening_once, ConditionKind::objective_spawn});
            });
 }
 
@@ -88,7 +91,7 @@ private:
     void leave_to_others() {
         if (outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);
         // One of the opening does try again, lest the others weren't heard. Why it is silent is told once.
-        if (has_condition(rule_, {"opening_once"}) &&
+        if (has_condition(rule_, {ConditionKind::opening_once}) &&
             !state_.value_memory.emplace(firing_.id + ":left-to-others", true).second)
             state_.voice_verdicts.pop_back();
     }
@@ -101,7 +104,7 @@ private:
         if (!call && !(outcome_.signature && outcome_.redelivery))
             state_.last_fire_ms.insert_or_assign(firing_.id, now_);
         if (const Json& area = outcome_.facts["area"]; !call && !outcome_.signature &&
-                                                       has_condition(rule_, {"enemy_jungler_seen"}) &&
+                                                       has_condition(rule_, {ConditionKind::enemy_jungler_seen}) &&
                                                        one_of(area, {"upper", "lower", "mid"}))
             state_.last_fire_side.insert_or_assign(firing_.id, std::string(text_of(area)));
         if (outcome_.redelivery) return;

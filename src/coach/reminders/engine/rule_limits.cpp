@@ -2,6 +2,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
 #include "coach/reminders/engine/state.hpp"
@@ -31,10 +32,10 @@ bool has_fired(const ReminderEngineState& state, std::string_view rule_id) {
 // A match begins with a few of them, not with all.
 bool opening_is_full(const FiringPass& pass, const FiringRule& firing) {
     constexpr std::ptrdiff_t most_openings = 3;
-    return has_condition(firing.rule, {"opening_once"}) &&
+    return has_condition(firing.rule, {ConditionKind::opening_once}) &&
            std::ranges::count_if(pass.pass.rules.items(), [&](const Json& other) {
                return text_of(other["id"]) != firing.id && has_fired(pass.state, text_of(other["id"])) &&
-                      has_condition(other, {"opening_once"});
+                      has_condition(other, {ConditionKind::opening_once});
            }) >= most_openings;
 }
 
@@ -56,7 +57,7 @@ bool topic_spacing_blocks(FiringPass& pass, const FiringRule& firing) {
                   [&](const TopicFire& fire) { return now >= fire.fired_ms + topic_spacing_ms; });
     const auto topic = rule_topic(firing.rule);
     const auto logical = firing.rule["_logicalRuleId"].as_text();
-    return topic && !has_condition(firing.rule, {"jungle_call"}) &&
+    return topic && !has_condition(firing.rule, {ConditionKind::jungle_call}) &&
            std::ranges::any_of(pass.state.topic_fires, [&](const TopicFire& fire) {
                const bool is_sibling = logical && fire.logical_rule_id == *logical && fire.fired_ms == now;
                return fire.topic == *topic && fire.rule_id != firing.id && !is_sibling;
@@ -70,7 +71,7 @@ bool cools_down(FiringPass& pass, const FiringRule& firing) {
     const auto last = pass.state.last_fire_ms.find(firing.id);
     if (last == pass.state.last_fire_ms.end()) return false;
     if (has_passed(last->second, pass.pass.now_ms, rule_cooldown_ms(firing.rule))) return false;
-    if (has_condition(firing.rule, {"enemy_jungler_seen"})) {
+    if (has_condition(firing.rule, {ConditionKind::enemy_jungler_seen})) {
         const std::string_view now = text_of(firing.outcome.facts["area"]);
         const auto before = pass.state.last_fire_side.find(firing.id);
         const std::string_view then =

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -31,10 +32,11 @@ void record_line(ReminderEngineState& state, const Json& rule, std::string_view 
 
 bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::string_view line,
                             const LineMoment& moment) {
-    if (!takes_part(rule, line) || has_condition(rule, {"resource_call", "jungle_call"})) return false;
+    if (!takes_part(rule, line) || has_condition(rule, {ConditionKind::resource_call, ConditionKind::jungle_call}))
+        return false;
     const std::string_view id = text_of(rule["id"]);
     const auto logical_id = rule["_logicalRuleId"].as_text();
-    const bool is_opening = has_condition(rule, {"opening_once"});
+    const bool is_opening = has_condition(rule, {ConditionKind::opening_once});
     std::vector<SpokenLine>& lines = state.spoken_lines;
     std::erase_if(lines, [&](const SpokenLine& spoken) {
         return has_passed(spoken.spoken_at_ms, moment.now_ms, near_ms) &&
@@ -79,8 +81,8 @@ void remember_spoken_line(ReminderEngineState& state, const Json& rule, std::str
                       .game_time = moment.game_time,
                       .spoken_at_ms = moment.now_ms,
                       .fired_ms = moment.fired_ms,
-                      .is_opening = has_condition(rule, {"opening_once"}),
-                      .is_call = has_condition(rule, {"resource_call", "jungle_call"})};
+                      .is_opening = has_condition(rule, {ConditionKind::opening_once}),
+                      .is_call = has_condition(rule, {ConditionKind::resource_call, ConditionKind::jungle_call})};
     if (const auto logical_id = rule["_logicalRuleId"].as_text()) spoken.logical_rule_id = std::string(*logical_id);
     state.spoken_lines.push_back(std::move(spoken));
     if (state.spoken_lines.size() > most_lines) state.spoken_lines.erase(state.spoken_lines.begin());

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/engine/state.hpp"
@@ -33,9 +34,9 @@ bool is_announced_buyer(const Json& position, const RuleOutcome& outcome, const 
 
 bool is_any_enemys_item(const Json& rule) {
     const Json& condition = only_condition(rule);
-    return is_plain_pack_rule(rule) && rule["speak"].as_bool() != false && text_of(condition["kind"]) == "item" &&
-           text_of(condition["team"]) == "enemy" && text_of(condition["position"]) == "any" &&
-           condition["itemId"].as_u64();
+    return is_plain_pack_rule(rule) && rule["speak"].as_bool() != false &&
+           condition_kind(condition) == ConditionKind::item && text_of(condition["team"]) == "enemy" &&
+           text_of(condition["position"]) == "any" && condition["itemId"].as_u64();
 }
 
 bool family_speaks(std::string_view family, const Json& condition, const RuleOutcome& outcome,
@@ -52,29 +53,30 @@ bool family_speaks(std::string_view family, const Json& condition, const RuleOut
 std::string moment_key(const ReminderEngineState& state, const Json& rule, const RuleOutcome& outcome,
                        double game_time) {
     const Json& condition = only_condition(rule);
-    const std::string_view kind = text_of(condition["kind"]);
+    const ConditionKind kind = condition_kind(condition);
     const Json none;
-    if (kind == "event") return outcome.event_key.value_or("");
-    if (kind == "item") {
-        return Json::array({kind, condition["team"], condition["position"],
+    if (kind == ConditionKind::event) return outcome.event_key.value_or("");
+    if (kind == ConditionKind::item) {
+        return Json::array({condition["kind"], condition["team"], condition["position"],
                             outcome.item ? Json(outcome.item->id) : condition["itemId"],
                             outcome.player ? Json(outcome.player->champion) : Json(), game_time})
             .to_text();
     }
-    if (kind == "interval") {
+    if (kind == ConditionKind::interval) {
         const double length = condition["value"].as_f64().value_or(0);
-        return Json::array({kind, length, std::floor(game_time / length)}).to_text();
+        return Json::array({condition["kind"], length, std::floor(game_time / length)}).to_text();
     }
-    if (kind == "resource_call") {
+    if (kind == ConditionKind::resource_call) {
         const Json& cycle = outcome.facts["cycle"];
-        return cycle.is_text() ? Json::array({kind, cycle, condition["call"]}).to_text() : "";
+        return cycle.is_text() ? Json::array({condition["kind"], cycle, condition["call"]}).to_text() : "";
     }
-    if (kind != "objective_spawn") return {};
+    if (kind != ConditionKind::objective_spawn) return {};
     const auto seen = state.value_memory.find(fmt::format("{}:0", text_of(rule["id"])));
     const Json& spawn = seen == state.value_memory.end() ? none : seen->second["spawn"];
     const Json& objective = outcome.facts["objective"];
     return spawn.is_number()
-               ? Json::array({kind, objective.is_text() ? objective : condition["objective"], spawn}).to_text()
+               ? Json::array({condition["kind"], objective.is_text() ? objective : condition["objective"], spawn})
+                     .to_text()
                : "";
 }
 
@@ -130,7 +132,8 @@ bool claim_pack_moment(ReminderEngineState& state, const Json& rule, const RuleO
                     .rule_id = std::string(text_of(rule["id"])),
                     .rule_text = std::string(text_of(rule["text"])),
                     .fired_ms = now_ms};
-    if (text_of(condition["kind"]) == "at_time") return claim_second(state, rule, std::move(claim), game_time);
+    if (condition_kind(condition) == ConditionKind::at_time)
+        return claim_second(state, rule, std::move(claim), game_time);
     std::string key = moment_key(state, rule, outcome, game_time);
     if (key.empty()) return false;
     const auto [owner, is_ours] = state.claimed_moments.emplace(std::move(key), claim);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/library/deck_conflicts.hpp"
 #include "coach/reminders/library/library_queries.hpp"
@@ -98,9 +99,12 @@ Json pair_record(const ReminderLibrary& library, const Entry& entry, const Entry
     if (kind == "semantic") record.set("merges", true);
     if (kind == "similar") {
         const Json& condition = only_condition(entry.rule);
-        record.set("merges", one_of(condition["kind"], {"objective_spawn", "item", "event", "at_time", "interval",
-                                                        "jungle_call", "resource_call"}));
-        if (text_of(condition["kind"]) == "objective_spawn") record.set("objective", condition["objective"]);
+        record.set("merges", one_of(condition_kind(condition),
+                                    {ConditionKind::objective_spawn, ConditionKind::item, ConditionKind::event,
+                                     ConditionKind::at_time, ConditionKind::interval, ConditionKind::jungle_call,
+                                     ConditionKind::resource_call}));
+        if (condition_kind(condition) == ConditionKind::objective_spawn)
+            record.set("objective", condition["objective"]);
     }
     return record;
 }

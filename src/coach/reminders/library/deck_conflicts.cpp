@@ -1,6 +1,7 @@
 #include "coach/reminders/library/deck_conflicts.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
 
@@ -14,7 +15,7 @@ DeckRule::DeckRule(const Deck& of_deck, const Json& given)
       triggers(rule),
       text(build_similarity_profile(text_of(rule["text"]))),
       from_pack(is_plain_pack_rule(rule)),
-      is_jungle_call(text_of(only_condition(rule)["kind"]) == "jungle_call"),
+      is_jungle_call(condition_kind(only_condition(rule)) == ConditionKind::jungle_call),
       speaks(rule["speak"].as_bool() != false) {}
 
 bool rules_can_meet(const DeckRule& a, const DeckRule& b) {

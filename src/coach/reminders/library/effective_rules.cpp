@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/roles.hpp"
 #include "coach/reminders/library/library_queries.hpp"
@@ -65,7 +66,8 @@ public:
         Json suppressed;
         const Json& condition = only_condition(winner.rule);
         if (!has_to_choose(winner) ||
-            !one_of(condition["kind"], {"item", "event", "at_time", "interval", "objective_spawn"}))
+            !one_of(condition_kind(condition), {ConditionKind::item, ConditionKind::event, ConditionKind::at_time,
+                                                ConditionKind::interval, ConditionKind::objective_spawn}))
             return suppressed;
         for (const Candidate* rival : rivals_.at(winner.trigger))
             if (rival->deck != winner.deck && same_match_scope(rival->rule, winner.rule) &&

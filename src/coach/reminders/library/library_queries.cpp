@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/packs/pack_document.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
@@ -33,7 +34,7 @@ bool names_rule(const Json& rule, std::string_view rule_id, std::string_view log
 void add_own_champions(const Json& rule, std::set<std::string_view>& champions) {
     if (has_logic(rule)) return;
     for (const Json& condition : rule["conditions"].items()) {
-        if (text_of(condition["kind"]) != "roster" || text_of(condition["team"]) != "my") continue;
+        if (condition_kind(condition) != ConditionKind::roster || text_of(condition["team"]) != "my") continue;
         if (const auto key = normalize_champion_key_text(text_of(condition["championKey"]))) champions.insert(*key);
     }
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/lane_wave.hpp"
 #include "coach/reminders/packs/pack_texts.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
@@ -16,11 +17,11 @@ namespace {
 constexpr std::uint64_t no_engine = newest_pack_engine + 1;
 constexpr std::size_t usual_name = 40, usual_entries = 20;
 
-std::uint64_t engine_of_kind(std::string_view kind) {
-    if (kind == "death" || kind == "before_time") return 2;
-    if (kind == "opening_once") return 8;
-    if (kind == "reviewed_teaching") return no_engine;
-    switch (condition_family(kind)) {
+std::uint64_t engine_of_kind(ConditionKind kind) {
+    if (kind == ConditionKind::death || kind == ConditionKind::before_time) return 2;
+    if (kind == ConditionKind::opening_once) return 8;
+    if (kind == ConditionKind::reviewed_teaching) return no_engine;
+    switch (nature_of(kind).family) {
         case ConditionFamily::own:
         case ConditionFamily::situation:
         case ConditionFamily::map_state:
@@ -49,8 +50,8 @@ std::uint64_t engine_of_member(std::string_view name) {
 }
 
 bool is_roaming(const Json& c) {
-    return text_of(c["kind"]) == "enemy_role_unseen" && text_of(c["mode"]) == "roam" && text_of(c["team"]) == "enemy" &&
-           one_of(c["position"], {"TOP", "MID", "SUPPORT"}) && c.size() == 4;
+    return condition_kind(c) == ConditionKind::enemy_role_unseen && text_of(c["mode"]) == "roam" &&
+           text_of(c["team"]) == "enemy" && one_of(c["position"], {"TOP", "MID", "SUPPORT"}) && c.size() == 4;
 }
 
 std::uint64_t engine_of_roster(const Json& c) {
@@ -64,24 +65,31 @@ std::uint64_t engine_of_roster(const Json& c) {
 }
 
 std::uint64_t engine_of_condition(const Json& c) {
-    const std::string_view kind = text_of(c["kind"]), metric = text_of(c["metric"]);
+    const ConditionKind kind = condition_kind(c);
+    const std::string_view metric = text_of(c["metric"]);
     if (is_priority_lane_wave_condition(c)) return 12;
-    if (c.contains("mode") || (kind == "local_count" && text_of(c["compare"]) == "ally_total_lte")) return 11;
-    if (kind == "roster") return engine_of_roster(c);
-    if (one_of(kind, {"duel_odds", "wave_moving", "ally_ganked", "opp_new_items", "self_left_home"})) return 10;
-    if (one_of(kind, {"enemy_role_unseen", "enemy_vitals", "lane_wave", "ally_area"}) ||
-        (kind == "enemy_jungler_seen" && is_ally_jungler_relation(text_of(c["area"]))) ||
-        (kind == "objective_spawn" && text_of(c["objective"]) == "scuttle"))
+    if (c.contains("mode") || (kind == ConditionKind::local_count && text_of(c["compare"]) == "ally_total_lte"))
+        return 11;
+    if (kind == ConditionKind::roster) return engine_of_roster(c);
+    if (one_of(kind, {ConditionKind::duel_odds, ConditionKind::wave_moving, ConditionKind::ally_ganked,
+                      ConditionKind::opp_new_items, ConditionKind::self_left_home}))
+        return 10;
+    if (one_of(kind, {ConditionKind::enemy_role_unseen, ConditionKind::enemy_vitals, ConditionKind::lane_wave,
+                      ConditionKind::ally_area}) ||
+        (kind == ConditionKind::enemy_jungler_seen && is_ally_jungler_relation(text_of(c["area"]))) ||
+        (kind == ConditionKind::objective_spawn && text_of(c["objective"]) == "scuttle"))
         return 9;
-    if (kind == "opening_once") return 8;
-    if (one_of(kind, {"flash_down", "cannon_wave"}) || (kind == "item" && c.contains("category"))) return 7;
-    if (kind == "resource_call" || condition_family(kind) == ConditionFamily::map_state ||
-        (kind == "objective_spawn" && c.contains("minValue")))
+    if (kind == ConditionKind::opening_once) return 8;
+    if (one_of(kind, {ConditionKind::flash_down, ConditionKind::cannon_wave}) ||
+        (kind == ConditionKind::item && c.contains("category")))
+        return 7;
+    if (kind == ConditionKind::resource_call || nature_of(kind).family == ConditionFamily::map_state ||
+        (kind == ConditionKind::objective_spawn && c.contains("minValue")))
         return 4;
     const bool is_special_dragon = c.contains("dragonType") && text_of(c["dragonType"]) != "elder";
-    const bool is_second = engine_of_kind(kind) == 2 || c.contains("championKey") ||
-                           (kind == "stat" && metric == "gold") || (kind == "event" && is_special_dragon) ||
-                           (kind == "team_diff" && metric == "level");
+    const bool is_second =
+        engine_of_kind(kind) == 2 || c.contains("championKey") || (kind == ConditionKind::stat && metric == "gold") ||
+        (kind == ConditionKind::event && is_special_dragon) || (kind == ConditionKind::team_diff && metric == "level");
     return is_second ? 2 : 1;
 }
 
@@ -133,7 +141,7 @@ bool has_newer_condition_members(const Json& conditions, std::uint64_t engine) {
 
 bool has_newer_condition_kinds(const Json& conditions, std::uint64_t engine) {
     return std::ranges::any_of(
-        conditions.items(), [&](const Json& condition) { return engine_of_kind(text_of(condition["kind"])) > engine; });
+        conditions.items(), [&](const Json& condition) { return engine_of_kind(condition_kind(condition)) > engine; });
 }
 
 }

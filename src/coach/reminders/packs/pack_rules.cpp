@@ -6,6 +6,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
@@ -21,18 +22,18 @@ constexpr double near_builtin_lead = 10;                // seconds
 
 // What else tells two conditions of a kind apart
 struct MomentFields {
-    std::string_view kind;
+    ConditionKind kind;
     std::array<std::string_view, 7> fields;
 };
 constexpr MomentFields moment_fields[] = {
-    {"item", {"team", "position", "itemId"}},
-    {"event", {"event", "team", "byTeam", "structureTeam", "structureLane", "turretTier", "dragonType"}},
-    {"jungle_call", {"call"}},
-    {"resource_call", {"call"}},
-    {"objective_spawn", {"objective"}},
+    {ConditionKind::item, {"team", "position", "itemId"}},
+    {ConditionKind::event, {"event", "team", "byTeam", "structureTeam", "structureLane", "turretTier", "dragonType"}},
+    {ConditionKind::jungle_call, {"call"}},
+    {ConditionKind::resource_call, {"call"}},
+    {ConditionKind::objective_spawn, {"objective"}},
 };
 
-std::vector<std::string_view> moment_fields_of(std::string_view kind) {
+std::vector<std::string_view> moment_fields_of(ConditionKind kind) {
     std::vector<std::string_view> fields;
     for (const MomentFields& entry : moment_fields)
         if (entry.kind == kind)
@@ -80,12 +81,13 @@ bool is_plain_pack_rule(const Json& rule) {
 std::optional<std::string_view> builtin_family_of_rule(const Json& rule) {
     if (!is_plain_pack_rule(rule) || rule["speak"].as_bool() == false) return {};
     const Json& condition = only_condition(rule);
-    const std::string_view kind = text_of(condition["kind"]);
+    const ConditionKind kind = condition_kind(condition);
     const bool names_opponent = text_of(condition["team"]) == "enemy" && text_of(condition["position"]) != "any";
-    if (kind == "stat" && names_opponent && text_of(condition["metric"]) == "lane_return") return "returns";
-    if (kind == "item" && names_opponent && condition["itemId"].as_u64()) return "opponents";
-    if (kind == "at_time" && opens_laning(rule, condition)) return "opening";
-    if (kind == "objective_spawn" && announces_objective(rule, condition)) return "resources";
+    if (kind == ConditionKind::stat && names_opponent && text_of(condition["metric"]) == "lane_return")
+        return "returns";
+    if (kind == ConditionKind::item && names_opponent && condition["itemId"].as_u64()) return "opponents";
+    if (kind == ConditionKind::at_time && opens_laning(rule, condition)) return "opening";
+    if (kind == ConditionKind::objective_spawn && announces_objective(rule, condition)) return "resources";
     return {};
 }
 
@@ -106,35 +108,36 @@ std::string rule_condition_signature(const Json& rule) {
 std::vector<std::string> rule_moment_keys(const Json& rule, MomentReach reach) {
     const Json& condition = only_condition(rule);
     if (condition.is_null()) return {};
-    const std::string_view kind = text_of(condition["kind"]);
+    const ConditionKind kind = condition_kind(condition);
     const auto value = condition["value"].as_f64();
-    if (kind == "at_time") {
+    if (kind == ConditionKind::at_time) {
         if (!value) return {};
         const double bucket = std::floor(*value / time_bucket);
         if (reach == MomentReach::own) return {time_key(bucket)};
         return {time_key(bucket - 1), time_key(bucket), time_key(bucket + 1)};
     }
-    if (kind == "interval") {
+    if (kind == ConditionKind::interval) {
         if (!value) return {};
         return {fmt::format("interval:{}", *value)};
     }
     Json::Items fields;
     for (const std::string_view field : moment_fields_of(kind)) fields.push_back(condition[field]);
-    return {Json::array({kind, Json(std::move(fields))}).to_text()};
+    return {Json::array({condition["kind"], Json(std::move(fields))}).to_text()};
 }
 
 bool conditions_same_moment(const Json& a, const Json& b) {
-    const std::string_view kind = text_of(a["kind"]);
-    if (kind != text_of(b["kind"])) return false;
+    const ConditionKind kind = condition_kind(a);
+    if (a["kind"] != b["kind"]) return false;
     const auto value_a = a["value"].as_f64(), value_b = b["value"].as_f64();
-    if (kind == "at_time") return value_a && value_b && std::abs(*value_a - *value_b) <= same_time;
-    if (kind == "interval") return value_a && value_b && *value_a == *value_b;
+    if (kind == ConditionKind::at_time) return value_a && value_b && std::abs(*value_a - *value_b) <= same_time;
+    if (kind == ConditionKind::interval) return value_a && value_b && *value_a == *value_b;
 
-    if (kind == "item" && !a["itemId"].as_u64()) return false;
-    if (kind == "event" && text_of(a["event"]).empty()) return false;
-    if (kind == "objective_spawn" && text_of(a["objective"]).empty()) return false;
-    if (kind == "jungle_call" && !equal_or_any(a["lane"], b["lane"])) return false;
-    if ((kind == "jungle_call" || kind == "resource_call") && !equal_or_any(a["objective"], b["objective"]))
+    if (kind == ConditionKind::item && !a["itemId"].as_u64()) return false;
+    if (kind == ConditionKind::event && text_of(a["event"]).empty()) return false;
+    if (kind == ConditionKind::objective_spawn && text_of(a["objective"]).empty()) return false;
+    if (kind == ConditionKind::jungle_call && !equal_or_any(a["lane"], b["lane"])) return false;
+    if ((kind == ConditionKind::jungle_call || kind == ConditionKind::resource_call) &&
+        !equal_or_any(a["objective"], b["objective"]))
         return false;
     return std::ranges::all_of(moment_fields_of(kind), [&](std::string_view field) { return a[field] == b[field]; });
 }

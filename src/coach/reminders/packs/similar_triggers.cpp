@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 
 namespace tarnivel::coach {
 
@@ -45,22 +46,22 @@ bool rosters_contradict(const Json& a, const Json& b) {
 RuleTriggers::RuleTriggers(const Json& rule) {
     const bool all_hold = !rule.contains("conditionLogic") && text_of(rule["op"]) != "or";
     for (const Json& condition : rule["conditions"].items()) {
-        const std::string_view kind = text_of(condition["kind"]);
+        const ConditionKind kind = condition_kind(condition);
         const auto value = condition["value"].as_f64();
-        if (kind == "opening_once") {
+        if (kind == ConditionKind::opening_once) {
             opens = true;
-        } else if (kind == "at_time" && value) {
+        } else if (kind == ConditionKind::at_time && value) {
             times.push_back(*value);
-        } else if (kind == "stat" && value && text_of(condition["metric"]) == "level") {
+        } else if (kind == ConditionKind::stat && value && text_of(condition["metric"]) == "level") {
             levels.push_back(*value);
-        } else if (kind == "objective_spawn" && !text_of(condition["objective"]).empty()) {
+        } else if (kind == ConditionKind::objective_spawn && !text_of(condition["objective"]).empty()) {
             objectives.emplace_back(text_of(condition["objective"]));
-        } else if (kind == "event" && !text_of(condition["event"]).empty()) {
+        } else if (kind == ConditionKind::event && !text_of(condition["event"]).empty()) {
             events.push_back(joined(
                 condition, {"event", "team", "byTeam", "structureTeam", "structureLane", "turretTier", "dragonType"}));
-        } else if (const auto item = condition["itemId"].as_u64(); kind == "item" && item) {
+        } else if (const auto item = condition["itemId"].as_u64(); kind == ConditionKind::item && item) {
             items.push_back(joined(condition, {"team", "position"}) + ":" + std::to_string(*item));
-        } else if (kind == "roster" && all_hold) {
+        } else if (kind == ConditionKind::roster && all_hold) {
             roster.push_back(condition);
         }
     }

@@ -1,6 +1,7 @@
 #include "coach/reminders/packs/teaching_rules.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
@@ -19,7 +20,7 @@ std::string_view role_of_card(std::string_view id) {
 bool add_reach(Json& conditions, const Json& seconds) {
     if (!whole_within(seconds, 5, 90)) return false;
     const auto asks_for_nearby_lane = [](const Json& condition) {
-        return text_of(condition["kind"]) == "lane_over_river" && text_of(condition["side"]) == "my" &&
+        return condition_kind(condition) == ConditionKind::lane_over_river && text_of(condition["side"]) == "my" &&
                text_of(condition["lane"]) == "any" && condition["selfNearby"].as_bool() == true;
     };
     const auto found = std::ranges::find_if(conditions.items(), asks_for_nearby_lane);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 #include "base/core/resources.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
@@ -20,21 +21,25 @@ bool condition_catalog_choices(const Json& condition) {
     });
 }
 
-ConditionFamily condition_family(std::string_view kind) {
-    static const auto families = [] {
-        const std::unordered_map<std::string_view, ConditionFamily> by_name{{"own", ConditionFamily::own},
-                                                                            {"jungle", ConditionFamily::jungle},
-                                                                            {"map_state", ConditionFamily::map_state},
-                                                                            {"situation", ConditionFamily::situation},
-                                                                            {"flash", ConditionFamily::flash},
-                                                                            {"minions", ConditionFamily::minions}};
-        std::unordered_map<std::string_view, ConditionFamily> by_kind;
+const ConditionNature& nature_of(ConditionKind kind) {
+    static const auto natures = [] {
+        const std::unordered_map<std::string_view, ConditionFamily> families{{"own", ConditionFamily::own},
+                                                                             {"jungle", ConditionFamily::jungle},
+                                                                             {"map_state", ConditionFamily::map_state},
+                                                                             {"situation", ConditionFamily::situation},
+                                                                             {"flash", ConditionFamily::flash},
+                                                                             {"minions", ConditionFamily::minions}};
+        const std::unordered_map<std::string_view, Settling> ways{
+            {"", Settling::at_once}, {"clock", Settling::by_clock}, {"map", Settling::by_map}};
+        std::unordered_map<ConditionKind, ConditionNature> by_kind{{ConditionKind::unknown, {}}};
         for (const auto& [name, entry] : condition_catalog().members())
-            by_kind.emplace(name, by_name.at(text_of(entry["family"])));
+            by_kind.emplace(condition_kind_named(name),
+                            ConditionNature{.family = families.at(text_of(entry["family"])),
+                                            .needs_map = entry["needsMap"].as_bool() == true,
+                                            .settles = ways.at(text_of(entry["settlesBy"]))});
         return by_kind;
     }();
-    const auto found = families.find(kind);
-    return found == families.end() ? ConditionFamily::unknown : found->second;
+    return natures.at(kind);
 }
 
 const Json& number_limits_of(std::string_view kind, std::string_view field) {

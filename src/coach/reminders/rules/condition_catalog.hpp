@@ -3,10 +3,13 @@
 #include <optional>
 #include <string_view>
 #include "base/core/json.hpp"
+#include "base/game/condition_kinds.hpp"
 
 // The kinds of conditions that a reminder can have, and what their fields may hold. All of it stands in one document,
 // resources/reminders/conditions.json:
-//   family            which checks and which evaluation it belongs to
+//   family            which checks it belongs to
+//   needsMap          only where the minimap is seen can it be told
+//   settlesBy         a state that counts once it has lasted for a second, by the "clock" or by what the "map" shows
 //   inputs, editor    how the editor offers it, and the conditions that it begins with
 //   choices           the words that a field may hold
 //   numbers           the bounds of its numbers, and what the editor suggests
@@ -17,7 +20,13 @@ const Json& condition_catalog();
 bool condition_catalog_choices(const Json& condition);  // a known kind, with allowed values where there is a choice
 
 enum class ConditionFamily : std::uint8_t { unknown, own, jungle, map_state, situation, flash, minions };
-ConditionFamily condition_family(std::string_view kind);
+enum class Settling : std::uint8_t { at_once, by_clock, by_map };
+struct ConditionNature {
+    ConditionFamily family = ConditionFamily::unknown;
+    bool needs_map = false;
+    Settling settles = Settling::at_once;
+};
+const ConditionNature& nature_of(ConditionKind kind);
 
 const Json& number_limits_of(std::string_view kind, std::string_view field);  // null when there is none
 struct NumberBounds {

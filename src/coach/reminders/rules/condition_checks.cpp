@@ -1,6 +1,7 @@
 #include "coach/reminders/rules/condition_checks.hpp"
 #include <set>
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -40,28 +41,28 @@ bool is_valid_objective_spawn(const Json& c) {
 }
 
 bool check_own_condition(const Json& rule, const Json& c) {
-    const std::string_view kind = c["kind"].as_text().value_or("");
+    const ConditionKind kind = condition_kind(c);
     const bool is_plain = is_own_self(c) && c["compare"].as_text() == "gte";
-    if (kind == "stat") return is_valid_stat(c);
-    if (kind == "item") return is_valid_item(c);
-    if (kind == "event")
+    if (kind == ConditionKind::stat) return is_valid_stat(c);
+    if (kind == ConditionKind::item) return is_valid_item(c);
+    if (kind == ConditionKind::event)
         return one_of(c["event"], {"Ace", "BaronKill", "HordeKill", "Multikill", "DragonKill", "HeraldKill",
                                    "FirstBlood", "InhibKilled", "ChampionKill", "TurretKilled"}) &&
                structure_event_filter(c);
-    if (kind == "at_time" || kind == "interval") return number_in_bounds(c, "value");
-    if (kind == "before_time") return whole_in_bounds(c, "value");
-    if (kind == "team_diff") return is_valid_team_diff(c);
-    if (kind == "game_phase")
+    if (kind == ConditionKind::at_time || kind == ConditionKind::interval) return number_in_bounds(c, "value");
+    if (kind == ConditionKind::before_time) return whole_in_bounds(c, "value");
+    if (kind == ConditionKind::team_diff) return is_valid_team_diff(c);
+    if (kind == ConditionKind::game_phase)
         return one_of(c["phase"], {"None", "Lobby", "GameStart", "EndOfGame", "Reconnect", "InProgress", "Matchmaking",
                                    "ChampSelect", "PreEndOfGame"});
-    if (kind == "opening_once") return is_plain && only_keys(c, {"kind", "team", "position", "compare"});
-    if (kind == "reviewed_teaching") return is_plain && rule["_reviewedOpening"].is_object();
-    if (kind == "objective_spawn") return is_valid_objective_spawn(c);
-    if (kind == "structure_state")
+    if (kind == ConditionKind::opening_once) return is_plain && only_keys(c, {"kind", "team", "position", "compare"});
+    if (kind == ConditionKind::reviewed_teaching) return is_plain && rule["_reviewedOpening"].is_object();
+    if (kind == ConditionKind::objective_spawn) return is_valid_objective_spawn(c);
+    if (kind == ConditionKind::structure_state)
         return one_of(c["metric"], {"inhib_open", "turrets_lost"}) && number_in_bounds(c, "value") &&
                one_of(c["lane"], {"any", "TOP", "MID", "BOT"}) &&
                one_of(c["tier"], {"outer", "inner", "nexus", "base", "any"});
-    return kind == "death" || kind == "respawn";
+    return kind == ConditionKind::death || kind == ConditionKind::respawn;
 }
 
 bool check_by_family(ConditionFamily family, const Json& rule, const Json& condition) {
@@ -97,15 +98,15 @@ bool check_common_fields(ConditionFamily family, const Json& c) {
 }
 
 bool is_valid_condition(const Json& rule, const Json& c) {
-    const std::string_view kind = c["kind"].as_text().value_or("");
-    const ConditionFamily family = condition_family(kind);
+    const ConditionKind kind = condition_kind(c);
+    const ConditionFamily family = nature_of(kind).family;
     if (!check_by_family(family, rule, c) || !condition_catalog_choices(c)) return false;
-    if (kind != "roster" && c.contains("championKey") &&
+    if (kind != ConditionKind::roster && c.contains("championKey") &&
         (c["position"].as_text() != "any" || !names_champion(c["championKey"])))
         return false;
-    const bool is_call = kind == "jungle_call" || kind == "resource_call";
+    const bool is_call = kind == ConditionKind::jungle_call || kind == ConditionKind::resource_call;
     if (is_call && rule["delaySec"].as_u64().value_or(0) != 0) return false;
-    if (c["compare"].as_text() == "abs_gte" && kind != "team_diff") return false;
+    if (c["compare"].as_text() == "abs_gte" && kind != ConditionKind::team_diff) return false;
     return check_common_fields(family, c);
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string_view>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/roles.hpp"
 
@@ -41,9 +42,9 @@ inline bool compare_numbers(double a, double b, std::string_view compare) {
 }
 
 // Whether a rule has a condition of one of these kinds
-inline bool has_condition(const Json& rule, Words kinds) {
+inline bool has_condition(const Json& rule, std::initializer_list<ConditionKind> kinds) {
     return std::ranges::any_of(rule["conditions"].items(),
-                               [&](const Json& condition) { return one_of(condition["kind"], kinds); });
+                               [&](const Json& condition) { return one_of(condition_kind(condition), kinds); });
 }
 
 inline bool is_lane_position(const Json& value) { return is_match_role_label(text_of(value)); }

@@ -1,3 +1,4 @@
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -25,19 +26,21 @@ bool is_valid_objective_state(const Json& c) {
 
 // Fields with a choice have been looked at by then.
 bool is_valid_map_state_condition(const Json& c) {
-    const std::string_view kind = c["kind"].as_text().value_or("");
-    if (condition_family(kind) != ConditionFamily::map_state || !condition_catalog_choices(c)) return false;
-    if (kind == "self_area") return c.size() == 2;
-    if (kind == "ally_area" || kind == "wave_moving") return c.size() == 3;
-    if (kind == "duel_odds") return only_keys(c, {"kind", "target", "result"});
-    if (kind == "local_count") return whole_in_bounds(c, "horizonSeconds") && whole_in_bounds(c, "value");
-    if (kind == "local_fight_odds") return whole_in_bounds(c, "horizonSeconds");
-    if (kind == "enemy_sighted_area") return whole_in_bounds(c, "value") && whole_in_bounds(c, "withinSeconds");
-    if (kind == "enemy_unseen_count") return whole_in_bounds(c, "value") && whole_in_bounds(c, "seconds");
-    if (kind == "enemy_role_unseen") return is_valid_role_unseen(c);
-    if (kind == "enemy_vitals") return absent_or_in_bounds(c, "value") && only_keys(c, {"kind", "position", "value"});
-    if (kind == "objective_state") return is_valid_objective_state(c);
-    if (kind == "lane_wave")
+    const ConditionKind kind = condition_kind(c);
+    if (nature_of(kind).family != ConditionFamily::map_state || !condition_catalog_choices(c)) return false;
+    if (kind == ConditionKind::self_area) return c.size() == 2;
+    if (kind == ConditionKind::ally_area || kind == ConditionKind::wave_moving) return c.size() == 3;
+    if (kind == ConditionKind::duel_odds) return only_keys(c, {"kind", "target", "result"});
+    if (kind == ConditionKind::local_count) return whole_in_bounds(c, "horizonSeconds") && whole_in_bounds(c, "value");
+    if (kind == ConditionKind::local_fight_odds) return whole_in_bounds(c, "horizonSeconds");
+    if (kind == ConditionKind::enemy_sighted_area)
+        return whole_in_bounds(c, "value") && whole_in_bounds(c, "withinSeconds");
+    if (kind == ConditionKind::enemy_unseen_count) return whole_in_bounds(c, "value") && whole_in_bounds(c, "seconds");
+    if (kind == ConditionKind::enemy_role_unseen) return is_valid_role_unseen(c);
+    if (kind == ConditionKind::enemy_vitals)
+        return absent_or_in_bounds(c, "value") && only_keys(c, {"kind", "position", "value"});
+    if (kind == ConditionKind::objective_state) return is_valid_objective_state(c);
+    if (kind == ConditionKind::lane_wave)
         return absent_or_in_bounds(c, "holdSeconds") && only_keys(c, {"kind", "lane", "state", "holdSeconds"});
     return c.size() == 1;
 }

@@ -4,6 +4,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/spoken_text.hpp"
@@ -16,8 +17,9 @@ namespace {
 // Whom a condition expects in a team, when it asks for nothing else; else empty
 std::string roster_condition_champion(const Json& condition, std::string_view team) {
     const bool is_plain = only_keys(condition, {"kind", "team", "count", "compare", "position", "championKey"}) &&
-                          text_of(condition["kind"]) == "roster" && text_of(condition["position"]) == "any" &&
-                          text_of(condition["compare"]) == "gte" && text_of(condition["team"]) == team &&
+                          condition_kind(condition) == ConditionKind::roster &&
+                          text_of(condition["position"]) == "any" && text_of(condition["compare"]) == "gte" &&
+                          text_of(condition["team"]) == team &&
                           (!condition.contains("count") || condition["count"].as_u64() == 1);
     return is_plain ? champion_key_from_alias(text_of(condition["championKey"])) : std::string();
 }

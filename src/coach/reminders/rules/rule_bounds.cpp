@@ -3,6 +3,7 @@
 #include <cmath>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
@@ -12,9 +13,9 @@ namespace tarnivel::coach {
 namespace {
 
 // Some bounds hold only in one form of the condition.
-bool applies(std::string_view kind, std::string_view field, const Json& condition) {
-    if (kind == "roster") return condition.contains(field);
-    return kind != "objective_state" || text_of(condition["state"]) == "spawn_within";
+bool applies(ConditionKind kind, std::string_view field, const Json& condition) {
+    if (kind == ConditionKind::roster) return condition.contains(field);
+    return kind != ConditionKind::objective_state || text_of(condition["state"]) == "spawn_within";
 }
 
 bool is_within(const NumberBounds& bounds, const Json& value) {
@@ -24,9 +25,10 @@ bool is_within(const NumberBounds& bounds, const Json& value) {
 
 // An enemy's level can't be known early enough any more.
 bool is_retired(const Json& condition) {
-    const std::string_view kind = text_of(condition["kind"]);
-    return text_of(condition["team"]) == "enemy" && ((kind == "stat" && text_of(condition["metric"]) == "level") ||
-                                                     (kind == "roster" && condition.contains("minLevel")));
+    const ConditionKind kind = condition_kind(condition);
+    return text_of(condition["team"]) == "enemy" &&
+           ((kind == ConditionKind::stat && text_of(condition["metric"]) == "level") ||
+            (kind == ConditionKind::roster && condition.contains("minLevel")));
 }
 
 // The conditions that a rule had so far. Each of them excuses one equal condition.
@@ -52,9 +54,9 @@ struct Refusal {
 std::optional<Refusal> refusal_of(const Json& condition, StoredConditions& stored) {
     if (is_retired(condition) && !stored.excuse(condition)) return Refusal{"retired_enemy_level", 1, 18};
 
-    const std::string_view kind = text_of(condition["kind"]);
-    const bool is_spawn = kind == "objective_spawn";
-    for (const Json& checked : condition_catalog()[kind]["checkedWhenSaved"].items()) {
+    const ConditionKind kind = condition_kind(condition);
+    const bool is_spawn = kind == ConditionKind::objective_spawn;
+    for (const Json& checked : condition_catalog()[text_of(condition["kind"])]["checkedWhenSaved"].items()) {
         const std::string_view field = text_of(checked);
         if (!applies(kind, field, condition)) continue;
         const NumberBounds bounds = bounds_of(condition, field);

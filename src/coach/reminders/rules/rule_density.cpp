@@ -1,6 +1,7 @@
 #include "coach/reminders/rules/rule_density.hpp"
 #include <algorithm>
 #include <array>
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
@@ -19,7 +20,7 @@ std::optional<std::ptrdiff_t> rank_of(std::string_view density) {
 bool is_official_urgent_rule(const Json& rule) {
     return rule["origin"].as_text().value_or("").starts_with("official:jungle-recommended@") &&
            std::ranges::any_of(rule["conditions"].items(), [](const Json& condition) {
-               return condition["kind"].as_text() == "jungle_call" &&
+               return condition_kind(condition) == ConditionKind::jungle_call &&
                       one_of(condition["call"], {"gank", "rescue", "gank_skip", "countergank", "objective_go",
                                                  "ally_changed", "objective_risk"});
            });

@@ -4,6 +4,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_size.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/rule_branches.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 
@@ -16,13 +17,14 @@ constexpr double least_weight = 0.1, most_weight = 10;
 constexpr std::array<std::string_view, 7> positions{"any", "TOP", "JUNGLE", "MID", "ADC", "SUPPORT", "team"};
 
 struct Default {
-    std::string_view kind, key;
+    ConditionKind kind;
+    std::string_view key;
     int value;
 };
-constexpr Default defaults[] = {{"alive_lead_ending", "seconds", 10},
-                                {"local_count", "horizonSeconds", 20},
-                                {"local_fight_odds", "horizonSeconds", 20},
-                                {"recent_structure_kill", "seconds", 45}};
+constexpr Default defaults[] = {{ConditionKind::alive_lead_ending, "seconds", 10},
+                                {ConditionKind::local_count, "horizonSeconds", 20},
+                                {ConditionKind::local_fight_odds, "horizonSeconds", 20},
+                                {ConditionKind::recent_structure_kill, "seconds", 45}};
 
 Json rounded_weight(double sum) {
     const double weight = std::clamp(std::round(sum * 10) / 10, least_weight, most_weight);
@@ -59,10 +61,10 @@ Result<> normalize_branches(Json& rule) {
 }
 
 Result<> normalize_condition(Json& condition) {
-    const std::string kind(text_of(std::as_const(condition)["kind"]));
+    const ConditionKind kind = condition_kind(condition);
     for (const Default& each : defaults)
         if (kind == each.kind && !condition.contains(each.key)) condition.set(each.key, each.value);
-    return kind == "team_diff" ? normalize_team_weights(condition) : Result<>();
+    return kind == ConditionKind::team_diff ? normalize_team_weights(condition) : Result<>();
 }
 
 Result<> normalize_rule(Json& rule) {

@@ -1,6 +1,7 @@
 #include "coach/reminders/rules/rule_scope.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
 
 namespace tarnivel::coach {
@@ -31,8 +32,9 @@ bool same_match_scope(const RuleScope& a, const RuleScope& b) {
 
 std::optional<std::string_view> rule_topic(const Json& rule) {
     if (const auto topic = rule["topic"].as_text()) return topic;
-    const bool calls_jungler = std::ranges::any_of(
-        rule["conditions"].items(), [](const Json& condition) { return text_of(condition["kind"]) == "jungle_call"; });
+    const bool calls_jungler = std::ranges::any_of(rule["conditions"].items(), [](const Json& condition) {
+        return condition_kind(condition) == ConditionKind::jungle_call;
+    });
     return calls_jungler ? std::optional<std::string_view>("jungle") : std::nullopt;
 }
 

@@ -1,3 +1,4 @@
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -43,7 +44,7 @@ bool is_valid_roster(const Json& c) {
 }
 
 bool has_lineup_fields(const Json& c) {
-    return c["kind"].as_text() == "roster" && !has_none(c, {"tag", "phase", "damage", "range"});
+    return condition_kind(c) == ConditionKind::roster && !has_none(c, {"tag", "phase", "damage", "range"});
 }
 
 bool is_valid_lineup_roster(const Json& c) {
@@ -70,22 +71,22 @@ bool is_valid_lineup_roster(const Json& c) {
 }
 
 bool is_valid_situation_condition(const Json& c) {
-    const std::string_view kind = c["kind"].as_text().value_or("");
-    if (kind == "alive_advantage")
+    const ConditionKind kind = condition_kind(c);
+    if (kind == ConditionKind::alive_advantage)
         return is_own_self(c) && c["compare"].as_text() == "gte" && whole_in_bounds(c, "value");
-    if (kind == "alive_diff") return is_valid_alive_diff(c);
-    if (kind == "alive_lead_ending") return is_own_self(c) && whole_in_bounds(c, "seconds");
-    if (kind == "life_state") return c["dead"].as_bool() && !is_lane_opponent(c);
-    if (kind == "respawn_within")
+    if (kind == ConditionKind::alive_diff) return is_valid_alive_diff(c);
+    if (kind == ConditionKind::alive_lead_ending) return is_own_self(c) && whole_in_bounds(c, "seconds");
+    if (kind == ConditionKind::life_state) return c["dead"].as_bool() && !is_lane_opponent(c);
+    if (kind == ConditionKind::respawn_within)
         return whole_in_bounds(c, "value") && whole_in_bounds(c, "count") && !is_lane_opponent(c);
-    if (kind == "nearby_count")
+    if (kind == ConditionKind::nearby_count)
         return one_of(c["metric"], {"visible_enemies", "advantage", "allies"}) &&
                one_of(c["compare"], {"gte", "lte"}) && whole_in_bounds(c, "value");
-    if (kind == "base_area") return is_self(c);
-    if (kind == "near_enemy_structure") return is_lane_opponent(c);
-    if (kind == "recent_structure_kill")
+    if (kind == ConditionKind::base_area) return is_self(c);
+    if (kind == ConditionKind::near_enemy_structure) return is_lane_opponent(c);
+    if (kind == ConditionKind::recent_structure_kill)
         return one_of(c["team"], {"my", "enemy"}) && (!c.contains("seconds") || whole_in_bounds(c, "seconds"));
-    return kind == "roster" && is_valid_roster(c);
+    return kind == ConditionKind::roster && is_valid_roster(c);
 }
 
 }

@@ -1,6 +1,7 @@
 #include "coach/reminders/rules/spoken_text.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
 namespace tarnivel::coach {
@@ -10,7 +11,8 @@ std::optional<std::string> speakable_rule_text(const Json& text, const Json& con
     const std::string_view line = trim(text_of(text));
     if (line.empty() || count_characters(line) > longest) return {};
     const bool knows_lane = std::ranges::any_of(conditions.items(), [](const Json& condition) {
-        return one_of(condition["kind"], {"lane_wave", "lane_over_river", "ally_lane_state"});
+        return one_of(condition_kind(condition),
+                      {ConditionKind::lane_wave, ConditionKind::lane_over_river, ConditionKind::ally_lane_state});
     });
     const std::string said = knows_lane ? replace_all(std::string(line), "{lane}", "") : std::string(line);
     const auto is_said = [&](std::string_view part) { return said.contains(part); };

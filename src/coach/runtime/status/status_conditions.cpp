@@ -1,5 +1,6 @@
 #include "coach/runtime/status/status_conditions.hpp"
 #include <algorithm>
+#include "base/game/condition_kinds.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
@@ -21,7 +22,7 @@ std::string_view jungle_call_light_colour(std::string_view call) {
 
 bool jungle_call_lights_in_rules(MatchRole role, const Json& rules) {
     auto lights_for_call = [](const Json& condition) {
-        return condition["kind"].as_text() == "jungle_call" &&
+        return condition_kind(condition) == ConditionKind::jungle_call &&
                !jungle_call_light_colour(condition["call"].as_text().value_or("")).empty();
     };
     return role == MatchRole::jungle && std::ranges::any_of(rules.items(), [&](const Json& rule) {

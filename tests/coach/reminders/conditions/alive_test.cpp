@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/alive.hpp"
 #include <gtest/gtest.h>
 #include "coach/reminders/conditions/life_history.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
@@ -15,9 +16,8 @@ Truth truth(std::string_view condition, const std::map<std::size_t, double>& dea
         if (seconds < 0) match.player(index).set("observed", Json::object({{"isDead", false}}));
     }
     LifeHistory history;
-    return match.ask([&](const ConditionContext& context) {
-        return evaluate_alive_condition(parsed(condition), context, history).truth;
-    });
+    return match.ask(
+        [&](const ConditionContext& context) { return state_asked_for(parsed(condition), context, history).truth; });
 }
 
 TEST(AliveConditions, TellWhoLivesAndWhoReturns) {

@@ -1,5 +1,6 @@
 #include "coach/reminders/conditions/jungle_conditions.hpp"
 #include <gmock/gmock.h>
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
@@ -7,11 +8,11 @@ namespace {
 
 struct JungleConditions : testing::Test {
     WatchedMatch match;
+    LifeHistory history;
 
     ConditionAnswer answer(std::string_view condition, RuleAim aim = RuleAim::any) {
-        return match.ask([&](const ConditionContext& context) {
-            return evaluate_jungle_condition(parsed(condition), context, aim);
-        });
+        return match.ask(
+            [&](const ConditionContext& context) { return state_asked_for(parsed(condition), context, history, aim); });
     }
     Truth truth(std::string_view condition) { return answer(condition).truth; }
     void know(std::string_view reading, std::string_view value) { match.readings.set(reading, parsed(value)); }

@@ -1,7 +1,9 @@
 #include "coach/reminders/conditions/lane_crossings.hpp"
 #include <gtest/gtest.h>
+#include "base/game/condition_kinds.hpp"
 #include "coach/reminders/conditions/condition_readings.hpp"
 #include "coach/reminders/conditions/jungle_conditions.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
@@ -22,7 +24,7 @@ struct Crossings : testing::Test {
     ConditionMemory memory;
     std::uint64_t begin_ms = WatchedMatch::moment;
 
-    Crossings() { memory.asked_kinds = {"lane_over_river"}; }
+    Crossings() { memory.asked_kinds = {ConditionKind::lane_over_river}; }
 
     // What a frame shows, taken at this moment
     void see(std::vector<Json> icons) {
@@ -44,7 +46,7 @@ struct Crossings : testing::Test {
     Truth is_over(std::string_view condition) {
         crossings();
         return match.ask([&](const ConditionContext& context) {
-            return evaluate_jungle_condition(parsed(condition), context, RuleAim::any).truth;
+            return state_asked_for(parsed(condition), context, memory.life_history, RuleAim::any).truth;
         });
     }
 };

@@ -1,7 +1,7 @@
-#include "coach/reminders/conditions/map_state.hpp"
 #include <gmock/gmock.h>
 #include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/condition_readings.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
@@ -12,8 +12,9 @@ struct MapState : testing::Test {
     ConditionMemory state;
 
     ConditionAnswer answer(std::string_view condition) {
-        return match.ask(
-            [&](const ConditionContext& context) { return evaluate_map_state_condition(parsed(condition), context); });
+        return match.ask([&](const ConditionContext& context) {
+            return state_asked_for(parsed(condition), context, state.life_history);
+        });
     }
     Truth truth(std::string_view condition) { return answer(condition).truth; }
     void know(std::string_view reading, std::string_view value) { match.readings.set(reading, parsed(value)); }
@@ -21,7 +22,7 @@ struct MapState : testing::Test {
     // As if a rule asked for this kind
     void pass_at(double game_time, std::string_view kind) {
         match.game_time = game_time;
-        state.asked_kinds = {std::string(kind)};
+        state.asked_kinds = {condition_kind_named(kind)};
         Json readings = match.readings;
         match.ask([&](const ConditionContext& context) { complete_condition_readings(state, readings, context); });
         match.readings = std::move(readings);

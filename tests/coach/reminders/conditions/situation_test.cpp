@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/situation.hpp"
 #include <gmock/gmock.h>
 #include "coach/reminders/conditions/opponent_vitals.hpp"
+#include "coach/reminders/conditions/state_conditions.hpp"
 #include "coach/reminders/conditions/watched_match.hpp"
 
 namespace tarnivel::coach {
@@ -26,7 +27,7 @@ struct Situation : testing::Test {
     }
     Truth truth(std::string_view condition) {
         return match.ask([&](const ConditionContext& context) {
-            return evaluate_situation_condition(parsed(condition), context, history).truth;
+            return state_asked_for(parsed(condition), context, history).truth;
         });
     }
     OpponentVitals vitals() { return match.ask(opponent_vitals_evidence); }

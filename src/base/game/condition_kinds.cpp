@@ -1,0 +1,17 @@
+#include "base/game/condition_kinds.hpp"
+#include <unordered_map>
+#include "base/core/json_fields.hpp"
+
+namespace tarnivel {
+
+ConditionKind condition_kind_named(std::string_view name) {
+#define TN_NAMED(name) {#name, ConditionKind::name},
+    static const std::unordered_map<std::string_view, ConditionKind> kinds{TN_CONDITION_KINDS(TN_NAMED)};
+#undef TN_NAMED
+    const auto found = kinds.find(name);
+    return found == kinds.end() ? ConditionKind::unknown : found->second;
+}
+
+ConditionKind condition_kind(const Json& condition) { return condition_kind_named(text_of(condition["kind"])); }
+
+}
