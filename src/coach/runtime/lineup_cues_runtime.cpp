@@ -5,6 +5,7 @@
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/runtime/guidance_delivery.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/voice_permission_runtime.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/champ_select.hpp"
@@ -25,9 +26,9 @@ struct DueCue {
     std::optional<std::uint64_t> start_before_ms;
 };
 
-bool may_run(const CoachServices& services) {
+bool may_run(const CoachServices& services, const GuardedLiveState& live) {
     return bridge::current_map_id(services.bridge) == summoners_rift &&
-           settings::runtime_auth_token(services.settings) && settings::coach_voice_enabled(services.settings);
+           settings::runtime_auth_token(services.settings) && player_wants_to_hear(services, live, Json());
 }
 
 bridge::TeamPicks picks_of(const LiveMatch& match) {
@@ -94,7 +95,7 @@ void limit_speech_start(Json& card, std::uint64_t start_before_ms) {
 }
 
 void run_lineup_cues_runtime(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    if (!may_run(services)) return sweep_finished_lineup_cues(live.lock()->notices.lineup);
+    if (!may_run(services, live)) return sweep_finished_lineup_cues(live.lock()->notices.lineup);
     const auto game_id = parse_i64(tick.game_key);
     if (!game_id || tick.match.own_team == Team::unknown) return;
     const auto cues = cues_for_game(services.bridge, *game_id, picks_of(tick.match));

@@ -11,10 +11,10 @@
 #include "coach/reminders/library/notice_standing.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/voice_permission_runtime.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "services/settings/setting_readers.hpp"
 
 namespace tarnivel::coach {
 
@@ -97,7 +97,7 @@ void run_notice_delivery(const CoachServices& services, GuardedLiveState& live, 
                     {"speech", card["speech"]["enabled"].as_bool() == true}});
     if (!is_current) return release(live, notice);
     // Without a voice the overlay will report that it wasn't heard. It counts all the same, or it would come again.
-    if (!settings::coach_voice_enabled(services.settings)) settle_notice_fire(*live.lock()->reminders, notice);
+    if (!player_wants_to_hear(services, live, card)) settle_notice_fire(*live.lock()->reminders, notice);
     show_live_guidance(services, card);
 }
 

@@ -6,6 +6,7 @@
 #include "coach/reminders/library/notice_standing.hpp"
 #include "coach/runtime/live_state.hpp"
 #include "coach/runtime/reminder_phases.hpp"
+#include "coach/runtime/voice_permission_runtime.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/account_identity.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -59,7 +60,7 @@ Json phase_notices_for_voice(const CoachServices& services, const GuardedLiveSta
 
 bool phase_notice_may_speak(const CoachServices& services, const GuardedLiveState& live, const Json& notice,
                             bool is_renewal) {
-    if (!settings::runtime_auth_token(services.settings) || !settings::coach_voice_enabled(services.settings) ||
+    if (!settings::runtime_auth_token(services.settings) || !player_wants_to_hear(services, live, notice) ||
         !is_short_enough(notice) || !may_be_heard(services, notice))
         return false;
     const Moment moment(services);

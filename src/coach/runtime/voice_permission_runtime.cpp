@@ -36,19 +36,6 @@ bool is_for_current_game(const CoachServices& services, const Json& envelope) {
     return !game_key.empty() && envelope["voiceContext"]["gameId"].as_text() == game_key;
 }
 
-bool voice_setting_allows_decision(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
-    const Json& companion = envelope["companionVoiceDecision"];
-    if (!companion.is_object()) return settings::coach_voice_enabled(services.settings);
-    const Json preferences = settings::resolve_visual_config(services.settings);
-    const auto generation = mayhem_identity_generation(companion);
-    const MayhemVoice voice = voice_permission_for_game(services, live, text_of(envelope["voiceContext"]["gameId"]));
-    if (voice.applies)
-        return generation && generation == voice.generation &&
-               preferences["mayhemCompanionVoiceEnabled"].as_bool() == true;
-    return !generation && !bridge::is_current_session_mayhem(services.bridge) &&
-           preferences["riftCompanionVoiceEnabled"].as_bool() == true;
-}
-
 bool role_voice_feature_enabled(const CoachServices& services, const Json& envelope) {
     const bool is_opening = text_of(envelope["coachNoticeDecision"]["ruleId"]).starts_with("opening-book-");
     return role_feature_enabled(services.settings, match_role_named(text_of(envelope["voiceContext"]["role"])),
@@ -79,8 +66,7 @@ Obstacle find_obstacle(const CoachServices& services, const GuardedLiveState& li
     if (!is_playing(phase) && !(phase == GamePhase::game_start && is_loading_narration(envelope)))
         return phase_obstacle;
     if (!is_for_current_game(services, envelope)) return game_obstacle;
-    if (setting == VoiceSetting::counts && !voice_setting_allows_decision(services, live, envelope))
-        return setting_obstacle;
+    if (setting == VoiceSetting::counts && !player_wants_to_hear(services, live, envelope)) return setting_obstacle;
     if (!settings::runtime_auth_token(services.settings)) return sign_in_obstacle;
     return surface_is_on(services, envelope) ? no_obstacle : surface_obstacle;
 }
@@ -208,6 +194,19 @@ bool game_still_loading(const GameClock& clock, GamePhase phase, std::optional<s
            (phase == GamePhase::in_progress || phase == GamePhase::game_start) && !clock.clock_started;
 }
 
+bool player_wants_to_hear(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
+    const Json& companion = envelope["companionVoiceDecision"];
+    if (!companion.is_object()) return settings::coach_voice_enabled(services.settings);
+    const Json preferences = settings::resolve_visual_config(services.settings);
+    const auto generation = mayhem_identity_generation(companion);
+    const MayhemVoice voice = voice_permission_for_game(services, live, text_of(envelope["voiceContext"]["gameId"]));
+    if (voice.applies)
+        return generation && generation == voice.generation &&
+               preferences["mayhemCompanionVoiceEnabled"].as_bool() == true;
+    return !generation && !bridge::is_current_session_mayhem(services.bridge) &&
+           preferences["riftCompanionVoiceEnabled"].as_bool() == true;
+}
+
 bool line_may_begin(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
     const std::string_view reason = refusal_to_speak(services, live, envelope, Asked::before_it_begins);
     if (!reason.empty()) log_denial(envelope, reason);
@@ -215,7 +214,7 @@ bool line_may_begin(const CoachServices& services, const GuardedLiveState& live,
 }
 
 bool holds_unheard(const CoachServices& services, const GuardedLiveState& live, const Json& envelope) {
-    return !voice_setting_allows_decision(services, live, envelope) &&
+    return !player_wants_to_hear(services, live, envelope) &&
            refusal_to_speak(services, live, envelope, Asked::before_it_begins, VoiceSetting::is_ignored).empty();
 }
 
@@ -225,7 +224,7 @@ bool line_may_go_on(const CoachServices& services, const GuardedLiveState& live,
     return envelope["loading"].as_bool() == true && text_of(envelope["paragraph"]["id"]) == "lineup-voice" &&
            bridge::current_gameflow_phase(services.bridge) == GamePhase::in_progress &&
            is_for_current_game(services, envelope) && !game_is_loading(services, live) &&
-           settings::runtime_auth_token(services.settings) && settings::coach_voice_enabled(services.settings) &&
+           settings::runtime_auth_token(services.settings) && player_wants_to_hear(services, live, envelope) &&
            loading_narration_current(services, live, envelope);
 }
 

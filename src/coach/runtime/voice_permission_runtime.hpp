@@ -26,6 +26,10 @@ struct VoicePlan {
     std::string role, plan_id;
 };
 
+// Whether the player has the voice on that would speak this: the coach's own, or for lines of the companion that one's,
+// which the Rift and Mayhem have a switch each for. Null stands for anything that the coach says.
+bool player_wants_to_hear(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
+
 // Before a line begins, and while it is being spoken
 bool line_may_begin(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);
 bool line_may_go_on(const CoachServices& services, const GuardedLiveState& live, const Json& envelope);

@@ -6,6 +6,7 @@
 #include "coach/facts/teaching_signal.hpp"
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/runtime/live_state.hpp"
+#include "coach/runtime/voice_permission_runtime.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/setting_readers.hpp"
@@ -48,7 +49,7 @@ auto of_current_lesson(const CoachServices& services, const GuardedLiveState& li
 Result<Json> speak_mainline_narration(const CoachServices& services, GuardedLiveState& live, const Json& request) {
     if (bridge::current_game_id_text(services.bridge).empty() || !settings::runtime_auth_token(services.settings))
         return fail("narration_unavailable");
-    if (!settings::coach_voice_enabled(services.settings)) return fail("narration_disabled");
+    if (!player_wants_to_hear(services, live, Json())) return fail("narration_disabled");
     return in_this_moment(services, live, [&](const auto& teaching, auto& delivery, const auto& moment) {
         return narrate_part(teaching, delivery, request, moment);
     });

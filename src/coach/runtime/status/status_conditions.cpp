@@ -4,6 +4,8 @@
 #include "coach/context/runtime_features.hpp"
 #include "coach/reminders/library/game_rules.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
+#include "coach/runtime/live_state.hpp"
+#include "coach/runtime/voice_permission_runtime.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/runtime_evidence.hpp"
@@ -32,10 +34,11 @@ bool jungle_call_lights_in_rules(MatchRole role, const Json& rules) {
            });
 }
 
-StatusConditions read_status_conditions(const CoachServices& services, MatchRole role, bool requests_are_ready) {
+StatusConditions read_status_conditions(const CoachServices& services, const GuardedLiveState& live, MatchRole role,
+                                        bool requests_are_ready) {
     const settings::Settings& settings = services.settings;
     const bool live_bubbles = role_feature_enabled(settings, role, "liveBubbles");
-    const bool is_spoken = settings::coach_voice_enabled(settings);
+    const bool is_spoken = player_wants_to_hear(services, live, Json());
     const bool in_rules =
         role == MatchRole::jungle && jungle_call_lights_in_rules(role, *load_game_reminder_rules(services));
     StatusConditions conditions{

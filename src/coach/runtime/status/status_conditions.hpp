@@ -3,6 +3,7 @@
 #include <string_view>
 #include "base/core/shared_json.hpp"
 #include "coach/context/tick_view.hpp"
+#include "coach/runtime/live_state_lock.hpp"
 
 namespace tarnivel::coach {
 
@@ -24,7 +25,8 @@ struct StatusConditions {
     SharedJson coach_plan;  // for a jungler
 };
 
-StatusConditions read_status_conditions(const CoachServices& services, MatchRole role, bool requests_are_ready);
+StatusConditions read_status_conditions(const CoachServices& services, const GuardedLiveState& live, MatchRole role,
+                                        bool requests_are_ready);
 
 // Whether one of the user's reminders already lights up for a jungle call
 bool jungle_call_lights_in_rules(MatchRole role, const Json& rules);

@@ -268,7 +268,7 @@ StatusOutcome judge_status(CoachLiveState& state, const TickView& tick, const St
 void run_status_pipeline(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::optional<StatusInputs> inputs, bool requests_are_ready) {
     // The tick's role is that of the lane which the player has corrected, if he has.
-    const StatusConditions conditions = read_status_conditions(services, tick.role, requests_are_ready);
+    const StatusConditions conditions = read_status_conditions(services, live, tick.role, requests_are_ready);
     if (!inputs && !conditions.smooth_mode) inputs = prepare_status_inputs(services, live, tick);
     StatusOutcome outcome = judge_status(*live.lock(), tick, conditions, std::move(inputs));
     carry_out(services, live, tick, std::move(outcome));
