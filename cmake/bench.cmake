@@ -14,7 +14,7 @@ tn_package(webkit2gtk-4.1 web_view)
 add_executable(bare_window ${CMAKE_SOURCE_DIR}/bench/weigh/bare_window.cpp)
 target_link_libraries(bare_window PRIVATE ${web_view})
 add_executable(weigh ${CMAKE_SOURCE_DIR}/bench/weigh/main.cpp ${CMAKE_SOURCE_DIR}/bench/weigh/footprint.cpp
-  ${CMAKE_SOURCE_DIR}/bench/weigh/companion.cpp)
+  ${CMAKE_SOURCE_DIR}/bench/weigh/companion.cpp ${CMAKE_SOURCE_DIR}/bench/weigh/lobby.cpp)
 target_precompile_headers(weigh REUSE_FROM tn_headers)
 target_include_directories(weigh PRIVATE ${CMAKE_SOURCE_DIR}/bench)
 target_link_libraries(weigh PRIVATE tn_evening_support tn_program_test_support)

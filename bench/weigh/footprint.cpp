@@ -59,7 +59,9 @@ private:
     std::map<std::string, double> shared_;
 };
 
-double processor_sec_of(std::uint32_t pid) {
+}
+
+double own_processor_sec(std::uint32_t pid) {
     const std::string text = told_of(pid, "stat");
     const auto fields = split(std::string_view(text).substr(std::min(text.rfind(')'), text.size())), ' ');
     constexpr std::size_t user_time = 12;  // then the system's, and both of processes that have ended
@@ -69,14 +71,12 @@ double processor_sec_of(std::uint32_t pid) {
     return ticks / static_cast<double>(::sysconf(_SC_CLK_TCK));
 }
 
-}
-
 Footprint footprint_of(std::uint32_t pid) {
     Footprint sum;
     Memory memory;
     for (const std::uint32_t member : family_of(pid)) {
         memory.add(told_of(member, "smaps"));
-        sum.processor_sec += processor_sec_of(member);
+        sum.processor_sec += own_processor_sec(member);
     }
     sum.megabytes = memory.megabytes();
     return sum;

@@ -9,5 +9,6 @@ struct Footprint {
     double processor_sec = 0;
 };
 Footprint footprint_of(std::uint32_t pid);
+double own_processor_sec(std::uint32_t pid);  // without its children that still run
 
 }

@@ -6,6 +6,7 @@
 #include "support/program/started_program.hpp"
 #include "weigh/companion.hpp"
 #include "weigh/footprint.hpp"
+#include "weigh/lobby.hpp"
 
 // What Tarnivel takes from the game that it stands beside, and how soon it is there. A bare window with a page is
 // weighed too, because most of both belongs to the web view.
@@ -188,6 +189,10 @@ int main(int count, char** arguments) {
     tarnivel::test::enter_own_machine();
     if (count > 1 && std::string_view(arguments[1]) == "companion") {
         tarnivel::bench::weigh_companion();
+        return 0;
+    }
+    if (count > 1 && std::string_view(arguments[1]) == "lobby") {
+        tarnivel::bench::weigh_lobby();
         return 0;
     }
     if (count > 1 && std::string_view(arguments[1]) == "videos") {
