@@ -61,14 +61,17 @@ private:
 
 }
 
-double own_processor_sec(std::uint32_t pid) {
-    const std::string text = told_of(pid, "stat");
-    const auto fields = split(std::string_view(text).substr(std::min(text.rfind(')'), text.size())), ' ');
+double processor_ticks(std::string_view stat) {
+    const auto fields = split(stat.substr(std::min(stat.rfind(')'), stat.size())), ' ');
     constexpr std::size_t user_time = 12;  // then the system's, and both of processes that have ended
     double ticks = 0;
     for (std::size_t field = user_time; field < user_time + 4 && field < fields.size(); ++field)
         ticks += std::strtod(std::string(fields[field]).c_str(), nullptr);
-    return ticks / static_cast<double>(::sysconf(_SC_CLK_TCK));
+    return ticks;
+}
+
+double own_processor_sec(std::uint32_t pid) {
+    return processor_ticks(told_of(pid, "stat")) / static_cast<double>(::sysconf(_SC_CLK_TCK));
 }
 
 Footprint footprint_of(std::uint32_t pid) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <string_view>
 
 namespace tarnivel::bench {
 
@@ -9,6 +10,7 @@ struct Footprint {
     double processor_sec = 0;
 };
 Footprint footprint_of(std::uint32_t pid);
-double own_processor_sec(std::uint32_t pid);  // without its children that still run
+double processor_ticks(std::string_view stat);  // by the kernel's file "stat" of a process or a thread
+double own_processor_sec(std::uint32_t pid);    // without its children that still run
 
 }

@@ -16,10 +16,10 @@ constexpr double seconds = 60;
 
 struct Thread {
     std::string name;
-    double wakes = 0;
+    double wakes = 0, ticks = 0;
 };
 
-// How often each thread of the program had to wait so far
+// How often each thread of the program had to wait so far, and for how long it ran
 std::map<std::string, Thread> threads_of(std::uint32_t pid) {
     std::map<std::string, Thread> found;
     for (const auto& task : std::filesystem::directory_iterator(fmt::format("/proc/{}/task", pid))) {
@@ -29,6 +29,7 @@ std::map<std::string, Thread> threads_of(std::uint32_t pid) {
         constexpr std::string_view key = "\nvoluntary_ctxt_switches:";
         if (const std::size_t at = status.find(key); at != status.npos)
             thread.wakes = std::strtod(status.c_str() + at + key.size(), nullptr);
+        thread.ticks = processor_ticks(read_file(task.path() / "stat").value_or(""));
     }
     return found;
 }
@@ -56,11 +57,13 @@ void weigh_lobby() {
     std::vector<Thread> woken;
     for (const auto& [id, thread] : threads_of(pid))
         if (const auto old = before.find(id); old != before.end())
-            woken.push_back({thread.name, (thread.wakes - old->second.wakes) / seconds});
+            woken.push_back(
+                {thread.name, (thread.wakes - old->second.wakes) / seconds, thread.ticks - old->second.ticks});
     std::ranges::sort(woken, std::ranges::greater(), &Thread::wakes);
-    std::puts("Threads that wake up most often, times a second");
+    std::puts("Threads            wake up a second   per mille of a core");
     for (const Thread& thread : woken)
-        if (thread.wakes >= 0.2) std::printf("  %-20s %6.1f\n", thread.name.c_str(), thread.wakes);
+        if (thread.wakes >= 0.2 || thread.ticks > 0)
+            std::printf("  %-20s %9.1f %18.2f\n", thread.name.c_str(), thread.wakes, thread.ticks * 10 / seconds);
 }
 
 }

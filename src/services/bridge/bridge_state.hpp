@@ -3,6 +3,7 @@
 #include <mutex>
 #include <utility>
 #include "base/core/async.hpp"
+#include "base/game/game_phase.hpp"
 #include "platform/web_view/managed_objects.hpp"
 
 namespace tarnivel::bridge {
@@ -44,7 +45,8 @@ public:
     }
 
     std::mutex connection_update_lock;  // orders connection changes and Mayhem refreshes; guards nothing else
-    Signal scoreboard_key_notify;
+    Signal scoreboard_key_notify;       // for the overlays: a key or the phase has changed
+    Latest<GamePhase> phase_news;       // the League client's phase, whenever it becomes another one
 
     Clock& clock() const { return clock_; }
 

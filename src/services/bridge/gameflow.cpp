@@ -183,10 +183,12 @@ LcuTransportStatus lcu_transport_status(const BridgeState& state) {
 }
 
 void set_gameflow_phase(BridgeState& state, std::string word, std::string_view source) {
+    const GamePhase phase = game_phase_named(word);
+    bool is_news = false;
     {
         auto inner = state.inner.lock();
-        const GamePhase phase = game_phase_named(word);
-        if (word != inner->raw_gameflow_phase) {
+        is_news = word != inner->raw_gameflow_phase;
+        if (is_news) {
             inner->phase_source = source;
             inner->phase_changed_at_ms = state.clock().unix_ms_u64();
             apply_phase_change(*inner, game_phase_named(inner->raw_gameflow_phase), phase);
@@ -195,6 +197,10 @@ void set_gameflow_phase(BridgeState& state, std::string word, std::string_view s
         if (is_in_lobby(phase) || phase == GamePhase::champ_select) inner->gameflow_game_id.reset();
         observe(*inner, monotonic_ms(state.clock()));
         refresh_authoritative_game(*inner);
+    }
+    if (is_news) {
+        state.phase_news.send(phase);
+        state.scoreboard_key_notify.raise();
     }
     broadcast(state, {"GAMEFLOW_PHASE", std::move(word)});
 }

@@ -4,15 +4,16 @@
 
 namespace tarnivel::draft {
 
-ClientRounds::ClientRounds(lcu::ClientLink& link, Duration period) : bridge_(link.bridge), period_(period) {
+ClientRounds::ClientRounds(lcu::ClientLink& link, Duration period)
+    : bridge_(link.bridge), period_(period), beat_(link.bridge, period, 2s) {
     link.observers.reachable.add([came = client_came_] { came->raise(); });
 }
 
-bool ClientRounds::wait(const Scope& scope) {
+bool ClientRounds::wait(const Scope& scope, Lobby lobby) {
     const bool follows = is_followed();
     if (follows || followed_) {
         followed_ = follows;
-        return scope.sleep(period_).has_value();
+        return lobby == Lobby::rests ? beat_.wait(scope) : scope.sleep(period_).has_value();
     }
     followed_ = true;
     return client_came_->wait(scope).has_value();

@@ -45,8 +45,9 @@ PoolRefresh::PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink&
       rounds_(link, between_passes) {}
 
 void PoolRefresh::run(const Scope& scope) {
+    using Lobby = ClientRounds::Lobby;
     do pass(scope);
-    while (rounds_.wait(scope));
+    while (rounds_.wait(scope, pool_.state.lock()->queue_active ? Lobby::goes_on : Lobby::rests));
 }
 
 void PoolRefresh::pass(const Scope& scope) {

@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "services/bridge/draft_session.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/lcu/mayhem_ingame.hpp"
 #include "services/mayhem/publication.hpp"
 #include "services/settings/runtime_auth.hpp"
@@ -23,7 +24,8 @@ MayhemRuntime::MayhemRuntime(const bridge::ServiceContext& context, backend::Ser
       data_revision_(mayhem_platform_snapshot(context.bridge).data_revision) {}
 
 void MayhemRuntime::run(const Scope& scope) {
-    while (scope.sleep(pass() ? beat : quiet_beat)) {
+    bridge::MatchBeat pause(context_.bridge, quiet_beat);
+    while (pause.wait(scope, pass() ? beat : quiet_beat)) {
     }
 }
 

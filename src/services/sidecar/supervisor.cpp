@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/sidecar/capture_target.hpp"
 #include "services/sidecar/frame_ingest.hpp"
@@ -157,10 +158,12 @@ void restart_failed_sidecar(const Scope& scope, SidecarCore& core, const Sidecar
 
 void run_supervisor_loop(const Scope& scope, SidecarCore& core) {
     FrameToken previous;
+    bridge::MatchBeat pause(core.context.bridge, usual_delay);
     while (!scope.stopping()) {
         const TimePoint began = scope.clock().now();
         FrameToken token = run_supervisor_pass(scope, core, previous);
-        if (!scope.sleep(frame_wait_delay(previous, token, scope.clock().now() - began))) return;
+        const Duration delay = frame_wait_delay(previous, token, scope.clock().now() - began);
+        if (core.current_run() ? !scope.sleep(delay) : !pause.wait(scope, delay)) return;
         previous = std::move(token);
     }
 }

@@ -5,6 +5,7 @@
 #include "services/bridge/champ_select.hpp"
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/bridge/tracker_bridge.hpp"
 #include "services/mayhem/game_window_mode.hpp"
 #include "services/mayhem/recognition/slot_diagnostics.hpp"
@@ -48,7 +49,8 @@ MayhemRecognition::MayhemRecognition(const bridge::ServiceContext& context, Reco
       data_revision_(mayhem_platform_snapshot(context.bridge).data_revision) {}
 
 void MayhemRecognition::run(const Scope& scope) {
-    while (scope.sleep(tick(scope) ? cadence_.next_delay(scope.clock().now()) : quiet_beat)) {
+    bridge::MatchBeat pause(context_.bridge, quiet_beat);
+    while (pause.wait(scope, tick(scope) ? cadence_.next_delay(scope.clock().now()) : quiet_beat)) {
     }
 }
 

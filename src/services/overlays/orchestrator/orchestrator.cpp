@@ -4,6 +4,7 @@
 #include "platform/system/speech.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/overlays/content/build_overlay.hpp"
 #include "services/overlays/content/build_preferences.hpp"
 #include "services/overlays/content/labels.hpp"
@@ -20,7 +21,7 @@ namespace tarnivel::overlays {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::overlays::orchestrator"};
-constexpr Duration between_passes = 100ms, between_guards = 500ms, after_failure = 2s;
+constexpr Duration between_passes = 100ms, between_quiet_passes = 1s, between_guards = 500ms, after_failure = 2s;
 
 // The overlays' own task. It never ends before the program does: after a failure it begins anew.
 class Orchestrator {
@@ -43,8 +44,8 @@ public:
     }
 
     void guard(const Scope& scope) {
-        Interval interval(scope.clock(), between_guards);
-        while (interval.wait(scope)) {
+        bridge::MatchBeat beat(context_.bridge, between_guards);
+        while (beat.wait(scope)) {
             try {
                 run_exit_guard_pass(windows_, context_.bridge);
             } catch (...) {
@@ -62,7 +63,9 @@ private:
                                managed.find<BuildOverlay>()});
         SpentWindows spent(windows_, scope.clock());
         while (!scope.stopping()) {
-            static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(between_passes)));
+            const bool is_quiet = is_before_draft(bridge::current_gameflow_phase(context_.bridge));
+            const Duration pause = is_quiet ? between_quiet_passes : between_passes;
+            static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(pause)));
             if (scope.stopping()) return;
             pass.run();
             if (!spent.end_after_match(bridge::current_gameflow_phase(context_.bridge))) continue;

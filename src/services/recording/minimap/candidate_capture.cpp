@@ -1,11 +1,12 @@
 #include "services/recording/minimap/candidate_capture.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/sidecar/minimap_recording.hpp"
 
 namespace tarnivel::recording {
 
 void MinimapCandidateCapture::run(const Scope& scope) {
-    Interval twice_a_second(scope.clock(), 500ms);
+    bridge::MatchBeat twice_a_second(recorder_.context.bridge, 500ms);
     while (twice_a_second.wait(scope) && !recorder_.ending) take_next(scope);
 }
 

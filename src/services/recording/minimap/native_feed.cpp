@@ -1,5 +1,6 @@
 #include "services/recording/minimap/native_feed.hpp"
 #include "base/core/log.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/recording/minimap/native_minimap.hpp"
 #include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
@@ -15,7 +16,7 @@ constexpr std::uintmax_t byte_budget = 402'653'184;
 }
 
 void NativeMinimapFeed::run(const Scope& scope) {
-    Interval twice_a_second(scope.clock(), 500ms);
+    bridge::MatchBeat twice_a_second(recorder_.context.bridge, 500ms);
     while (twice_a_second.wait(scope) && !recorder_.ending) take_next(scope);
     allow_pictures({});
 }

@@ -94,7 +94,8 @@ Result<> TrainingCoverage::run(const Scope& scope) {
     CoverageLedger ledger = TRY(load_ledger(path, now_ms()));
     TRY(replace_file(path, ledger.to_json().to_text()));
     while (true) {
-        static_cast<void>(news_.wait(scope.within(1s)));
+        const bool is_quiet = is_before_draft(bridge::current_raw_gameflow_phase(context_.bridge));
+        static_cast<void>(news_.wait(scope.within(is_quiet ? 10s : 1s)));
         if (scope.stopping()) return {};
         const CoverageLedger before = ledger;
         take_in(ledger, std::exchange(*inbox_.lock(), {}), now_ms());
