@@ -1,11 +1,13 @@
 #pragma once
 #include <filesystem>
 #include <optional>
+#include <string>
 #include "base/core/result.hpp"
 
 namespace tarnivel {
 
 std::filesystem::path home_folder();
+std::string account_name();  // the player's on this machine; empty where it has none
 std::filesystem::path temporary_folder();
 std::optional<std::filesystem::path> documents_folder();  // nothing where the desktop has none
 std::filesystem::path videos_folder();                    // may have to be made first

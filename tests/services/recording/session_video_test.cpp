@@ -324,22 +324,39 @@ TEST_F(RecordedMatchTest, AGameThatWasStartedAnewIsFilmedOn) {
 }
 
 // The recorder died, not the game.
-TEST_F(RecordedMatchTest, ARecorderThatDiedIsReplacedUnlessItDiesAtOnce) {
-    for (const auto& [seconds, parts] : {std::pair(30, 1), {90, 2}}) {
-        begin_match(7001 + seconds);
+TEST_F(RecordedMatchTest, ARecorderThatDiedIsReplacedUnlessEachDiesAtOnce) {
+    const struct {
+        const char* name;
+        int seconds;  // until each of them dies
+        const char* status;
+        const char* reason;
+        long most_films;
+    } cases[] = {
+        {"soon", 30, "ready", "partial_source_interrupted", 4},
+        {"before anything of it plays", 1, "failed", "playback_video_validation_failed:missing_media_data", 4},
+        {"after a while", 90, "ready", "partial_source_interrupted", 7},
+    };
+    std::int64_t match = 7001;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        begin_match(++match);
         videos.script.lock()->calls.clear();
-        ASSERT_TRUE(begins_to_record());
-        play_on(seconds);
-        {
-            const auto script = videos.script.lock();
-            script->has_ended = true;
-            script->state.reason = "partial_source_interrupted";
-            script->state.finished_at_ms = recorder().now_ms();
+        const auto films = [&] { return std::ranges::count(calls(), "start"); };
+        for (long film = 1; film <= 6; ++film) {
+            for (int i = 0; i < 20 && films() < film; ++i) play_on(1);
+            ASSERT_EQ(films(), std::min(film, c.most_films));
+            if (film > c.most_films) break;
+            play_on(c.seconds);
+            {
+                const auto script = videos.script.lock();
+                script->has_ended = true;
+                script->state.status = c.status;
+                script->state.reason = c.reason;
+                script->state.finished_at_ms = recorder().now_ms();
+            }
+            play_on(4);
+            videos.script.lock()->has_ended = false;
         }
-        play_on(4);
-        videos.script.lock()->has_ended = false;
-        play_on(20);
-        EXPECT_THAT(calls(), testing::Contains("start").Times(parts)) << seconds;
         end_match();
         EXPECT_TRUE(tick());
     }

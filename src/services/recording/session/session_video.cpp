@@ -186,6 +186,28 @@ bool SessionVideo::retry_after(std::string_view reason, std::string_view message
     return true;
 }
 
+// Nobody ended it. One that was lost early may have no file that plays.
+bool is_lost(const PlaybackVideoState& video) {
+    return video.reason == video_end::cut_off || video.reason == video_end::window_closed ||
+           (video.status == "failed" && video.frame_count > 0);
+}
+
+bool is_short(const PlaybackVideoState& video) {
+    constexpr std::uint64_t shortest_film_ms = 60'000;
+    return !video.started_at_ms || !video.finished_at_ms ||
+           *video.finished_at_ms < *video.started_at_ms + shortest_film_ms;
+}
+
+// Whatever has ended several recorders so soon would end the next one too.
+bool keeps_being_lost(const Recorder& recorder, const RecordingSession& session) {
+    constexpr std::ptrdiff_t most_short_films = 4;
+    const auto is_another = [&](const RecordingSession& part) {
+        return part.identity.game_id == session.identity.game_id && part.filmed == session.filmed &&
+               is_short(part.video);
+    };
+    return is_short(session.video) && 1 + std::ranges::count_if(recorder.earlier_parts, is_another) >= most_short_films;
+}
+
 }
 
 DiskVerdict classify_video_disk_space(std::string_view status, const FreeSpace& space) {
@@ -218,17 +240,15 @@ std::string obstacle_to_capture(const std::optional<WindowInfo>& window) {
 }
 
 bool can_film_on(const Recorder& recorder, const RecordingSession& session) {
-    // Whatever ends a recorder so soon would end the next one too. Meanwhile a window that has closed is known to have.
-    constexpr std::uint64_t shortest_film_ms = 60'000, tracked_within_ms = 10'000;
+    // Meanwhile a window that has closed is known to have.
+    constexpr std::uint64_t tracked_within_ms = 10'000;
     const PlaybackVideoState& video = session.video;
-    const bool is_lost = video.reason == video_end::cut_off || video.reason == video_end::window_closed;
-    if (!is_video_status_terminal(video.status) || !is_lost) return false;
+    if (!is_video_status_terminal(video.status) || !is_lost(video)) return false;
     const auto window = bridge::tracked_window(recorder.context.bridge);
     if (!obstacle_to_capture(window).empty()) return false;
     if (session.filmed != FilmedWindow{window->handle, window->process_id}) return true;
-    return !video.ended_with_window && video.started_at_ms && video.finished_at_ms &&
-           *video.finished_at_ms >= *video.started_at_ms + shortest_film_ms &&
-           recorder.now_ms() >= *video.finished_at_ms + tracked_within_ms;
+    return !video.ended_with_window && video.finished_at_ms &&
+           recorder.now_ms() >= *video.finished_at_ms + tracked_within_ms && !keeps_being_lost(recorder, session);
 }
 
 void control_session_video(Recorder& recorder, const Scope& scope, RecordingSession& session,

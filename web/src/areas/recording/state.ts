@@ -20,8 +20,8 @@ interface Payload {
     playbackVideo?: { status?: string } | null;
 }
 
-// There won't be one of this match any more.
-const lacksVideo = (status = "") => ["unavailable", "unsupported", "failed"].includes(status);
+// Nothing more of this match is being filmed. A video is "ready" once it has ended, as when its recorder has died.
+const lacksVideo = (status = "") => ["unavailable", "unsupported", "failed", "ready"].includes(status);
 
 // The game answers only once the match has loaded.
 const stillLoading = "liveclient snapshot fetch failed";
