@@ -94,7 +94,7 @@ private:
                    {"generation_phase", generation_phase_},
                    {"payload_bytes", payload_bytes_},
                    {"stage_latency_ms", attempt.latency_ms},
-                   {"body", attempt.logged_body()}});
+                   {"code", attempt.refusal_code()}});
         const bool is_rejected = attempt.status == 401 || attempt.status == 403;
         reply_.blocked_until_ms =
             is_rejected ? blocked_for_good : services_.bridge.clock().unix_ms_u64() + blocked_for_ms;

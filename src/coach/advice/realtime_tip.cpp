@@ -25,7 +25,7 @@ std::optional<Result<Json>> judge(const backend::Attempt& attempt, const std::st
     if (!attempt.is_successful()) {
         log::warn(
             target, "realtime tip returned non-success",
-            {{"status", attempt.status}, {"url", attempt.url}, {"trigger", trigger}, {"body", attempt.logged_body()}});
+            {{"status", attempt.status}, {"url", attempt.url}, {"trigger", trigger}, {"code", attempt.refusal_code()}});
         return {};
     }
     log::info(target, "realtime tip backend status received",

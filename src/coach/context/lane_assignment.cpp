@@ -61,15 +61,18 @@ GivenRole role_of(const LivePlayer& player, const LaneMaps& lanes) {
     if (corrected.size() == 1) return {corrected.front(), RoleSource::user};
     if (corrected.size() > 1) return contradictory;
 
-    if (player.role != MatchRole::unknown)
-        return lanes.corrected.has(player.role) ? contradictory : GivenRole{player.role, RoleSource::game};
+    if (const MatchRole position = position_in_game(player); position != MatchRole::unknown)
+        return lanes.corrected.has(position) ? contradictory : GivenRole{position, RoleSource::game};
 
     const auto drafted = lanes.drafted.roles_of(names);
     if (drafted.size() == 1) return {drafted.front(), RoleSource::draft};
-    return drafted.empty() ? GivenRole() : contradictory;
+    if (drafted.size() > 1) return contradictory;
+    return lanes.corrected.has(player.role) || lanes.drafted.has(player.role) ? GivenRole() : GivenRole{player.role};
 }
 
 }
+
+MatchRole position_in_game(const LivePlayer& player) { return match_role_named(text_of((*player.record)["position"])); }
 
 void take_lanes(LiveMatch& match, const Json& client_context) {
     const auto lanes_under = [&](const char* key) {

@@ -3,8 +3,12 @@
 #include "services/bridge/bridge_state.hpp"
 
 // Which role a player of the match plays. The user's own corrections come first, then the position that the game gives,
-// then the draft. A lane map goes from role, in any spelling, to champion.
+// then the draft; who has Smite is the jungler when nobody says more. A lane map goes from role, in any spelling, to
+// champion.
 namespace tarnivel::coach {
+
+// By the game's own word, whatever is known beside it
+MatchRole position_in_game(const LivePlayer& player);
 
 // Gives every player of the match his role. The client context has the maps of both teams.
 void take_lanes(LiveMatch& match, const Json& client_context);

@@ -11,9 +11,13 @@ namespace tarnivel::coach {
 namespace {
 
 // A correction by the user is final, even one that contradicts itself.
-MatchRole role_for(const LivePlayer* me, const Json& context, const bridge::BridgeState& bridge) {
+MatchRole role_for(const LiveMatch& match, const Json& context, const bridge::BridgeState& bridge) {
+    const LivePlayer* me = match.me();
     if (me && (me->role_source == RoleSource::user || me->role_source == RoleSource::contradictions)) return me->role;
-    return match_role_named(resolve_user_role(context, bridge).value_or(""));
+    std::optional<std::string_view> likely;
+    if (me && match.may_be_coached() && me->has_spell(SummonerSpell::smite) == true)
+        likely = match_role_label(MatchRole::jungle);
+    return match_role_named(resolve_user_role(context, bridge, likely).value_or(""));
 }
 
 }
@@ -24,10 +28,7 @@ LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match)
     context.set("laneCorrectionsSource", "user_corrections");
 
     take_lanes(match, context);
-    const LivePlayer* me = match.me();
-    MatchRole role = role_for(me, context, bridge);
-    if (role == MatchRole::unknown && match.is_practice_like() && me && me->has_spell(SummonerSpell::smite) == true)
-        role = MatchRole::jungle;
+    const MatchRole role = role_for(match, context, bridge);
     return {std::move(match), role, std::move(context)};
 }
 

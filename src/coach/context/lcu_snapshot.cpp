@@ -6,6 +6,7 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/context/lane_authority.hpp"
 #include "coach/context/user_role.hpp"
 
@@ -31,6 +32,11 @@ bool has_official_teams(const Json& context) {
     return is_official_in_game_payload(context) &&
            json_first_string(match_context, {"schemaVersion", "schema_version"}) == "match_context_v1" &&
            match_context["quality"]["identityBound"].as_bool() != false && !(focus && focus->is_null());
+}
+
+bool has_both_teams(const Json& context) {
+    const Json& teams = context["matchContext"]["teams"];
+    return teams["ally"].size() >= team_size && teams["enemy"].size() >= team_size;
 }
 
 // The client's session knows champions by their numbers alone, while line-ups are compared and asked about by key. A
@@ -118,8 +124,9 @@ std::string_view catalogue_key(const LivePlayer& player) {
 // False when two players of the team have the same role: then the positions can't be trusted.
 bool add_players(Side& side, const LiveMatch& match) {
     for (const LivePlayer& player : match.of(side.team)) {
-        const std::string_view role = match_role_label(player.role), champion = catalogue_key(player);
-        if (player.role == MatchRole::unknown || champion.empty()) continue;
+        const MatchRole position = position_in_game(player);
+        const std::string_view role = match_role_label(position), champion = catalogue_key(player);
+        if (position == MatchRole::unknown || champion.empty()) continue;
         if (side.lanes.contains(role)) return false;
         side.players.push(lineup_entry(player, role, champion, side));
         side.lanes.set(role, champion);
@@ -186,10 +193,10 @@ Json lane_assignments_from_team(const Json& team) {
 
 Json build_lcu_live_snapshot(const LiveMatch& match) {
     const LivePlayer* me = match.me();
-    if (match.players.size() < 2 * team_size || !me || me->role == MatchRole::unknown ||
+    if (match.players.size() < 2 * team_size || !me || position_in_game(*me) == MatchRole::unknown ||
         match.own_team == Team::unknown)
         return {};
-    const std::string_view role = match_role_label(me->role), champion = catalogue_key(*me);
+    const std::string_view role = match_role_label(position_in_game(*me)), champion = catalogue_key(*me);
     Side own{.team = match.own_team, .slot = 'A', .name = "ALLY"};
     Side enemy{.team = other_team(match.own_team), .slot = 'E', .name = "ENEMY"};
     if (champion.empty() || !add_players(own, match) || !add_players(enemy, match)) return {};
@@ -227,7 +234,8 @@ Json attach_match_context(Json context, const LiveMatch& match, std::optional<st
     Json live = build_lcu_live_snapshot(match);
     if (live.is_object() && game_id.value_or(0) > 0)
         live.member("matchContext").member("match").set("gameId", *game_id);
-    merge_context_fields(context, live, Merge::overwrite);
+    const bool is_part = std::as_const(live)["laneAuthority"] != Json(official_in_game);
+    merge_context_fields(context, live, is_part && has_both_teams(context) ? Merge::fill : Merge::overwrite);
     return context;
 }
 

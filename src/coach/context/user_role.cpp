@@ -22,13 +22,15 @@ bool is_official_in_game_payload(const Json& payload) {
            json_first_string(payload["matchContext"]["match"], {"source"}) == official_in_game;
 }
 
-std::optional<std::string_view> resolve_user_role(const Json& payload, const bridge::BridgeState& bridge) {
+std::optional<std::string_view> resolve_user_role(const Json& payload, const bridge::BridgeState& bridge,
+                                                  std::optional<std::string_view> likely) {
     const auto from_payload = role_of_payload(payload);
     if (from_payload && is_official_in_game_payload(payload)) return from_payload;
 
     const auto choices = bridge.area<bridge::DraftChoices>().lock();
     if (auto drafted = normalize_role(choices->draft_focus_role.value_or(""))) return drafted;
-    return from_payload ? from_payload : normalize_role(choices->algo_result["_role"].as_text().value_or(""));
+    if (from_payload || likely) return from_payload ? from_payload : likely;
+    return normalize_role(choices->algo_result["_role"].as_text().value_or(""));
 }
 
 }

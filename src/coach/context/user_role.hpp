@@ -9,6 +9,8 @@ namespace tarnivel::coach {
 bool is_official_in_game_payload(const Json& payload);
 
 // The role that the user plays: as the running game says, else as it was drafted, else whatever the payload knows.
-std::optional<std::string_view> resolve_user_role(const Json& payload, const bridge::BridgeState& bridge);
+// Where nobody says, it is the likely one, before the one that the draft's analysis was last asked about.
+std::optional<std::string_view> resolve_user_role(const Json& payload, const bridge::BridgeState& bridge,
+                                                  std::optional<std::string_view> likely = {});
 
 }

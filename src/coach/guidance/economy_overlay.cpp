@@ -60,13 +60,19 @@ std::string_view label_of(RoleSource source) {
     return "unknown";
 }
 
+// Nobody is put beside an opponent by a guess.
+MatchRole lane_of(const LivePlayer& player) {
+    return player.role_source == RoleSource::nobody ? MatchRole::unknown : player.role;
+}
+
 Json player_entry(const LivePlayer& player, Gold value) {
+    const MatchRole lane = lane_of(player);
     const Json& record = *player.record;
     Json entry = Json::object({{"team", team_label(player.team)},
                                {"netWorth", value},
                                {"totalGold", value},
                                {"officialPosition", record["position"]},
-                               {"position", player.role == MatchRole::unknown ? Json() : match_role_label(player.role)},
+                               {"position", lane == MatchRole::unknown ? Json() : match_role_label(lane)},
                                {"positionSource", label_of(player.role_source)}});
     append_nonempty(entry, "summonerName", player.name());
     append_nonempty(entry, "championName", player.champion_name);
@@ -104,7 +110,7 @@ Json build_economy_overlay(const LiveMatch& match, const Json& client_context, s
     for (const LivePlayer& player : match.players) {
         if (player.team == Team::unknown) continue;
         const Gold value = prices ? player_items_value(*prices, player) : std::nullopt;
-        (match.is_ally(player) ? ally : enemy).add(player_entry(player, value), player.role, value);
+        (match.is_ally(player) ? ally : enemy).add(player_entry(player, value), lane_of(player), value);
     }
     return Json::object(
         {{"schemaVersion", "economy_overlay_v1"},

@@ -68,7 +68,10 @@ void reminder_voice_verdict(const bridge::ServiceContext& context, std::string_v
 }
 
 void publish_coach_voice_receipt(const bridge::ServiceContext& context, const Json& receipt) {
-    log::info({"tarnivel_app_lib::coach_voice"}, "coach voice receipt", {{"receipt", receipt}});
+    // The log goes to support: what the player has his reminders say stays out of it.
+    Json logged = receipt;
+    for (const char* words : {"text", "otherText"}) logged.erase(words);
+    log::info({"tarnivel_app_lib::coach_voice"}, "coach voice receipt", {{"receipt", std::move(logged)}});
     keep_decision_event(context,
                         Json::object({{"schemaVersion", schema}, {"kind", "voice_playback"}, {"receipt", receipt}}));
     note_voice_history_receipt(context, receipt, false);

@@ -12,7 +12,6 @@ namespace tarnivel::backend {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::backend"};
-constexpr std::size_t logged_characters = 512;
 constexpr std::string_view api = "/api";
 constexpr Duration first_pause = 5s, longest_pause = 10min;
 
@@ -70,7 +69,7 @@ std::optional<Result<Json>> judge_attempt(std::string_view name, const Attempt& 
         log::warn(target, fmt::format("{} returned non-success", name),
                   {{"status", attempt.status},
                    {"url", attempt.url},
-                   {"body", attempt.logged_body()},
+                   {"code", attempt.refusal_code()},
                    {"payload_bytes", attempt.payload_bytes},
                    {"stage_latency_ms", attempt.latency_ms}});
     else
@@ -98,7 +97,18 @@ Result<Json> Attempt::json() const {
     return is_successful() ? parse_json(body) : fail(fmt::format("status {}", status));
 }
 
-std::string_view Attempt::logged_body() const { return first_characters(body, logged_characters); }
+std::string Attempt::refusal_code() const {
+    constexpr std::size_t longest = 64;
+    const auto is_code = [](std::string_view text) {
+        return text.size() <= longest && std::ranges::all_of(text, [](char c) {
+                   return is_ascii_letter(c) || is_ascii_digit(c) || c == '_' || c == '-';
+               });
+    };
+    const Json answer = parse_json(body).value_or(Json());
+    for (const Json* code : {&answer["error"], &answer["code"], &answer["error"]["code"], &answer["detail"]["code"]})
+        if (const auto text = code->as_text(); text && is_code(*text)) return std::string(*text);
+    return "";
+}
 
 bool is_news(const Error& failure) { return failure.cause() != not_offered && failure.cause() != unavailable; }
 

@@ -37,8 +37,8 @@ struct Attempt {
     std::size_t payload_bytes = 0;
 
     bool is_successful() const { return status >= 200 && status < 300; }
-    Result<Json> json() const;             // of a successful one; any other fails with its error or "status 503"
-    std::string_view logged_body() const;  // its beginning
+    Result<Json> json() const;         // of a successful one; any other fails with its error or "status 503"
+    std::string refusal_code() const;  // for the log: all else in a refusal may repeat what the player asked
 };
 
 using Query = std::vector<std::pair<std::string, std::string>>;

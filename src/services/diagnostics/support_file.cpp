@@ -3,6 +3,7 @@
 #include "base/core/clock.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/diagnostics/log_tails.hpp"
@@ -69,6 +70,16 @@ std::vector<LogSection> read_logs(const fs::path& folder) {
     return sections;
 }
 
+// Where he wants his videos and has his game; what he calls these folders is his own affair.
+void learn_folders(SupportRedaction& redaction, const Json& settings, const Json& client) {
+    const Json& recordings = settings["recordingPreferences"];
+    for (const Json& folder : recordings["managedDirectories"].items())
+        redaction.learn_chosen_folder(fs::path(text_of(folder)).parent_path().string());
+    redaction.learn_chosen_folder(fs::path(text_of(recordings["directory"])).parent_path().string());
+    redaction.learn_chosen_folder(text_of(settings["lcuInstallPathOverride"]));
+    redaction.learn_chosen_folder(fs::path(text_of(client["lockfilePath"])).parent_path().string());
+}
+
 void add_section(std::string& text, std::string_view title, const Json& content) {
     text += fmt::format("=== {} ===\n{}\n\n", title, content.to_pretty_text());
 }
@@ -80,7 +91,7 @@ void add_section(std::string& text, const LogSection& section, const SupportReda
                         tail.kept_bytes, tail.modified_at_ms ? std::to_string(*tail.modified_at_ms) : "unknown");
     if (!tail.error.empty()) text += fmt::format("read_error: {}\n", tail.error);
     if (tail.truncated) text += "note: file too large, exported recent tail only\n";
-    text += fmt::format("\n{}\n\n", redaction.text(tail.text));
+    text += fmt::format("\n{}\n\n", redaction.log(tail.text));
 }
 
 }
@@ -97,6 +108,7 @@ Result<std::string> write_support_file(const settings::Settings& settings, const
     SupportRedaction redaction;
     redaction.learn(stored);
     redaction.learn(std::as_const(state)["lcu_diagnostic"]);
+    learn_folders(redaction, stored, std::as_const(state)["lcu_diagnostic"]);
     for (const LogSection& section : logs) redaction.learn_from_log(section.tail.text);
 
     std::string text;

@@ -1,9 +1,12 @@
 #include "services/diagnostics/support_redaction.hpp"
 #include <algorithm>
 #include <optional>
-#include "base/core/env_flags.hpp"
+#include "base/core/codecs.hpp"
+#include "base/core/hashing.hpp"
 #include "base/core/text.hpp"
-#include "platform/system/folders.hpp"
+#include "base/core/words.hpp"
+#include "services/diagnostics/text_parts.hpp"
+#include "services/settings/account_identity.hpp"
 
 namespace tarnivel::diagnostics {
 
@@ -11,41 +14,16 @@ namespace {
 
 const Words sensitive_parts = {"token", "authorization", "password", "secret"};
 const Words sensitive_keys = {
-    "access_token", "refresh_token", "authorization", "password", "client_secret", "api_secret",  "api_key",
-    "apikey",       "token",         "bearer",        "puuid",    "accountid",     "account_id",  "summonerid",
-    "summoner_id",  "gamename",      "game_name",     "tagline",  "tag_line",      "displayname", "display_name",
-    "summonername", "summoner_name", "user",          "username", "user_name",     "identifier",  "email"};
+    "access_token", "refresh_token",  "authorization", "password", "client_secret", "api_secret",  "api_key",
+    "apikey",       "token",          "bearer",        "puuid",    "accountid",     "account_id",  "summonerid",
+    "summoner_id",  "gamename",       "game_name",     "tagline",  "tag_line",      "displayname", "display_name",
+    "summonername", "summoner_name",  "user",          "username", "user_name",     "identifier",  "email",
+    "riotid",       "riotidgamename", "riotidtagline"};
+// In what older versions logged: what the player had written or said, and answers that may repeat it
+const Words keys_of_own_words = {"text", "othertext", "body"};
 
 constexpr std::string_view redacted = "[redacted]", redacted_identifier = "[redacted-identifier]",
                            redacted_jwt = "[redacted-jwt]", redacted_query = "?[redacted-query]";
-
-struct Span {
-    std::size_t begin, end;
-};
-using Spans = std::vector<Span>;
-
-std::string_view part_of(std::string_view text, Span span) { return text.substr(span.begin, span.end - span.begin); }
-
-// What overlaps is replaced once.
-std::string replaced(std::string_view text, Spans spans, std::string_view replacement) {
-    std::ranges::sort(spans, {}, &Span::begin);
-    std::string result;
-    std::size_t done = 0;
-    for (const auto& [begin, end] : spans) {
-        if (begin >= done) result.append(text.substr(done, begin - done)).append(replacement);
-        done = std::max(done, end);
-    }
-    return result.append(text.substr(done));
-}
-
-bool is_word_byte(char c) { return is_ascii_letter(c) || is_ascii_digit(c) || c == '-' || c == '_'; }
-
-std::optional<Span> next_word(std::string_view text, std::size_t from) {
-    const auto begin = std::find_if(text.begin() + std::ptrdiff_t(from), text.end(), is_word_byte);
-    if (begin == text.end()) return {};
-    const auto end = std::find_if_not(begin, text.end(), is_word_byte);
-    return Span{std::size_t(begin - text.begin()), std::size_t(end - text.begin())};
-}
 
 // Where a value ends that nothing encloses: at one of these characters or at white space of any kind
 std::size_t open_end(std::string_view text, std::size_t begin, std::string_view stops) {
@@ -99,19 +77,21 @@ bool tells_something(std::string_view text) {
            !one_of(plain, regions);
 }
 
-// What stands behind the names that tell who somebody is, as in "user=Lena" and {"user": "Lena"}. Of "accessToken" and
-// the like what looks like one: "has_token=true" and "tokens=12" tell support something.
-Spans sensitive_values(std::string_view text) {
+// What stands behind such names, as in "user=Lena" and {"user": "Lena"}. Of "accessToken" and the like what looks like
+// one: "has_token=true" and "tokens=12" tell support something.
+Spans values_of(std::string_view text, bool (*is_wanted)(std::string_view key)) {
     Spans found;
     for (auto word = next_word(text, 0); word; word = next_word(text, word->end)) {
         const std::string_view key = part_of(text, *word);
-        if (!is_sensitive_key(key)) continue;
+        if (!is_wanted(key)) continue;
         const auto value = value_after(text, word->end);
         if (value && (one_of(ascii_lower(key), sensitive_keys) || tells_something(part_of(text, *value))))
             found.push_back(*value);
     }
     return found;
 }
+
+bool holds_own_words(std::string_view key) { return one_of(ascii_lower(key), keys_of_own_words); }
 
 Spans bearer_tokens(std::string_view text) {
     Spans found;
@@ -157,32 +137,30 @@ Spans url_queries(std::string_view text) {
     return found;
 }
 
-Spans occurrences(std::string_view text, std::string_view phrase, bool whole_words) {
+// Stored keys are made of digests that can be guessed back to a name.
+Spans digests(std::string_view text) {
+    constexpr std::size_t sha1 = 40, sha256 = 64;
     Spans found;
-    for (std::size_t at = text.find(phrase); at != text.npos; at = text.find(phrase, at + phrase.size())) {
-        const std::size_t end = at + phrase.size();
-        const bool is_part = (at > 0 && is_word_byte(text[at - 1])) || (end < text.size() && is_word_byte(text[end]));
-        if (!whole_words || !is_part) found.push_back({at, end});
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t end = std::min(text.find_first_not_of("0123456789abcdef", at), text.size());
+        if (end - at == sha1 || end - at == sha256) found.push_back({at, end});
+        at = end + 1;
     }
     return found;
 }
 
-// A text in which upper and lower case are the same. Only ASCII has cases here, so that all places stay where they are.
-class CaselessText {
-public:
-    explicit CaselessText(std::string text) : text_(std::move(text)), plain_(ascii_lower(text_)) {}
+bool is_folder(std::string_view text, Span name) {
+    const auto is_separator = [&](std::size_t at) { return at < text.size() && (text[at] == '/' || text[at] == '\\'); };
+    return name.begin > 0 && is_separator(name.begin - 1) && is_separator(name.end);
+}
 
-    void replace(std::string_view phrase, std::string_view replacement, bool whole_words) {
-        Spans found = occurrences(plain_, phrase, whole_words);
-        if (found.empty()) return;
-        text_ = replaced(text_, std::move(found), replacement);
-        plain_ = ascii_lower(text_);
-    }
-    std::string take() { return std::move(text_); }
-
-private:
-    std::string text_, plain_;
-};
+// "tarnivel:" and a digest of his sign-in name, "riot:" and his id
+bool is_id_of_store(std::string_view text, Span word) {
+    constexpr std::size_t shortest = 30;
+    const std::string_view before = text.substr(0, word.begin);
+    return word.end - word.begin >= shortest &&
+           (before.ends_with(settings::signed_in_scope) || before.ends_with("riot:"));
+}
 
 // In an address that was asked for a player, his id is a part of the path. It tells who he is when nothing else knows
 // it any more, because his client is closed.
@@ -193,10 +171,6 @@ bool is_id_in_path(std::string_view text, Span word) {
                               [](char c, char expected) { return (c == '-') == (expected == '-'); });
 }
 
-bool is_ascii(std::string_view text) {
-    return std::ranges::all_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x80; });
-}
-
 }
 
 bool is_sensitive_key(std::string_view key) {
@@ -205,30 +179,15 @@ bool is_sensitive_key(std::string_view key) {
            std::ranges::any_of(sensitive_parts, [&](std::string_view part) { return plain.contains(part); });
 }
 
-SupportRedaction::SupportRedaction() {
-    const auto add = [&](std::string_view folder, std::string_view name) {
-        while (folder.ends_with('/') || folder.ends_with('\\')) folder.remove_suffix(1);
-        if (trim(folder).empty()) return;
-        const std::string plain = ascii_lower(folder);
-        // As it is, with slashes, and as JSON in a log has it
-        for (const std::string& form : {plain, replace_all(plain, "\\", "/"), replace_all(plain, "\\", "\\\\")})
-            if (std::ranges::find(folders_, form, [](const auto& each) { return each.first; }) == folders_.end())
-                folders_.emplace_back(form, name);
-    };
-    add(env_or("LOCALAPPDATA", ""), "%LOCALAPPDATA%");
-    add(env_or("APPDATA", ""), "%APPDATA%");
-    add(env_or("USERPROFILE", ""), "%USERPROFILE%");
-    add(home_folder().string(), "%USERPROFILE%");
-    std::ranges::stable_sort(folders_, std::greater{}, [](const auto& folder) { return folder.first.size(); });
-}
-
 void SupportRedaction::learn(const Json& document) {
     for (const Json& item : document.items()) learn(item);
-    for (const auto& [key, value] : document.members())
+    for (const auto& [key, value] : document.members()) {
+        for (const Span& digest : digests(key)) digests_.emplace(part_of(key, digest));
         if (is_sensitive_key(key))
             learn_value(value);
         else
             learn(value);
+    }
 }
 
 void SupportRedaction::learn_value(const Json& value) {
@@ -239,13 +198,15 @@ void SupportRedaction::learn_value(const Json& value) {
 }
 
 void SupportRedaction::learn_from_log(std::string_view text) {
-    for (const Spans& spans : {sensitive_values(text), bearer_tokens(text)})
+    folders_.learn(text);
+    for (const Spans& spans : {values_of(text, is_sensitive_key), bearer_tokens(text)})
         for (const Span& span : spans) learn_identifier(part_of(text, span));
 }
 
 void SupportRedaction::learn_identifier(std::string_view text) {
     const std::string plain = ascii_lower(trim(text));
     if (!tells_something(plain)) return;
+    digests_.insert(sha1_hex(to_lower(trim(text))));
     if (std::ranges::all_of(plain, is_word_byte))
         words_.insert(plain);
     else
@@ -253,14 +214,16 @@ void SupportRedaction::learn_identifier(std::string_view text) {
 }
 
 std::string SupportRedaction::text(std::string_view text) const {
-    CaselessText with_folders{std::string(text)};
-    for (const auto& [folder, name] : folders_) with_folders.replace(folder, name, false);
-    std::string result = with_folders.take();
+    std::string result = folders_.hidden_in(text);
     result = replaced(result, url_queries(result), redacted_query);
-    result = replaced(result, sensitive_values(result), redacted);
+    result = replaced(result, values_of(result, is_sensitive_key), redacted);
     result = replaced(result, bearer_tokens(result), redacted);
     result = replaced(result, jwt_tokens(result), redacted_jwt);
     return without_identifiers(std::move(result));
+}
+
+std::string SupportRedaction::log(std::string_view text) const {
+    return this->text(replaced(text, values_of(text, holds_own_words), redacted));
 }
 
 std::string SupportRedaction::without_identifiers(std::string text) const {
@@ -269,8 +232,17 @@ std::string SupportRedaction::without_identifiers(std::string text) const {
     text = with_phrases.take();
     Spans found;
     for (auto word = next_word(text, 0); word; word = next_word(text, word->end))
-        if (words_.contains(ascii_lower(part_of(text, *word))) || is_id_in_path(text, *word)) found.push_back(*word);
+        if (words_.contains(ascii_lower(part_of(text, *word))) || is_id_in_path(text, *word) ||
+            is_id_of_store(text, *word))
+            found.push_back(*word);
+    for (const Span& digest : digests(text))
+        if (digests_.contains(part_of(text, digest)) || is_folder(text, digest)) found.push_back(digest);
     return replaced(text, std::move(found), redacted_identifier);
+}
+
+std::string SupportRedaction::key(std::string_view key) const {
+    const std::string without_digests = replaced(key, digests(key), redacted_identifier);
+    return text(without_digests);
 }
 
 Json SupportRedaction::document(const Json& value) const {
@@ -281,10 +253,14 @@ Json SupportRedaction::document(const Json& value) const {
         return items;
     }
     if (!value.is_object()) return value;
-    Json::Members members;
-    for (const auto& [key, member] : value.members())
-        members.push_back({key, is_sensitive_key(key) ? Json(redacted) : document(member)});
-    return Json::object_from(std::move(members));
+    Json members = Json::object();
+    for (const auto& [key, member] : value.members()) {
+        const std::string shown = this->key(key);
+        std::string name = shown;
+        for (int number = 2; members.contains(name); ++number) name = fmt::format("{} {}", shown, number);
+        members.set(name, is_sensitive_key(key) ? Json(redacted) : document(member));
+    }
+    return members;
 }
 
 }

@@ -22,12 +22,15 @@ TEST(LaneAssignment, CorrectionsComeFirstThenThePositionThenTheDraft) {
         {"BOTTOM", "{}", R"({"ADC": "Jinx"})", unknown, contradictions},
         {"BOTTOM", "{}", R"({"ADC": null})", adc, game},
         {"", R"({"SUPPORT": "Ahri", "nowhere": "Ahri"})", "{}", support, draft},
-        {"NONE", R"({"SUPPORT": "Jinx"})", "null", unknown, nobody},
+        {"", R"({"SUPPORT": "Jinx"})", "{}", jungle, nobody},
+        {"", R"({"JUNGLE": "Jinx"})", "{}", unknown, nobody},
+        {"NONE", "{}", R"({"JUNGLE": "Jinx"})", unknown, nobody},
         {"", R"({"SUPPORT": "Ahri", "TOP": "Ahri"})", "{}", unknown, contradictions},
     };
     for (const Case& c : cases) {
-        const Json player =
-            Json::object({{"riotId", "P#1"}, {"championName", "Ahri"}, {"team", "ORDER"}, {"position", c.position}});
+        const Json player = changed(parsed(R"({"riotId": "P#1", "championName": "Ahri", "team": "ORDER",
+                                               "summonerSpells": {"summonerSpellOne": {"displayName": "Smite"}}})"),
+                                    Json::object({{"position", c.position}}).to_text());
         const Json game = Json::object({{"activePlayer", player}, {"allPlayers", Json::array({player})}});
         const Json client =
             Json::object({{"myLaneAssignments", parsed(c.drafted)},

@@ -97,6 +97,14 @@ TEST(MatchContext, AnOfficialContextOnlyFillsWhatIsEmpty) {
     EXPECT_EQ(context["enemyLaneAssignments"]["TOP"], Json("Ornn"));
 }
 
+void tell_of_match(bridge::BridgeState& bridge, Json session) {
+    const auto inner = bridge.inner.lock();
+    inner->lcu_transport_available = true;
+    inner->raw_gameflow_phase = "InProgress";
+    inner->current_summoner = Json::object({{"puuid", test::story_puuid(2)}});
+    inner->gameflow_session = std::move(session);
+}
+
 // A champion newer than this program is known to the client alone, which the bridge has asked.
 TEST(MatchContext, NamesTheChampionsThatTheClientsSessionNumbers) {
     constexpr const char* newcomer = "Newcomer";
@@ -104,14 +112,8 @@ TEST(MatchContext, NamesTheChampionsThatTheClientsSessionNumbers) {
     bridge::BridgeState bridge;
     Json session = test::story_session();
     session.member("gameData").member("teamTwo").item(0).set("championId", newcomer_id);
-    {
-        auto inner = bridge.inner.lock();
-        inner->lcu_transport_available = true;
-        inner->raw_gameflow_phase = "InProgress";
-        inner->current_summoner = Json::object({{"puuid", test::story_puuid(2)}});
-        inner->gameflow_session = std::move(session);
-        inner->champion_catalog[newcomer_id] = {.key = newcomer, .name = "新人"};
-    }
+    tell_of_match(bridge, std::move(session));
+    bridge.inner.lock()->champion_catalog[newcomer_id] = {.key = newcomer, .name = "新人"};
     const Json context = attach_match_context(bridge::lcu_update_payload(bridge), live_match(test::story_at(60)), 7001);
     EXPECT_EQ(context["laneAuthorityReason"], "gameflow_selected_position");
     EXPECT_EQ(context["myLaneAssignments"],
@@ -119,6 +121,52 @@ TEST(MatchContext, NamesTheChampionsThatTheClientsSessionNumbers) {
     EXPECT_EQ(context["enemyLaneAssignments"],
               parsed(R"({"TOP":"Newcomer","JUNGLE":"LeeSin","MID":"Syndra","ADC":"Caitlyn","SUPPORT":"Nautilus"})"));
     EXPECT_EQ(context["enemyHero"], "Syndra");
+}
+
+// As where nobody chose a lane before the match
+struct MatchWithoutLanes : testing::Test {
+    MatchWithoutLanes() {
+        Json session = test::story_session();
+        for (const char* team : {"teamOne", "teamTwo"})
+            for (Json& player : session.member("gameData").member(team).items())
+                for (const char* key : {"selectedPosition", "selectedRole"}) player.set(key, "");
+        tell_of_match(bridge, std::move(session));
+        for (Json& player : game.member("allPlayers").items()) player.set("position", "");
+    }
+    void take_smite(std::size_t place) {
+        game.member("allPlayers")
+            .item(place)
+            .set("summonerSpells", parsed(R"({"summonerSpellTwo": {"displayName": "Smite"}})"));
+    }
+    static void expect_all_players(const Json& context) {
+        for (const char* team : {"myTeam", "enemyTeam"}) EXPECT_EQ(context[team].size(), 5u) << team;
+        for (const char* team : {"ally", "enemy"}) EXPECT_EQ(context["matchContext"]["teams"][team].size(), 5u) << team;
+    }
+
+    bridge::BridgeState bridge;
+    Json game = test::story_at(200);
+    const std::size_t me = 2;
+};
+
+TEST_F(MatchWithoutLanes, SmiteMakesAJunglerButNoLineUp) {
+    take_smite(me);
+    const LcuCycleResult cycle = run_lcu_cycle(bridge, live_match(game));
+    EXPECT_EQ(cycle.role, MatchRole::jungle);
+    EXPECT_TRUE(build_lcu_live_snapshot(cycle.match).is_null());
+    expect_all_players(cycle.context);
+    EXPECT_FALSE(cycle.context.contains("myLaneAssignments"));
+}
+
+TEST_F(MatchWithoutLanes, SomePositionsFillGapsAndReplaceNobody) {
+    const Json told = test::story_at(200);
+    for (std::size_t place = 0; place < 9; ++place)
+        game.member("allPlayers").item(place).set("position", told["allPlayers"][place]["position"]);
+    const LcuCycleResult cycle = run_lcu_cycle(bridge, live_match(game));
+    EXPECT_EQ(cycle.role, MatchRole::mid);
+    expect_all_players(cycle.context);
+    EXPECT_EQ(cycle.context["enemyHero"], "Syndra");
+    EXPECT_EQ(cycle.context["enemyLaneAssignments"],
+              parsed(R"({"TOP":"Darius","JUNGLE":"LeeSin","MID":"Syndra","ADC":"Caitlyn"})"));
 }
 
 TEST(LcuCycle, TheUsersCorrectionDecidesTheRole) {

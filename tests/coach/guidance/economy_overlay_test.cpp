@@ -74,6 +74,13 @@ TEST(EconomyOverlay, ComparesLaneByLane) {
     EXPECT_FALSE(vi.contains("hasFlash"));
 }
 
+TEST(EconomyOverlay, PutsNobodyBesideAnOpponentByAGuess) {
+    Json jungler = player("Ahri", "ORDER", "", {boots});
+    jungler.set("summonerSpells", parsed(R"({"summonerSpellOne": {"displayName": "Smite"}})"));
+    const Json overlay = overlay_of(snapshot(Json::array({jungler, player("Lux", "CHAOS", "", {boots})})), client());
+    EXPECT_EQ(rows_in(overlay), std::vector<std::string>{fmt::format("1 Ahri {0} - Lux {0} = 0", price(boots))});
+}
+
 TEST(EconomyOverlay, SaysWhatItDoesntKnow) {
     const Json own = player("Ahri", "ORDER", "MIDDLE", {boots}), odd = player("Lux", "CHAOS", "MIDDLE", {999999});
     const Json without_prices = overlay_of(snapshot(Json::array({own, odd})), {});

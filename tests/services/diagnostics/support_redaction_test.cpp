@@ -1,5 +1,6 @@
 #include "services/diagnostics/support_redaction.hpp"
 #include <gmock/gmock.h>
+#include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "support/parsed.hpp"
 #include "support/surroundings.hpp"
@@ -40,11 +41,18 @@ TEST(SupportRedaction, LeavesOutWhoThePlayerIsAndNothingElse) {
          "GET /ranked-stats/[redacted-identifier]/x of 4f6f2c0e-0d5b-5c0e-9f43-7c2f6a0b1d2f"},
         {"folders", R"(/home/lena/.local/Tarnivel /HOME/Lena/x C:\Users\Lena\x "C:\\Users\\Lena\\y" c:/users/lena/z)",
          R"(%LOCALAPPDATA%/Tarnivel %USERPROFILE%/x %APPDATA%\x "%APPDATA%\\y" %APPDATA%/z)"},
+        {"accounts in other folders",
+         R"(/media/lena/disk file:///run/media/ewa/disk /home/ewa to C:\Users\Ewa Vogel\Videos "Z:\\home\\ewa\\x")",
+         R"(/media/[redacted]/disk file:///run/media/[redacted]/disk /home/[redacted] to )"
+         R"(C:\Users\[redacted]\Videos "Z:\\home\\[redacted]\\x")"},
+        {"his account's name in any path", "/mnt/games of lena/x /srv/backup-lena lena /mnt/selena path=lena",
+         "/mnt/games of [redacted]/x /srv/backup-[redacted] [redacted] /mnt/selena path=lena"},
+        {"no accounts", "GET /lol-chat/home/x https://a.b/media/x /homes/x and/home", nullptr},
     };
     const Variable home("HOME", "/home/lena"), local("LOCALAPPDATA", "/home/lena/.local"),
         roaming("APPDATA", R"(C:\Users\Lena\)"), profile("USERPROFILE", std::nullopt);
     const SupportRedaction redaction;
-    for (const Case& c : cases) EXPECT_EQ(redaction.text(c.text), c.expected) << c.name;
+    for (const Case& c : cases) EXPECT_EQ(redaction.text(c.text), c.expected ? c.expected : c.text) << c.name;
 }
 
 TEST(SupportRedaction, FindsANameWhereverElseItStands) {
@@ -72,6 +80,38 @@ TEST(SupportRedaction, KeepsTheFormOfADocument) {
                                             "teams": [["Hide on bush won", 7, null]]})")),
               parsed(R"({"accessToken": "[redacted]", "Email": "[redacted]", "emailVerified": true, "author": "x",
                          "teams": [["[redacted-identifier] won", 7, null]]})"));
+}
+
+// Stores are kept under a digest of the sign-in name, from which the name can be guessed.
+TEST(SupportRedaction, ReadsTheNamesOfMembersToo) {
+    const std::string name = sha1_hex("lena vogel"), other = sha1_hex("ewa"), of_both = sha256_hex("lena vogel/me");
+    const Json settings = Json::object(
+        {{"authSession", parsed(R"({"user": "Lena Vogel"})")},
+         {"accounts", Json::object({{"tarnivel:" + name, 1}, {"tarnivel:" + other, 1}, {"Lena Vogel#EUW", 3}})},
+         {"since_" + of_both, 4}});
+    SupportRedaction redaction;
+    redaction.learn(settings);
+    EXPECT_EQ(redaction.document(settings).to_text(),
+              parsed(R"({"authSession": {"user": "[redacted]"}, "since_[redacted-identifier]": 4,
+                         "accounts": {"tarnivel:[redacted-identifier]": 1, "tarnivel:[redacted-identifier] 2": 1,
+                                      "[redacted-identifier]#EUW": 3}})")
+                  .to_text());
+    EXPECT_EQ(redaction.text(fmt::format("read {} and /{}/x, sha256={}", name, sha1_hex("else"), sha256_hex("a file"))),
+              fmt::format("read [redacted-identifier] and /[redacted-identifier]/x, sha256={}", sha256_hex("a file")));
+}
+
+TEST(SupportRedaction, LeavesOutTheFoldersThatHeNamed) {
+    SupportRedaction redaction;
+    redaction.learn_chosen_folder("/srv/Ewa and me/");
+    redaction.learn_chosen_folder("/srv");
+    EXPECT_EQ(redaction.text("at /srv/Ewa and me/Tarnivel/raw, /srv/x"), "at %CHOSEN_FOLDER%/Tarnivel/raw, /srv/x");
+}
+
+TEST(SupportRedaction, LeavesHisOwnWordsOutOfOlderLogs) {
+    const SupportRedaction redaction;
+    EXPECT_EQ(
+        redaction.log(R"(receipt={"otherText":"Ewa, \"go\"","phase":"ended","text":"Marek?"} body="{\"a\":1}" x=1)"),
+        R"(receipt={"otherText":"[redacted]","phase":"ended","text":"[redacted]"} body="[redacted]" x=1)");
 }
 
 // What the program itself logs is what the file is mostly made of.

@@ -103,8 +103,8 @@ private:
                       {{"status", attempt.status},
                        {"url", attempt.url},
                        {"trigger", request_.trigger},
-                       {"body", attempt.logged_body()}});
-            last_error_ = fmt::format("http_{}:{}", attempt.status, attempt.logged_body());
+                       {"code", attempt.refusal_code()}});
+            last_error_ = fmt::format("http_{}:{}", attempt.status, attempt.refusal_code());
             return {};
         }
         if (attempt.error) return std::unexpected(*attempt.error);
