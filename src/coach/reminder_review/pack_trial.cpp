@@ -34,9 +34,7 @@ Result<ReminderLibrary> library_of_packs(const Json& request) {
     for (Json& import : imports) {
         import.set("autoApply", true);
         const std::string deck = TRY(import_pack(library, import));
-        if (!deck_by_id(library, deck)->champion_key)
-            TRY(apply_library_action(library,
-                                     Json::object({{"action", "apply"}, {"deckId", deck}, {"enabled", true}})));
+        TRY(apply_library_action(library, Json::object({{"action", "apply"}, {"deckId", deck}, {"enabled", true}})));
     }
     return library;
 }

@@ -40,13 +40,11 @@ const PlanRow = ({ snapshot, deck, selected }: { snapshot: Snapshot; deck: Deck;
                         <small>{note}</small>
                     </span>
                 </button>
-                {!deck.championKey && (
-                    <Switch
-                        label={deck.name}
-                        on={isOn(snapshot, deck)}
-                        change={(enabled) => void attempt(() => change("apply", { deckId: deck.id, enabled }))}
-                    />
-                )}
+                <Switch
+                    label={deck.name}
+                    on={isOn(snapshot, deck)}
+                    change={(enabled) => void attempt(() => change("apply", { deckId: deck.id, enabled }))}
+                />
             </div>
             {notice}
         </li>
