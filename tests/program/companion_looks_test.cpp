@@ -119,6 +119,24 @@ TEST_F(CompanionLooks, APictureIsDrawnBeforeItsLookIsAdded) {
     wait_for_text(".failed", "too large");
 }
 
+// A few hundred bytes may ask for all memory, and for hours.
+TEST_F(CompanionLooks, ADrawingThatTakesTooMuchIsGivenUp) {
+    start();
+    program->evaluate("main", "location.hash = '#/settings/companion', true");
+    std::string nested = R"(<svg xmlns="http://www.w3.org/2000/svg" class="idle"><g id="a0"><text>owl</text></g>)";
+    for (int i = 1; i <= 24; ++i)
+        nested += fmt::format(R"(<g id="a{0}"><use href="#a{1}"/><use href="#a{1}"/></g>)", i, i - 1);
+    choose_file(packed_owl("1.0.0", nested + "</svg>"));
+    program->evaluate(
+        "main",
+        "window.longest = 0, window.last = performance.now(), setInterval(() => {"
+        "window.longest = Math.max(longest, performance.now() - last); last = performance.now() }, 10), true");
+    wait_for_text(".failed", "too large");
+    EXPECT_LT(program->evaluate("main", "window.longest").as_f64(), 1000) << "the window goes on meanwhile";
+    choose_file(packed_owl("1.0.0"));
+    click("dialog .main");
+}
+
 // It rests until it has been accepted, and then takes all that the machine has.
 TEST_F(CompanionLooks, ADrawingThatNeverRestsIsWornAsAPicture) {
     start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1"}});

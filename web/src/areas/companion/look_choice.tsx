@@ -7,9 +7,8 @@ import { ask, LongChoice, Row } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import "./look_choice.css";
-import { readLook } from "./look_file";
 import * as texts from "./look_texts";
-import { install, looks, olderOf, remove, removeDamaged, type RemovedLook, restore, setDisabled, update, wear } from "./looks";
+import { install, looks, olderOf, readLook, remove, removeDamaged, type RemovedLook, restore, setDisabled, update, wear } from "./looks";
 
 const own = "";
 const titleOfDamaged = (segment: string) => segment.replace("@", " ");

@@ -1,7 +1,8 @@
+import type { LookFile } from "../../look_reading/look_file";
+import { base64Of } from "../../shared/base64";
 import { call, Failure } from "../../shared/call";
 import { dressCompanion, type LookPackage } from "../../shared/companion_look";
 import { source } from "../../shared/source";
-import type { LookFile } from "./look_file";
 
 export interface RemovedLook extends LookPackage {
     archiveSegment: string;
@@ -66,7 +67,22 @@ const phrase = (action: string, { name, version }: { name: string; version: stri
 
 export const wear = (packageSegment: string) => change("companion_set_active_pet_package", { packageSegment });
 
-export const install = (file: LookFile) => change("companion_install_pet_package", { payload: file.payload(phrase("安装", file)) });
+const largestZip = 65 << 20; // a look's 64 MB, as they are, and what the ZIP says of them
+
+/** Fails with "look_too_large", "look_damaged" or "not_a_look". */
+export const readLook = async (zip: Blob) => {
+    if (zip.size > largestZip) throw new Failure("look_too_large");
+    return call<LookFile>("companion_read_look", { zip: await base64Of(zip) });
+};
+
+const installation = (file: LookFile) => ({
+    schemaVersion: "tarnivel_pet_package_native_install_payload_v1",
+    manifest: file.manifest,
+    confirmationPhrase: phrase("安装", file),
+    files: file.files,
+});
+
+export const install = (file: LookFile) => change("companion_install_pet_package", { payload: installation(file) });
 
 /** The older one stays. Who wears it wears the new one from now on. */
 export const update = (older: LookPackage, file: LookFile) =>
@@ -76,7 +92,7 @@ export const update = (older: LookPackage, file: LookFile) =>
             sourcePackageSegment: older.packageSegment,
             confirmationPhrase: `更新 ${file.name} ${older.version} -> ${file.version}`,
             activate: looks.known.value?.worn === older.packageSegment,
-            installPayload: file.payload(phrase("安装", file)),
+            installPayload: installation(file),
         },
     });
 

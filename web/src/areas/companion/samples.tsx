@@ -25,6 +25,7 @@ const looks = (packages: object[], more: Answers = {}): Answers => ({
     companion_list_archived_pet_packages: { success: true, archives: [] },
     companion_get_active_pet_package: { success: true, active: false },
     companion_install_pet_package: { success: false, errors: ["install_payload_invalid"] },
+    companion_read_look: { success: false, reason: "look_damaged" },
     ...more,
 });
 const all = looks([look("1.0.0"), look("0.9.0", { disabled: true })], {

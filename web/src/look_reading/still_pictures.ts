@@ -1,4 +1,4 @@
-import { Failure } from "../../shared/call";
+import { Failure } from "../shared/call";
 import { pointsOf } from "./picture_size";
 
 // Strangers draw looks. What a drawing does after its first moment, nobody can know before he has waited for it, and a

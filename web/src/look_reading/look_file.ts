@@ -1,5 +1,6 @@
-import { Failure } from "../../shared/call";
-import { largeOf } from "../../shared/companion_look";
+import { base64Of } from "../shared/base64";
+import { Failure } from "../shared/call";
+import { largeOf } from "../shared/companion_look";
 import { drawerOf } from "./still_pictures";
 import { DamagedZip, readZip, type ZipEntry } from "./zip";
 
@@ -8,8 +9,8 @@ export interface LookFile {
     id: string;
     name: string;
     version: string;
-    /** With the phrase that confirms what the player wants. */
-    payload: (confirmationPhrase: string) => object;
+    manifest: object;
+    files: object[];
 }
 
 const largestFile = 16 << 20;
@@ -25,14 +26,6 @@ const manifestText = (value: unknown, characters: number) => {
     if (typeof value !== "string") return "";
     return [...value.trim().split(/\s+/u).join(" ")].slice(0, characters).join("");
 };
-
-const base64Of = (data: Uint8Array<ArrayBuffer>) =>
-    new Promise<string>((done, fail) => {
-        const reader = new FileReader();
-        reader.onload = () => done((reader.result as string).replace(/^.*?,/, ""));
-        reader.onerror = () => fail(reader.error);
-        reader.readAsDataURL(new Blob([data]));
-    });
 
 const sha256Of = async (data: Uint8Array<ArrayBuffer>) =>
     Array.from(new Uint8Array(await crypto.subtle.digest("SHA-256", data)), (byte) => byte.toString(16).padStart(2, "0")).join("");
@@ -103,7 +96,7 @@ const drawPictures = async (manifest: Manifest, files: ZipEntry[]) => {
     return { manifest: { ...manifest, assets: [...own, ...larger] }, kept };
 };
 
-/** Reads a ZIP that the player has chosen. Fails with "look_too_large", "look_damaged" or "not_a_look". */
+/** Fails with "look_too_large", "look_damaged" or "not_a_look". */
 export const readLook = async (file: Blob): Promise<LookFile> => {
     try {
         const files = filesOfLook(await readZip(file));
@@ -116,16 +109,10 @@ export const readLook = async (file: Blob): Promise<LookFile> => {
         const payloads: object[] = [];
         for (const { path, data } of [{ path: manifestName, data: new TextEncoder().encode(JSON.stringify(manifest)) }, ...kept]) {
             const isManifest = path === manifestName;
-            const [sha256, base64] = [await sha256Of(data), await base64Of(data)];
+            const [sha256, base64] = [await sha256Of(data), await base64Of(new Blob([data]))];
             payloads.push({ sourcePath: path, sizeBytes: data.length, sha256, base64, manifest: isManifest, asset: !isManifest });
         }
-        const payload = (confirmationPhrase: string) => ({
-            schemaVersion: "tarnivel_pet_package_native_install_payload_v1",
-            manifest,
-            confirmationPhrase,
-            files: payloads,
-        });
-        return { id, name, version, payload };
+        return { id, name, version, manifest, files: payloads };
     } catch (error) {
         if (error instanceof DamagedZip) return refuse("look_damaged");
         throw error;
