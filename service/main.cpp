@@ -2,13 +2,15 @@
 #include <cstdio>
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "platform/net/held_port.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "platform/system/users.hpp"
 #include "service/answers.hpp"
 
-// tarnivel_service PROGRAM PID [PORT]: says where it listens, and serves as long as that program runs. With a port, it
-// takes the place of one that has died. scripts/with-service starts it.
+// tarnivel_service PROGRAM PID SOCKET: serves at that descriptor as long as that program runs.
+// tarnivel_service --listen COMMAND...: takes a port, says where it is, and becomes that command, which gets the
+// descriptor as its last argument. scripts/with-service starts both.
 namespace tarnivel::service {
 namespace {
 
@@ -22,22 +24,15 @@ bool build_has_a_service() {
            !release["internationalOrigin"].as_text().value_or("").ends_with(".invalid");
 }
 
-Result<std::unique_ptr<LoopbackServer>> listen_at(std::uint16_t port, const Answers& answers) {
-    return LoopbackServer::start({.port = port,
-                                  .http = [&](const ServerRequest& request) { return answers.to(request); },
-                                  .body_limit = longest_question,
-                                  .unreadable = Answers::not_offered()});
-}
-
 // Each user has a port of his own, which stays the same: the program stores where its player signed in. But others may
 // hold them all.
-Result<std::unique_ptr<LoopbackServer>> listen(const Answers& answers) {
+Result<HeldPort> take_port() {
     for (int step = 0; step < ports; ++step) {
         const int port = first_port + (static_cast<int>(session_user() % ports) + step) % ports;
-        if (auto server = listen_at(static_cast<std::uint16_t>(port), answers)) return server;
+        if (auto taken = HeldPort::take(static_cast<std::uint16_t>(port))) return taken;
     }
     constexpr std::uint16_t any_free = 0;
-    return listen_at(any_free, answers);
+    return HeldPort::take(any_free);
 }
 
 const ProcessEntry* find_process(const std::vector<ProcessEntry>& all, auto test) {
@@ -78,17 +73,28 @@ private:
 
 int fail_with(const Error& error) { return std::fprintf(stderr, "tarnivel_service: %s\n", error.text().c_str()), 1; }
 
-int run(const fs::path& program, std::uint32_t pid, std::optional<std::uint16_t> port) {
+int listen(std::vector<std::string> command) {
+    if (build_has_a_service()) return 0;
+    const auto port = take_port();
+    if (!port) return fail_with(port.error());
+    std::printf("http://127.0.0.1:%d\n", port->number());
+    std::fflush(stdout);
+    return fail_with(port->leave_to(std::move(command)));
+}
+
+int serve(const fs::path& program, std::uint32_t pid, int socket) {
     Served served(program.filename(), pid);
-    if (build_has_a_service() || !served.runs()) return 0;
+    if (!served.runs()) return 0;
     const auto data = app_data_dir();
     if (!data) return fail_with(data.error());
     Accounts accounts(*data / "service" / "accounts.json");
     const Answers answers(accounts);
-    const auto server = port ? listen_at(*port, answers) : listen(answers);
+    const auto server =
+        LoopbackServer::start({.held_port = socket,
+                               .http = [&](const ServerRequest& request) { return answers.to(request); },
+                               .body_limit = longest_question,
+                               .unreadable = Answers::not_offered()});
     if (!server) return fail_with(server.error());
-    std::printf("http://127.0.0.1:%d\n", (*server)->port());
-    std::fflush(stdout);
     served.wait_for_end();
     return 0;
 }
@@ -98,11 +104,12 @@ int run(const fs::path& program, std::uint32_t pid, std::optional<std::uint16_t>
 
 int main(int count, char** arguments) {
     using tarnivel::parse_u64;
-    const auto pid = count == 3 || count == 4 ? parse_u64(arguments[2]) : std::nullopt;
-    const auto port = count == 4 ? parse_u64(arguments[3]) : std::nullopt;
-    if (pid && port.has_value() == (count == 4))
-        return tarnivel::service::run(arguments[1], static_cast<std::uint32_t>(*pid),
-                                      port.transform([](auto number) { return static_cast<std::uint16_t>(number); }));
-    std::fputs("usage: tarnivel_service PROGRAM PID [PORT]\n", stderr);
+    if (count > 2 && arguments[1] == std::string_view("--listen"))
+        return tarnivel::service::listen({arguments + 2, arguments + count});
+    const auto pid = count == 4 ? parse_u64(arguments[2]) : std::nullopt;
+    const auto socket = count == 4 ? parse_u64(arguments[3]) : std::nullopt;
+    if (pid && socket)
+        return tarnivel::service::serve(arguments[1], static_cast<std::uint32_t>(*pid), static_cast<int>(*socket));
+    std::fputs("usage: tarnivel_service PROGRAM PID SOCKET\n       tarnivel_service --listen COMMAND...\n", stderr);
     return 2;
 }

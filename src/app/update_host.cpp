@@ -1,8 +1,6 @@
 #include "app/update_host.hpp"
-#include <algorithm>
 #include <cstdlib>
-#include "base/core/text.hpp"
-#include "platform/system/process_snapshot.hpp"
+#include "platform/system/client_processes.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/gameflow.hpp"
 
@@ -11,9 +9,7 @@ namespace tarnivel::app {
 // By the League client's word, and by the game's own process where the client isn't known yet
 bool ProgramUpdateHost::is_match_running() const {
     const GamePhase phase = bridge::current_gameflow_phase(context_.bridge);
-    return is_drafting_or_playing(phase) || std::ranges::any_of(list_processes(), [](const ProcessEntry& each) {
-               return ascii_equal(each.name, "League of Legends.exe");
-           });
+    return is_drafting_or_playing(phase) || !find_processes(is_game_process_name).empty();
 }
 
 void ProgramUpdateHost::tell_pages(const Json& status) {

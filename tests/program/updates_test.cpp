@@ -7,6 +7,7 @@
 #include "support/league_client/scripted_league_client.hpp"
 #include "support/minisign_signer.hpp"
 #include "support/net/scripted_server.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/started_program.hpp"
@@ -63,6 +64,13 @@ struct Updates : testing::Test {
 };
 
 TEST_F(Updates, AreInstalledAtTheStartAndNotForEver) {
+    // Whatever another user runs is no match of the player's.
+    const TemporaryFolder others;
+    fs::permissions(others.path(), fs::perms::all);
+    fs::copy_file("/bin/sleep", others.path() / "League of Legends.exe");
+    const Program game{.path = others.path() / "League of Legends.exe", .arguments = {"600"}};
+    const auto strangers = ::getuid() == 0 ? ChildProcess::start(as_another_user(game)) : fail("only for root");
+
     offer();
     {
         StartedProgram first = start();

@@ -70,9 +70,11 @@ TEST_F(WithService, ComesBackToItsPlaceWhenItDies) {
     const std::string said = answer(login);
     ASSERT_THAT(said, testing::StartsWith("200 "));
     const std::string token(parse_json(std::string_view(said).substr(4)).value()["token"].as_text().value());
+    const auto port = static_cast<std::uint16_t>(Url::parse(base)->effective_port());
     for (int time = 0; time < 2; ++time) {
         for (const ProcessEntry& process : list_processes())
             if (process.name == "tarnivel_service") ProcessHandle::open(process.pid).value().end().value();
+        EXPECT_FALSE(LoopbackServer::start({.port = port})) << "nobody else gets it meanwhile";
         EXPECT_TRUE(test::eventually([&] {
             return answer({.url = base + "/api/users/me", .headers = {{"Authorization", "Bearer " + token}}})
                 .starts_with("200 ");

@@ -9,6 +9,7 @@
 #include <boost/beast/ssl.hpp>
 #include <boost/beast/websocket.hpp>
 #include <boost/beast/websocket/ssl.hpp>
+#include "platform/system/users.hpp"
 
 // Heavy: only for the sources of this folder.
 namespace tarnivel {
@@ -25,5 +26,13 @@ using BeastResponse = beast::http::response<beast::http::string_body>;
 // These libraries open sockets that child processes inherit, and a web process can outlive this program for a moment:
 // it would go on holding the other side's connection.
 inline void keep_from_children(tcp::socket& socket) { ::fcntl(socket.native_handle(), F_SETFD, FD_CLOEXEC); }
+
+// Asks about the other end of a connection within this machine.
+inline bool is_players(const tcp::socket& socket, bool (*whose)(const SocketEnd& end, const SocketEnd& own_end)) {
+    error_code failed, gone;
+    const auto end = socket.remote_endpoint(failed), own_end = socket.local_endpoint(gone);
+    return !failed && !gone &&
+           whose({end.address().to_string(), end.port()}, {own_end.address().to_string(), own_end.port()});
+}
 
 }

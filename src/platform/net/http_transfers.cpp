@@ -110,11 +110,11 @@ std::string_view failure_kind(CURLcode code) {
     }
 }
 
-// Any user of this machine can listen on its ports, and some requests carry secrets.
+// Some requests carry secrets.
 int refuse_strangers(void*, char* address, char* own_address, int port, int own_port) {
-    const auto user = answering_user({address, static_cast<std::uint16_t>(port)},
-                                     {own_address, static_cast<std::uint16_t>(own_port)});
-    return user && is_player(*user) ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
+    const bool is_players = player_answers({address, static_cast<std::uint16_t>(port)},
+                                           {own_address, static_cast<std::uint16_t>(own_port)});
+    return is_players ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
 }
 
 // The names that the library was given are tried first.

@@ -1,8 +1,8 @@
 #include "platform/net/loopback_server.hpp"
 #include "base/core/text.hpp"
+#include "platform/net/held_port.hpp"
 #include "platform/net/http_session.hpp"
 #include "platform/net/io_threads.hpp"
-#include "platform/system/users.hpp"
 
 namespace tarnivel {
 
@@ -11,15 +11,12 @@ namespace {
 constexpr int threads = 4;
 constexpr auto accept_again_after = 100ms;
 
-SocketEnd end_of(const tcp::endpoint& end) { return {end.address().to_string(), end.port()}; }
-
-// Every user of the machine can reach its local ports.
-bool is_from_player(const tcp::socket& socket) {
-    error_code failed, gone;
-    const auto peer = socket.remote_endpoint(failed), here = socket.local_endpoint(gone);
-    if (failed || gone) return false;
-    const auto user = socket_user(end_of(peer), end_of(here));
-    return user && is_player(*user);
+// One of the server's own: a port that is held stays so after it.
+Result<int> listening_socket(const LoopbackServerOptions& options) {
+    const auto own = [](int socket) { return ::fcntl(socket, F_DUPFD_CLOEXEC, 0); };
+    if (options.held_port) return own(*options.held_port);
+    const HeldPort taken = TRY(HeldPort::take(options.port));
+    return own(taken.socket());
 }
 
 class Server final : public LoopbackServer {
@@ -37,18 +34,9 @@ public:
             if (!failed) tls_.use_private_key(asio::buffer(options_.tls->key), asio::ssl::context::pem, failed);
             if (failed) return fail(failed.message());
         }
-        const tcp::endpoint address(asio::ip::address_v4::loopback(), options_.port);
-        // No child process may inherit it, not even one that is started at this moment: while it lived, the port would
-        // be taken for the next start of this program.
-        const int descriptor = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-        if (descriptor < 0) return fail(std::generic_category().message(errno));
-        acceptor_.assign(address.protocol(), descriptor, failed);
-        // Else a port stays taken for a minute after the last program that used it.
-        if (!failed) acceptor_.set_option(asio::socket_base::reuse_address(true), failed);
-        if (!failed) acceptor_.bind(address, failed);
-        if (!failed) acceptor_.listen(asio::socket_base::max_listen_connections, failed);
+        acceptor_.assign(tcp::v4(), TRY(listening_socket(options_)), failed);
+        if (!failed) port_ = acceptor_.local_endpoint(failed).port();
         if (failed) return fail(failed.message());
-        port_ = acceptor_.local_endpoint().port();
         accept();
         return {};
     }
@@ -60,7 +48,7 @@ private:
             if (failed) return accept_later();
             accept();
             keep_from_children(socket);
-            if (is_from_player(socket)) serve(beast::tcp_stream(std::move(socket)));
+            if (is_players(socket, player_asks)) serve(beast::tcp_stream(std::move(socket)));
         });
     }
 

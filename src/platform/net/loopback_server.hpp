@@ -70,7 +70,8 @@ using HttpReply = std::function<void(HttpResponse)>;  // at any time, from any t
 
 // Handlers run on the server's few threads, those of one connection one after the other.
 struct LoopbackServerOptions {
-    std::uint16_t port = 0;  // 0: any that is free
+    std::uint16_t port = 0;        // 0: any that is free
+    std::optional<int> held_port;  // or a socket that listens already: the descriptor of a HeldPort
     std::optional<ServerIdentity> tls;
     std::function<std::optional<FileAnswer>(const ServerRequest&)> file;  // asked first; none goes on to the next
     std::function<HttpResponse(const ServerRequest&)> http;               // without one: 404

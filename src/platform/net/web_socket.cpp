@@ -128,6 +128,8 @@ private:
     }
 
     void secure() {
+        if (url_.is_loopback() && !is_players(lowest().socket(), player_answers))
+            return refuse(Error(std::string(http_failure::connect)).in("another user listens there"));
         ByteStream& stream = socket_.next_layer();
         if (TlsStream* tls = stream.tls()) SSL_set_tlsext_host_name(tls->native_handle(), url_.host.c_str());
         stream.async_handshake(asio::ssl::stream_base::client, [self = shared_from_this()](error_code failed) {

@@ -13,7 +13,8 @@ struct WebSocketRequest {
     std::size_t message_limit = 64 << 20;
 };
 
-// A connection to a server. Pings are answered by themselves, whether somebody reads or not.
+// A connection to a server; on this machine to one of the player's own alone, as for HTTP. Pings are answered by
+// themselves, whether somebody reads or not.
 class WebSocketClient {
 public:
     virtual ~WebSocketClient() = default;

@@ -14,7 +14,8 @@
 
 namespace tarnivel {
 
-// A running program. One for Windows that a compatibility layer runs counts under its own name, not the layer's.
+// A running program of the player's; others may give theirs any name. One for Windows that a compatibility layer runs
+// counts under its own name, not the layer's.
 struct ProcessEntry {
     std::uint32_t pid = 0;
     std::uint32_t parent = 0;

@@ -3,20 +3,27 @@
 #include <optional>
 #include <string>
 #include "base/core/session_user.hpp"
+#include "base/core/urls.hpp"
 
+// Every user of this machine can run programs under any name, listen on its ports and connect to them. Whoever believes
+// what comes from there, or sends there what others mustn't know, asks first whose it is.
 namespace tarnivel {
 
 std::optional<UserId> process_user(std::uint32_t pid);  // who started it; nothing when it has gone
+bool is_players_process(std::uint32_t pid);
 
 struct SocketEnd {
     std::string address;  // "127.0.0.1" or "::1"
     std::uint16_t port;
 };
 
-// Who holds one end of a connection within this machine; nothing once it has been let go.
-std::optional<UserId> socket_user(const SocketEnd& end, const SocketEnd& other_end);
+// Whether the player's own program is at the other end of a connection within this machine: one that was taken up here,
+// or one that was made from here, where it may still wait for whoever listens.
+bool player_asks(const SocketEnd& end, const SocketEnd& own_end);
+bool player_answers(const SocketEnd& end, const SocketEnd& own_end);
 
-// Who will read what is sent to such an end: whoever took the connection or, until somebody has, whoever listens there.
-std::optional<UserId> answering_user(const SocketEnd& end, const SocketEnd& own_end);
+// Whether a page of this machine, such as "http://localhost:3000", can only be the player's. That name stands for two
+// addresses, and each may have a listener of its own.
+bool player_serves(const Url& page);
 
 }

@@ -4,6 +4,7 @@
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "platform/net/loopback_server.hpp"
+#include "platform/system/users.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/own_origins.hpp"
@@ -120,7 +121,7 @@ std::vector<WsMessage> ws_initial_messages(const BridgeState& state) {
 bool is_allowed_origin(std::string_view origin) {
     const auto url = Url::parse(origin);
     if (!url) return false;
-    if (url->scheme == "http" || url->scheme == "https") return url->is_loopback();
+    if (url->scheme == "http" || url->scheme == "https") return player_serves(*url);
     return is_own_origin(origin);
 }
 

@@ -19,7 +19,8 @@ std::string new_ws_client_key();
 // What a new client is told first, in this order.
 std::vector<WsMessage> ws_initial_messages(const BridgeState& state);
 
-// Every web page that the user visits could reach the server. Browsers name the page's origin, other programs don't.
+// Every web page that the user visits could reach the server, also one that somebody else serves on this machine.
+// Browsers name the page's origin, other programs don't.
 bool is_allowed_origin(std::string_view origin);
 
 class WsServer {

@@ -209,7 +209,7 @@ const std::vector<std::string>& known_install_folders() {
 DiscoveryResult discover_lcu_clients(const std::vector<std::string>& manual_folders) {
     std::vector<ClientProcess> processes;
     std::vector<LcuConnection> by_command_line;
-    for (const ProcessEntry& entry : find_client_processes(list_processes())) {
+    for (const ProcessEntry& entry : find_client_processes()) {
         if (ascii_equal(entry.name, ux_name))
             if (auto found = parse_client_command_line(process_arguments(entry.pid), entry.pid))
                 by_command_line.push_back(std::move(*found));

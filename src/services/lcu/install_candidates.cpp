@@ -189,7 +189,7 @@ std::vector<InstallCandidate> scan_lcu_install_candidates(const LcuRegionConfig&
 
 std::vector<InstallCandidate> scan_lcu_install_candidates(const settings::Settings& settings,
                                                           const bridge::BridgeState& bridge) {
-    KnownClients known{.running = find_client_folders(list_processes())};
+    KnownClients known{.running = find_client_folders()};
     if (const auto connection = bridge::current_lcu_connection(bridge); connection && connection->lockfilePath)
         known.connected = connection->lockfilePath->parent_path();
     return scan_lcu_install_candidates(read_lcu_region_config(settings.document()), known);

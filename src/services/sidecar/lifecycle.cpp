@@ -1,6 +1,6 @@
 #include "services/sidecar/lifecycle.hpp"
 #include "base/core/log.hpp"
-#include "platform/net/loopback_server.hpp"
+#include "platform/net/held_port.hpp"
 #include "platform/system/process_load.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/sidecar/capture_target.hpp"
@@ -32,8 +32,6 @@ bool matches_sidecar_protocol(const Json& protocol) {
            endpoints["capture_target"].as_text() == "/capture-target";
 }
 
-bool port_is_bindable(std::uint16_t port) { return LoopbackServer::start({.port = port}).has_value(); }
-
 struct Place {
     std::uint16_t port = 0;
     bool serves = false;  // a sidecar of this program is there already
@@ -47,9 +45,12 @@ Result<Place> find_place(const Scope& scope, const SidecarCore& core) {
         const auto port = static_cast<std::uint16_t>(number);
         const auto answer = core.ask(scope, port, "/protocol", probe_limit);
         if (scope.stopping() || core.state.lock()->ended) return fail(std::string(cancelled));
-        if (!answer && port_is_bindable(port)) return Place{port, false};
+        if (!answer && HeldPort::take(port)) return Place{port, false};
         if (answer && matches_sidecar_protocol(parse_json(answer->body).value_or(Json()))) return Place{port, true};
     }
+    // Others hold them all, by chance or to keep it from starting.
+    constexpr std::uint16_t any_free = 0;
+    if (const auto port = HeldPort::take(any_free)) return Place{port->number(), false};
     return fail(fmt::format("no_available_ostrel_port:{}-{}", first, last));
 }
 

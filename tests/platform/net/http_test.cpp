@@ -6,9 +6,9 @@
 #include "base/core/text.hpp"
 #include "platform/net/loopback_server.hpp"
 #include "support/certificates.hpp"
+#include "support/net/other_server.hpp"
 #include "support/net/raw_socket.hpp"
 #include "support/net/scripted_http.hpp"
-#include "support/ordinary_user.hpp"
 #include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
@@ -189,25 +189,20 @@ TEST_F(Http, TakesOldCertificatesOfLocalServersFromTheirMakerAlone) {
 
 // Whoever listens first on a port that the program knows would learn what it says there.
 TEST_F(Http, SpeaksOnThisMachineToThePlayersOwnProgramsAlone) {
-    const auto ask = [&](const char* host, const char* address, bool stranger) {
-        const std::string script = fmt::format(
-            "require('http').createServer((_, answer) => answer.end('hi'))"
-            ".listen(0, '{}', function () {{ console.log(this.address().port) }})",
-            address);
-        Program listener{.path = "node", .arguments = {"-e", script}};
-        auto running = ChildProcess::start(stranger ? test::as_another_user(listener) : listener).value();
-        const std::string port = running.read_output(Scope().within(test::patience)).value();
-        return outcome({.url = fmt::format("http://{}:{}/", host, trim(port))});
+    using enum test::Owner;
+    const auto ask = [&](const char* host, const char* address, test::Owner owner) {
+        const test::OtherServer other(owner, address);
+        return outcome({.url = fmt::format("http://{}:{}/", host, other.port)});
     };
-    EXPECT_EQ(ask("127.0.0.1", "127.0.0.1", false), "200 hi");
-    EXPECT_EQ(ask("127.0.0.1", "0.0.0.0", false), "200 hi");
+    EXPECT_EQ(ask("127.0.0.1", "127.0.0.1", player), "200 hi");
+    EXPECT_EQ(ask("127.0.0.1", "0.0.0.0", player), "200 hi");
     if (fs::exists("/proc/net/if_inet6")) {
-        EXPECT_EQ(ask("127.0.0.1", "::", false), "200 hi") << "for both kinds of address";
-        EXPECT_EQ(ask("[::1]", "::1", false), "200 hi");
+        EXPECT_EQ(ask("127.0.0.1", "::", player), "200 hi") << "for both kinds of address";
+        EXPECT_EQ(ask("[::1]", "::1", player), "200 hi");
     }
     if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
-    EXPECT_EQ(ask("127.0.0.1", "127.0.0.1", true), "connect");
-    EXPECT_EQ(ask("localhost", "0.0.0.0", true), "connect");
+    EXPECT_EQ(ask("127.0.0.1", "127.0.0.1", stranger), "connect");
+    EXPECT_EQ(ask("localhost", "0.0.0.0", stranger), "connect");
 }
 
 TEST_F(Http, TheServerAnswersWhenItCan) {

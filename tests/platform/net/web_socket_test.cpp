@@ -4,6 +4,7 @@
 #include "platform/net/loopback_server.hpp"
 #include "support/captured.hpp"
 #include "support/certificates.hpp"
+#include "support/net/other_server.hpp"
 #include "support/net/raw_socket.hpp"
 
 namespace tarnivel {
@@ -112,6 +113,21 @@ std::pair<Duration, std::string> stop_while(const std::function<Error(const Scop
     task.request_stop();
     task.join();
     return {std::chrono::steady_clock::now() - before, cause};
+}
+
+// The League client's port may be another user's by now, and the request says its password.
+TEST_F(WebSockets, SayNothingToAnotherUsersServer) {
+    using enum test::Owner;
+    const auto ask = [](test::Owner owner) {
+        test::OtherServer other(owner);
+        const auto client = WebSocketClient::connect(
+            Scope(), {.url = fmt::format("ws://127.0.0.1:{}/", other.port), .headers = {{"Authorization", "secret"}}});
+        return fmt::format("{}, {}", client ? "" : client.error().cause(),
+                           other.next_line(Scope().within(owner == player ? test::patience : 500ms)));
+    };
+    EXPECT_EQ(ask(player), "broken, secret");
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    EXPECT_EQ(ask(stranger), "connect, nothing");
 }
 
 TEST_F(WebSockets, AStopEndsEveryWait) {

@@ -68,10 +68,10 @@ TEST_F(InstallProcesses, OfAWholeVolumeAreLeftAlone) {
 
 TEST_F(InstallProcesses, TheLeagueClientIsFoundByName) {
     const ChildProcess client = run("Client/leagueclientux.EXE"), helper = run("Client/LeagueClientUxRender.exe");
-    const std::vector<ProcessEntry> found = find_client_processes(list_processes());
+    const std::vector<ProcessEntry> found = find_client_processes();
     EXPECT_EQ(std::ranges::count(found, client.process().pid(), &ProcessEntry::pid), 1);
     EXPECT_EQ(std::ranges::count(found, helper.process().pid(), &ProcessEntry::pid), 0);
-    const std::vector<fs::path> folders = find_client_folders(list_processes());
+    const std::vector<fs::path> folders = find_client_folders();
     EXPECT_EQ(std::ranges::count(folders, temporary.path() / "Client"), 1);
 }
 
@@ -84,14 +84,14 @@ TEST_F(InstallProcesses, AnotherUsersLeagueClientIsNone) {
     // It has that name from the moment on in which it is the other user's.
     const std::uint32_t pid = others->process().pid();
     const auto has_its_name = [&] {
-        return std::ranges::any_of(list_processes(), [&](const ProcessEntry& process) {
-            return process.pid == pid && is_client_process_name(process.name);
-        });
+        const std::vector<std::string> arguments = process_arguments(pid);
+        return !arguments.empty() && arguments.front().ends_with("LeagueClientUx.exe");
     };
     const Scope limit = Scope().within(10s);
     while (!has_its_name()) ASSERT_TRUE(limit.sleep(5ms));
-    const auto found = find_client_processes(list_processes());
+    const auto found = find_client_processes();
     EXPECT_EQ(std::ranges::count(found, pid, &ProcessEntry::pid), 0);
+    EXPECT_EQ(std::ranges::count(list_processes(), pid, &ProcessEntry::pid), 0);
     EXPECT_EQ(std::ranges::count(found, own.process().pid(), &ProcessEntry::pid), 1);
 }
 

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "platform/net/loopback_server.hpp"
 #include "services/sidecar/capture_target.hpp"
 #include "services/sidecar/configuration.hpp"
 #include "services/sidecar/launch.hpp"
@@ -64,6 +65,19 @@ TEST_F(SidecarSupervision, AStrangerOnItsPortIsLeftAlone) {
     reconcile();
     EXPECT_THAT(told, IsEmpty());
     EXPECT_EQ(http.seen().size(), requests);
+}
+
+TEST_F(SidecarSupervision, StartsThoughOthersHoldItsPorts) {
+    const auto held = LoopbackServer::start({}).value();
+    {
+        const auto state = core.state.lock();
+        state->preferred_port = state->max_port = held->port();
+    }
+    const test::Variable executable("TARNIVEL_OSTREL_EXE", "/bin/true");
+    reconcile();
+    const auto port = core.state.lock()->port;
+    ASSERT_TRUE(port) << core.state.lock()->last_error;
+    EXPECT_NE(*port, held->port());
 }
 
 TEST_F(SidecarSupervision, AsksForNoMoreThanAFrame) {

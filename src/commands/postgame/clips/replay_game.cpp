@@ -1,7 +1,7 @@
 #include "commands/postgame/clips/replay_game.hpp"
 #include <algorithm>
 #include "base/game/match_fields.hpp"
-#include "platform/system/process_snapshot.hpp"
+#include "platform/system/client_processes.hpp"
 
 namespace tarnivel::commands {
 
@@ -28,9 +28,8 @@ bool names_game(const std::vector<std::string>& arguments, std::int64_t game_id)
 // its name.
 bool plays(std::uint32_t process, std::int64_t game_id) {
     return names_game(process_arguments(process), game_id) ||
-           std::ranges::any_of(list_processes(), [&](const ProcessEntry& each) {
-               return ascii_equal(each.name, "League of Legends.exe") &&
-                      names_game(process_arguments(each.pid), game_id);
+           std::ranges::any_of(find_processes(is_game_process_name), [&](const ProcessEntry& each) {
+               return names_game(process_arguments(each.pid), game_id);
            });
 }
 

@@ -9,6 +9,7 @@
 #include "platform/system/drive_paths.hpp"
 #include "platform/system/linux/descriptor_watch.hpp"
 #include "platform/system/linux/process_files.hpp"
+#include "platform/system/users.hpp"
 
 extern "C" {
 #include <sys/pidfd.h>  // doesn't say so itself
@@ -79,7 +80,7 @@ std::vector<ProcessEntry> describe(std::span<const std::uint32_t> pids, const Pr
     std::vector<ProcessEntry> processes;
     for (const std::uint32_t pid : pids) {
         std::string name = process_name(pid);
-        if (name.empty() || !wanted(name)) continue;
+        if (name.empty() || !wanted(name) || !is_players_process(pid)) continue;
         const auto stat = read_process_stat(pid);
         if (!stat || stat->state == 'Z') continue;
         processes.push_back(

@@ -12,17 +12,12 @@
 
 namespace tarnivel {
 
-std::optional<UserId> process_user(std::uint32_t pid) {
-    const std::string status = read_file(process_folder(pid) / "status").value_or("");
-    constexpr std::string_view mark = "\nUid:";
-    const std::size_t place = status.find(mark);
-    if (place == status.npos) return {};
-    const auto ids = split_white_space(std::string_view(status).substr(place + mark.size()));
-    const auto user = ids.empty() ? std::nullopt : parse_u64(ids.front());
-    return user ? std::optional(static_cast<UserId>(*user)) : std::nullopt;
-}
+namespace {
 
-// One question about one socket: the system's list of all takes a hundred times as long.
+bool is_players(std::optional<UserId> user) { return user && is_player(*user); }
+
+// Who holds one end of a connection; nothing once it has been let go. One question about one socket: the system's list
+// of all takes a hundred times as long.
 std::optional<UserId> socket_user(const SocketEnd& end, const SocketEnd& other_end) {
     struct {
         nlmsghdr head{.nlmsg_len = sizeof(nlmsghdr) + sizeof(inet_diag_req_v2),
@@ -59,9 +54,43 @@ std::optional<UserId> socket_user(const SocketEnd& end, const SocketEnd& other_e
     return answer.found.idiag_uid;
 }
 
-std::optional<UserId> answering_user(const SocketEnd& end, const SocketEnd& own_end) {
-    if (const auto user = socket_user(end, own_end)) return user;
+std::optional<UserId> listening_user(const SocketEnd& end) {
     return socket_user(end, {end.address.contains(':') ? "::" : "0.0.0.0", 0});
+}
+
+}
+
+std::optional<UserId> process_user(std::uint32_t pid) {
+    const std::string status = read_file(process_folder(pid) / "status").value_or("");
+    constexpr std::string_view mark = "\nUid:";
+    const std::size_t place = status.find(mark);
+    if (place == status.npos) return {};
+    const auto ids = split_white_space(std::string_view(status).substr(place + mark.size()));
+    const auto user = ids.empty() ? std::nullopt : parse_u64(ids.front());
+    return user ? std::optional(static_cast<UserId>(*user)) : std::nullopt;
+}
+
+bool is_players_process(std::uint32_t pid) { return is_players(process_user(pid)); }
+
+bool player_asks(const SocketEnd& end, const SocketEnd& own_end) { return is_players(socket_user(end, own_end)); }
+
+bool player_answers(const SocketEnd& end, const SocketEnd& own_end) {
+    const auto user = socket_user(end, own_end);
+    return is_players(user ? user : listening_user(end));
+}
+
+bool player_serves(const Url& page) {
+    if (!page.is_loopback()) return false;
+    const auto port = static_cast<std::uint16_t>(page.effective_port());
+    std::vector<std::string> addresses{page.host};
+    if (page.host == "localhost") addresses = {"127.0.0.1", "::1"};
+    bool is_served = false;
+    for (const std::string& address : addresses) {
+        const auto user = listening_user({address, port});
+        if (user && !is_player(*user)) return false;
+        is_served |= user.has_value();
+    }
+    return is_served;
 }
 
 }
