@@ -1,10 +1,14 @@
 #pragma once
+#include <algorithm>
 #include <filesystem>
+#include <stdexcept>
 #include <vector>
 #include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/game/sentences/moments.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -27,6 +31,33 @@ inline std::vector<std::string> known_sentences(std::string_view kind) {
     return sentences;
 }
 
+// "is he coming for me | gank_risk", "how much does R do to her | combat_budget p7"
+struct QuestionExample {
+    std::string_view text, family, about;
+};
+
+// What the coach is asked, and what of it may be named
+inline bool can_be_meant(std::string_view family, std::string_view about) {
+    constexpr const char *monsters[] = {"dragon", "baron", "herald", "grubs", "elder"},
+                         *lanes[] = {"top", "mid", "bot"}, *enemies[] = {"p5", "p6", "p7", "p8", "p9"};
+    const auto is_one = [&](const auto& names) { return std::ranges::find(names, about) != std::end(names); };
+    if (one_of(family, {"none", "gank_risk", "team_plan", "next_item", "mana_budget"})) return about.empty();
+    if (one_of(family, {"objective_timer", "objective_fight"})) return is_one(monsters) || about == "next";
+    if (family == "push_wave") return about.empty() || is_one(lanes) || about == "recall";
+    if (family == "participation_brief") return about.empty() || is_one(monsters) || is_one(lanes) || about == "fight";
+    return one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"}) &&
+           (about.empty() || is_one(enemies));
+}
+
+inline QuestionExample read_question_example(std::string_view line) {
+    const std::size_t bar = line.rfind(" | ");
+    const auto meaning = split_white_space(line.substr(bar + 3));
+    const QuestionExample example{line.substr(0, bar), meaning.front(), meaning.size() > 1 ? meaning[1] : ""};
+    if (meaning.size() > 2 || !can_be_meant(example.family, example.about))
+        throw std::invalid_argument(fmt::format("a question has a meaning that doesn't exist: {}", line));
+    return example;
+}
+
 // "{group up} when dragon is about to spawn | spawns_soon": the kind, and the words that he wants to hear
 struct ReminderExample {
     std::string text;
@@ -38,6 +69,9 @@ struct ReminderExample {
 inline ReminderExample read_reminder_example(std::string_view line) {
     const std::size_t bar = line.rfind(" | "), open = line.find('{'), close = line.find('}');
     ReminderExample example{std::string(line.substr(0, bar)), line.substr(bar + 3)};
+    for (const std::string_view kind : split(example.kind, '+'))
+        if (!one_of(trim(kind), {"cant", "no_reminder"}) && !sentences::reminder_table()["kinds"].contains(trim(kind)))
+            throw std::invalid_argument(fmt::format("a reminder has a kind that doesn't exist: {}", line));
     std::erase_if(example.text, [](char c) { return c == '{' || c == '}'; });
     if (close < bar) {
         example.begin = open;
@@ -49,8 +83,9 @@ inline ReminderExample read_reminder_example(std::string_view line) {
 inline std::string digest_of_known(std::string_view kind) {
     Hasher all(Digest::sha256);
     for (const std::string& sentence : known_sentences(kind)) all.add(sentence);
-    for (const std::string& words : {fmt::format("{}.json", kind), std::string("names.json")})
-        all.add(json_resource(fmt::format("service/{}", words))["words"].to_text());
+    all.add(json_resource(fmt::format("service/{}.json", kind))["words"].to_text());
+    for (const char* words : {"names", "units", "numbers", "spellings"})
+        all.add(resource(fmt::format("service/{}.json", words)));
     return to_hex(all.finish());
 }
 

@@ -73,8 +73,7 @@ std::string_view family_of(const Sentence& sentence, std::string_view text, std:
     return sureness < sure_enough ? not_question : family;
 }
 
-// "And baron?" may go on from the question before.
-bool is_mere_name(const Sentence& sentence) {
+bool names_alone(const Sentence& sentence) {
     static const Slot names("objective|any_objective|lane|foe"),
         little("objective|any_objective|lane|foe|small_word|stop|polite|particle|how_about|tail");
     return names.is_in(sentence) &&
@@ -105,9 +104,14 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         if (place == "his") place = sentences::lane_of_named(sentence, match_facts);
         made.set("destination", place == "fight" ? named_objective(sentence).value_or(place) : place);
     }
-    if (is_mere_name(sentence)) made.set("isBare", true);
+    if (names_alone(sentence)) made.set("isBare", true);
     const bool is_about_enemy = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
     return is_about_enemy && !add_enemy(made, sentence, match_facts) ? plan : made;
+}
+
+bool is_mere_name(std::string_view words, const Json& match_facts) {
+    const std::string text = sentences::without_choices(words);
+    return names_alone(sentences::read_question(text, match_facts));
 }
 
 bool is_for_coach(std::string_view words) {

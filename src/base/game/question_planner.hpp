@@ -9,6 +9,9 @@ namespace tarnivel {
 // The facts of his match tell which enemies he may mean.
 Json plan_question(std::string_view words, const Json& match_facts = {});
 
+// "And baron?", "那盲僧呢": it names something and asks nothing itself.
+bool is_mere_name(std::string_view words, const Json& match_facts);
+
 // Whether that is surely something to ask the coach, whoever it is about
 bool is_for_coach(std::string_view words);
 

@@ -90,6 +90,9 @@ TEST(QuestionFollowUp, GoesOnWithAWord) {
     const Json push = parsed(R"({"family": "push_wave"})");
     for (const char* other : {"nice one", "好的", "I was on my way to the top lane just now"})
         EXPECT_TRUE(plan_going_on(push, other, facts).is_null()) << other;
+    const Json baron = parsed(R"({"family": "objective_timer", "objective": "baron"})");
+    for (const char* thanks : {"谢谢", "好的", "ok", "thx", "sry my b"})
+        EXPECT_TRUE(plan_going_on(baron, thanks, facts).is_null()) << thanks;
     EXPECT_TRUE(plan_going_on({}, "mid", facts).is_null()) << "he hasn't asked anything";
 }
 

@@ -28,15 +28,13 @@ std::string destination_of(std::string_view place, const std::vector<sentences::
     return is_his && std::ranges::none_of(words, says) ? "his" : std::string(place);
 }
 
-void read_question_example(std::string_view line, std::vector<Example>& examples) {
-    const std::size_t bar = line.find(" | ");
-    const std::string text = sentences::without_choices(trim(line.substr(0, bar)));
+void add_question(std::string_view line, std::vector<Example>& examples) {
+    const auto [said, meant, detail] = read_question_example(line);
+    const std::string text = sentences::without_choices(said);
     const auto words = sentences::read_question(text, match_of_questions());
-    const auto meaning = split_white_space(line.substr(bar + 3));
-    const std::string_view family = meaning[0] == "none" ? "not_question" : meaning[0];
-    const std::string_view detail = meaning.size() > 1 && meaning[1] != "/" ? meaning[1] : "";
+    const std::string_view family = meant == "none" ? "not_question" : meant;
     Example example{sentences::traits_of(words), {{"family", std::string(detail == "recall" ? detail : family)}}};
-    if (family.starts_with("objective") && !detail.empty()) example.meaning["objective"] = detail;
+    if (family.starts_with("objective")) example.meaning["objective"] = detail;
     if (family == "push_wave" && detail != "recall") example.meaning["lane"] = detail.empty() ? "any" : detail;
     if (family == "participation_brief" && !detail.empty())
         example.meaning["destination"] = destination_of(detail, words);
@@ -166,9 +164,19 @@ void write_learned(const Lesson& lesson, const std::vector<Example>& examples) {
 
 void learn_questions() {
     std::vector<Example> examples;
-    for (const std::string& line : known_sentences("questions")) read_question_example(line, examples);
+    for (const std::string& line : known_sentences("questions")) add_question(line, examples);
     write_learned({"questions.learned", "questions", {"family", "objective", "lane", "destination", "is_meant"}},
                   examples);
+}
+
+// "Tell me", "别让我": he asks for it, and doesn't only note what there is to do.
+bool asks_outside(std::span<const sentences::Word> words, std::string_view wanted) {
+    return std::ranges::any_of(words, [&](const sentences::Word& word) {
+        const bool is_outside = word.text.data() < wanted.data() || word.text.data() >= wanted.end();
+        return is_outside && (means_any(word, {"ask", "forbid"}) ||
+                              one_of(ascii_lower(word.text), {"say", "yell", "shout", "scream", "nag", "call", "说",
+                                                              "喊", "叫", "让", "骂", "催", "念"}));
+    });
 }
 
 void learn_reminders() {
@@ -177,7 +185,8 @@ void learn_reminders() {
         const ReminderExample example = read_reminder_example(line);
         const auto words = sentences::words_of_reminder(example.text);
         const bool is_reminder = example.kind != "no_reminder";
-        wishes.push_back({sentences::traits_of(words), {{"wish", is_reminder ? "reminder" : "no_reminder"}}});
+        const char* wish = !is_reminder ? "c none" : asks_outside(words, example.wanted()) ? "a asked" : "b noted";
+        wishes.push_back({sentences::traits_of_reminder(words), {{"wish", wish}}});
         if (!is_reminder) continue;
         const std::string moment(example.kind.contains('+') ? sentences::several : example.kind);
         moments.push_back({sentences::traits_of_moment(words, example.wanted()), {{"moment", moment}}});
@@ -200,11 +209,11 @@ void learn_reminders() {
     constexpr std::size_t one_of_so_many = 2;
     const auto questions = known_sentences("questions");
     for (std::size_t i = 0; i < questions.size(); i += one_of_so_many) {
-        const std::string text = questions[i].substr(0, questions[i].find(" | "));
+        const std::string text = std::string(read_question_example(questions[i]).text);
         const auto words = sentences::words_of_reminder(text);
         // "Tell me when baron is up" may be either.
         if (!sentences::says_any(words, {"ask"}))
-            wishes.push_back({sentences::traits_of(words), {{"wish", "no_reminder"}}});
+            wishes.push_back({sentences::traits_of_reminder(words), {{"wish", "c none"}}});
     }
     write_learned({"reminder_wishes.learned", "reminders", {"wish"}, 6}, wishes);
     write_learned({"reminder_moments.learned", "reminders", {"moment"}, 6}, moments);

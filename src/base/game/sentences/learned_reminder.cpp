@@ -87,9 +87,14 @@ private:
 
 constexpr double sure_enough = 0.6;
 
+// Where the opposite is likely, too, the player is asked.
 LearnedMeanings::Guess guess_moment(std::span<const std::uint32_t> traits) {
     static const LearnedMeanings learned(resource("service/reminder_moments.learned"));
-    return learned.guess("moment", traits);
+    constexpr double likely = 0.1, doubtful = 0.5;
+    auto guess = learned.guess("moment", traits);
+    if (learned.chance("moment", opposite_of(guess.value), traits) > likely)
+        guess.sureness = std::min(guess.sureness, doubtful);
+    return guess;
 }
 
 bool add_condition(Conditions& conditions, std::string_view kind, std::span<const Word> when) {
@@ -100,6 +105,7 @@ bool add_condition(Conditions& conditions, std::string_view kind, std::span<cons
         if (const auto open = phrase["open"].as_text()) leave_open(conditions, *filled, *open);
         if (const auto refusal = phrase["refuse"].as_text()) conditions.refusal = *refusal;
         conditions.phrases.push(*filled);
+        if (const auto also = phrase["also"].as_text()) conditions.phrases.push(*also);
         return true;
     }
     return false;
@@ -110,29 +116,67 @@ LearnedMeanings::Guess moment_in(std::span<const Word> when) {
     const bool is_english = is_ascii(when.front().text);
     std::vector<Word> request{{is_english ? "remind me" : "提醒我", {{"ask", ""}}}, {"", {}}};
     request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
-    return guess_moment(traits_of(request, &request[is_english ? 1 : request.size() - 1]));
+    return guess_moment(traits_of_reminder(request, &request[is_english ? 1 : request.size() - 1]));
+}
+
+// "Yell" and "if" are no moment by themselves.
+bool names_something(std::span<const Word> part) {
+    constexpr const char* little[] = {"stop", "told",     "please", "polite",   "joint", "then",   "when",    "clause",
+                                      "fill", "particle", "self",   "whenever", "do",    "copula", "question"};
+    return std::ranges::any_of(part, [&](const Word& word) {
+        return !word.meanings.empty() &&
+               std::ranges::none_of(little, [&](const char* group) { return word.as(group); });
+    });
 }
 
 // "When I'm 6 | and he has no flash": parted where the two halves are the likeliest to be moments by themselves
 bool add_both(Conditions& conditions, std::span<const Word> when) {
-    double most = 0.3;  // how sure both must be
+    double most = 0;
     std::string_view first, second;
     std::size_t parted = 0;
-    for (std::size_t at = 1; at + 1 < when.size(); ++at) {
-        if (!means_any(when[at], {"and", "or", "stop"})) continue;
-        const auto before = moment_in(when.first(at)), after = moment_in(when.subspan(at + 1));
-        if (before.sureness * after.sureness <= most) continue;
-        most = before.sureness * after.sureness;
+    for (std::size_t at = 1; at < when.size(); ++at) {
+        if (!names_something(when.first(at)) || !names_something(when.subspan(at))) continue;
+        const auto before = moment_in(when.first(at)), after = moment_in(when.subspan(at));
+        // Where a word or a mark joins them they are parted, if that makes sense at all.
+        const double joined = means_any(when[at], {"and", "or", "stop"}) ? 2 : 1;
+        const double likely = joined * before.sureness * after.sureness;
+        if (likely <= most || before.value == several || after.value == several) continue;
+        most = likely;
         first = before.value;
         second = after.value;
         parted = at;
     }
-    if (says_any(when, {"or"})) conditions.joined = "or";
+    // "I'm level 6, I'm back": both, or either? He is asked.
+    if (says_any(when, {"or"}))
+        conditions.joined = "or";
+    else if (parted > 0 && when[parted].as("stop") && !says_any(when, {"and"}))
+        conditions.joined = "";
     return parted > 0 && add_condition(conditions, first, when.first(parted)) &&
-           add_condition(conditions, second, when.subspan(parted + 1));
+           add_condition(conditions, second, when.subspan(parted));
+}
+
+// "Gank Syndra when her Flash is down", "be at drake before it spawns": whom or what it is about stands in the text.
+std::vector<Word> with_names_of_text(std::vector<Word> when, std::string_view text, std::span<const Word> sentence) {
+    const auto is_pronoun = [](const Word& word) { return word.as("him") && !word.as("opponent"); };
+    const auto pronoun = std::ranges::find_if(when, is_pronoun);
+    const bool names_somebody = says_any(when, {"objective"}) || std::ranges::any_of(when, [&](const Word& word) {
+                                    return word.as("person") && !is_pronoun(word) && !word.as("self");
+                                });
+    if (names_somebody) return when;
+    for (const Word& word : sentence) {
+        if (!begins_in(text, word) || is_pronoun(word) || !means_any(word, {"objective", "rival", "mate"})) continue;
+        if (pronoun != when.end())
+            *pronoun = word;
+        else
+            when.push_back(word);
+        break;
+    }
+    return when;
 }
 
 }
+
+std::string_view opposite_of(std::string_view kind) { return text_of(reminder_table()["kinds"][kind]["opposite"]); }
 
 std::vector<Word> words_of_reminder(std::string_view text) {
     static const Vocabulary vocabulary = [] {
@@ -143,13 +187,19 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     return join_people(vocabulary.read(text));
 }
 
-LearnedReminder recognize_reminder(const std::vector<Word>& sentence) {
+LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn place) {
     const std::string_view text = wanted_text(tokens_of(sentence));
     static const LearnedMeanings wishes(resource("service/reminder_wishes.learned"));
-    const auto wish = wishes.guess("wish", traits_of(sentence));
-    if (wish.value == "no_reminder") return {wish.value, wish.sureness, text};
+    enum Wish { asked, noted, none };  // "a" to "c" in the document
+    const auto chances = wishes.chances("wish", traits_of_reminder(sentence));
+    // Who writes where reminders are made mostly wants one.
+    constexpr double usual_there = 4;
+    const bool is_there = place == WrittenIn::editor;
+    const double wanted = is_there ? usual_there * (chances[asked] + chances[noted]) : chances[asked];
+    const double other = is_there ? chances[none] : chances[noted] + chances[none], all = wanted + other;
+    if (other > wanted) return {"no_reminder", other / all, text};
     const auto moment = guess_moment(traits_of_moment(sentence, text));
-    return {moment.value, wish.sureness * moment.sureness, text};
+    return {moment.value, wanted / all * moment.sureness, text};
 }
 
 std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text) {
@@ -161,7 +211,7 @@ std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, s
         if (is_text) place = rest.size();
         rest.push_back(is_text ? Word{text, {}} : word);
     }
-    return traits_of(rest, place ? &rest[*place] : nullptr);
+    return traits_of_reminder(rest, place ? &rest[*place] : nullptr);
 }
 
 std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
@@ -171,14 +221,14 @@ std::vector<Word> without_text(const LearnedReminder& reminder, const std::vecto
 }
 
 std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
-    const std::vector<Word> when = without_text(reminder, sentence);
+    std::vector<Word> when = without_text(reminder, sentence);
+    std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
+    when = with_names_of_text(std::move(when), reminder.text, sentence);
+    if (when.empty()) return {};
     Conditions conditions;
-    const bool are_two = add_both(conditions, when);
-    // "I'm level 6, I'm back": both, or either? The player's own forms ask him.
-    if (are_two && !says_any(when, {"and", "or"})) return {};
-    if (!are_two) conditions = {};
-    const bool are_known = are_two || add_condition(conditions, reminder.kind, when);
-    if (!are_known) return {};
+    const bool is_known =
+        reminder.kind == several ? add_both(conditions, when) : add_condition(conditions, reminder.kind, when);
+    if (!is_known) return {};
     const bool is_doubtful =
         reminder.sureness < sure_enough && conditions.missing.empty() && conditions.refusal.empty();
     if (is_doubtful) conditions.phrases = ask_about(conditions.phrases);

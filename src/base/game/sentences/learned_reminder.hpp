@@ -10,13 +10,18 @@ std::vector<Word> words_of_reminder(std::string_view text);
 
 constexpr std::string_view several = "several";  // moments at once
 
+// "Ahead in levels" for "behind in levels": they are said in much the same words. Empty for most kinds.
+std::string_view opposite_of(std::string_view kind);
+
 // What a sentence for a reminder means by its likeness to known ones
 struct LearnedReminder {
     std::string_view kind;  // of "kinds" in resources/service/reminders.json, else "cant" or "no_reminder"
     double sureness = 0;    // of 1
     std::string_view text;  // what he wants to hear; empty where he only wants to know that it has happened
 };
-LearnedReminder recognize_reminder(const std::vector<Word>& sentence);
+// "Dragon dead, go top" is a reminder where reminders are written, and elsewhere talk: there he must ask for one.
+enum class WrittenIn { editor, talk };
+LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn place);
 
 // The traits of all but that text: what he wants to hear says nothing about when.
 std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text);

@@ -14,11 +14,11 @@ constexpr std::string_view perhaps = "也许：";
 // What must hold for a reminder, in the phrases that the program reads
 struct Conditions {
     Json phrases = Json::array();
-    std::string_view joined = "and";
-    Json missing = Json::array();  // the numbers that the player left out
-    std::string_view refusal;      // why the program can't know one of them: a key of the table's texts
-    bool needs_sign = false;       // "dying" may as well be what he wants to hear about
-    bool is_guess = false;         // no word joins them, so one may be what he wants to hear about
+    std::string_view joined = "and";  // or "or"; empty where he didn't say
+    Json missing = Json::array();     // the numbers that the player left out
+    std::string_view refusal;         // why the program can't know one of them: a key of the table's texts
+    bool needs_sign = false;          // "dying" may as well be what he wants to hear about
+    bool is_guess = false;            // no word joins them, so one may be what he wants to hear about
 };
 
 // A number that was left out, "{?}" in the phrase, stays open: what it may be is "KIND FIELD" of the known conditions.

@@ -10,6 +10,7 @@
 #include "base/game/sentences/delays.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/negations.hpp"
 
 namespace tarnivel {
 
@@ -369,11 +370,12 @@ struct Wish {
     Conditions conditions;
     std::string text;
     Settings settings;
+    bool has_own_text = false;
 };
 
-std::optional<Wish> understand(std::string_view said) {
+std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     std::vector<Word> words = words_of_reminder(said);
-    if (!may_be_reminder(said, words)) return {};
+    if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const std::vector<Word> whole = words;
     Settings settings;
     while (take_setting(words, settings))
@@ -392,34 +394,37 @@ std::optional<Wish> understand(std::string_view said) {
         std::swap(words[i - 1], words[i]);
         if (i < 2 || !words[i - 2].as("time")) words.erase(words.begin() + static_cast<std::ptrdiff_t>(i) - 1);
     }
-    LearnedReminder learned = recognize_reminder(all);
+    LearnedReminder learned = recognize_reminder(all, place);
     auto reading = settle(read_sentence(words), learned, all);
     if (!reading && all.size() < whole.size()) {  // "这局一完" isn't "only this match"
         settings = {};
-        learned = recognize_reminder(whole);
+        learned = recognize_reminder(whole, place);
         reading = settle({}, learned, whole);
     }
     if (!reading) return {};
     settings.is_for_once |= reading->conditions.refusal.empty() && is_about_first(words, reading->conditions);
-    return Wish{std::move(reading->conditions),
-                reading->text.empty() ? usual_text(learned.kind, all, language_of(said)) : std::string(reading->text),
-                settings};
+    std::string text = with_its_no(whole, reading->text);
+    const bool has_own_text = !text.empty();
+    if (!has_own_text) text = usual_text(learned.kind, all, language_of(said));
+    return Wish{std::move(reading->conditions), std::move(text), settings, has_own_text};
 }
 
 }
 
 std::optional<Json> read_reminder(const Json& question) {
     const std::string_view said = text_of(question["text"]);
-    auto wish = understand(said);
+    const bool is_playing = text_of(question["mode"]) == "in_game";
+    auto wish = understand(said, is_playing ? WrittenIn::talk : WrittenIn::editor);
     if (!wish) return {};
-    auto& [conditions, text, settings] = *wish;
+    Conditions& conditions = wish->conditions;
+    const Settings& settings = wish->settings;
     if (!conditions.refusal.empty()) return refused(conditions.refusal, said);
     const bool is_open = !conditions.missing.empty();
     // Who plays can't be asked for a number.
-    if (is_open && text_of(question["mode"]) == "in_game") return {};
+    if (is_open && is_playing) return {};
     Json reminder = Json::object({{"conditions", std::move(conditions.phrases)},
-                                  {"operator", conditions.joined},
-                                  {"text", capitalized(text)},
+                                  {"operator", conditions.joined.empty() ? Json() : Json(conditions.joined)},
+                                  {"text", capitalized(wish->text)},
                                   {"sessionOnly", settings.is_for_match}});
     if (settings.cooldown) reminder.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
     if (settings.delay) reminder.set("delay", static_cast<std::uint64_t>(*settings.delay));
@@ -432,13 +437,15 @@ std::optional<Json> read_reminder(const Json& question) {
 }
 
 bool orders_reminder(std::string_view text) {
-    const auto wish = understand(text);
-    return wish && !text_of(wish->conditions.phrases[0]).starts_with(perhaps);
+    // "Back when I have 1300 gold" is one without being asked for; "enemy mid no Flash" has nothing for him to hear.
+    const auto wish = understand(text, WrittenIn::editor);
+    return wish && (wish->has_own_text || asks_for_reminder(text)) &&
+           !text_of(wish->conditions.phrases[0]).starts_with(perhaps);
 }
 
 bool asks_for_reminder(std::string_view text) {
     const std::vector<Word> words = words_of_reminder(text);
-    return may_be_reminder(text, words) && recognize_reminder(words).kind != "no_reminder";
+    return may_be_reminder(text, words) && recognize_reminder(words, WrittenIn::talk).kind != "no_reminder";
 }
 
 }

@@ -62,6 +62,19 @@ public:
             add("~", word.substr(at, length));
     }
 
+    // "They | lose | baron" is like "we | lose | drake": what the words are about, side by side
+    void add_kinds(std::span<const Word> sentence) {
+        const Word* last = nullptr;
+        for (const Word& word : sentence) {
+            if (word.meanings.empty() || means_any(word, {"fill", "small_word", "particle"})) continue;
+            if (last)
+                for (const Meaning& before : last->meanings)
+                    for (const Meaning& meaning : word.meanings)
+                        add("+", fmt::format("{} {}", before.group, meaning.group));
+            last = &word;
+        }
+    }
+
     std::vector<std::uint32_t> take() { return std::move(all_); }
 
 private:
@@ -95,6 +108,14 @@ std::vector<std::uint32_t> traits_of(std::span<const Word> sentence, const Word*
     for (const std::string& key : keys)
         if (is_ascii(key) && key.front() != '<') traits.add_pieces(key);
     return traits.take();
+}
+
+std::vector<std::uint32_t> traits_of_reminder(std::span<const Word> sentence, const Word* asked) {
+    Traits kinds;
+    kinds.add_kinds(sentence);
+    std::vector<std::uint32_t> traits = kinds.take();
+    std::ranges::copy(traits_of(sentence, asked), std::back_inserter(traits));
+    return traits;
 }
 
 std::vector<std::uint32_t> traits_at(std::span<const Token> tokens, std::size_t place) {

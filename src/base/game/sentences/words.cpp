@@ -295,8 +295,12 @@ Vocabulary::Vocabulary(const Json& words) {
     lexicon_.add(words);
     const Json champions = json_resource("game/champion_localization_catalog.json");
     for (const auto& [id, champion] : champions["champions"].members())
-        for (const std::string& alias : champion_aliases(text_of(champion["key"])))
-            lexicon_.add(alias, {"champion", std::string(text_of(champion["key"]))});
+        for (const std::string& alias : champion_aliases(text_of(champion["key"]))) {
+            const Meaning named{"champion", std::string(text_of(champion["key"]))};
+            lexicon_.add(alias, named);
+            // "lbs hp": words that short keep their ending.
+            if (is_ascii(alias) && alias.size() == 2) lexicon_.add(alias + "s", named);
+        }
 }
 
 void Vocabulary::add_items() {

@@ -12,18 +12,20 @@ namespace tarnivel::coach {
 
 namespace {
 
-bool is_readable(std::string_view phrase) {
+// With any number for one that he is still asked for
+bool is_readable(std::string phrase) {
+    phrase = replace_all(std::move(phrase), "{missing_a}", "30");
     const auto condition = parse_condition_phrase(phrase);
     return condition && is_valid_condition({}, *condition);
 }
 
 }
 
-std::string phrase_in_match(std::string phrase, const Json& teams) {
+MatchPhrase phrase_in_match(std::string phrase, const Json& teams) {
     const std::size_t name = phrase.find("「");
     const auto named = name == phrase.npos ? std::nullopt : unquote(std::string_view(phrase).substr(name));
     const std::string champion = named ? champion_key_from_alias(named->first) : "";
-    if (champion.empty() || is_readable(phrase)) return phrase;
+    if (champion.empty() || is_readable(phrase)) return {std::move(phrase)};
     const auto plays_him = [&](const Json& player) { return player_matches_champion_key(player, champion); };
     for (const char* team : {"enemyTeam", "myTeam"}) {
         const auto& players = teams[team].items();
@@ -33,9 +35,10 @@ std::string phrase_in_match(std::string phrase, const Json& teams) {
         if (const auto sides = phrases_of_either_side(phrase); !sides.empty()) phrase = sides[is_enemy ? 0 : 1].phrase;
         const auto roles = is_readable(phrase) ? std::vector<PlayerPhrase>() : phrases_of_each_role(phrase);
         const auto role = static_cast<std::size_t>(match_role_from_text(text_of((*player)["role"])));
-        return role < roles.size() ? roles[role].phrase : phrase;
+        if (role < roles.size()) return {roles[role].phrase, true};
+        return {std::move(phrase)};
     }
-    return phrase;
+    return {std::move(phrase)};
 }
 
 }

@@ -6,6 +6,10 @@ namespace tarnivel::coach {
 
 // During a match it is known who plays what, so that nobody has to say on which side "亚索" is, nor in which role: the
 // phrase of a condition as it is meant in this match. The teams are the client's, {"myTeam", "enemyTeam"}.
-std::string phrase_in_match(std::string phrase, const Json& teams);
+struct MatchPhrase {
+    std::string phrase;
+    bool is_for_match = false;  // it names a role, which another one plays next time
+};
+MatchPhrase phrase_in_match(std::string phrase, const Json& teams);
 
 }

@@ -195,8 +195,11 @@ private:
         auto draft = parse_rule_reading(given);
         if (!draft)
             return parse_.in_game ? give_up({}) : marked(dialogue_reply(state_, turn_, "clarify", "unreadable"));
-        if (parse_.in_game)
-            for (std::string& phrase : draft->conditions) phrase = phrase_in_match(std::move(phrase), turn_.teams);
+        for (std::string& phrase : draft->conditions) {
+            auto [meant, is_for_match] = phrase_in_match(std::move(phrase), turn_.teams);
+            phrase = std::move(meant);
+            draft->session_only |= is_for_match;
+        }
         // Only a judgment of the program's own can fill these in.
         for (std::string_view place : {"{reason}", "{alt}"})
             if (draft->text.contains(place) && !parse_.sentence.contains(place))

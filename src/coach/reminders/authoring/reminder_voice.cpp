@@ -7,11 +7,14 @@
 #include "coach/reminders/library/reminder_rules_runtime.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/reminders/library/stored_library.hpp"
+#include "coach/reminders/phrases/reply_texts.hpp"
+#include "coach/reminders/rules/condition_catalog.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_auth.hpp"
+#include "services/sidecar/sidecar_manager.hpp"
 
 namespace tarnivel::coach {
 
@@ -23,6 +26,23 @@ std::string session_key_of(const bridge::ServiceContext& context) {
 }
 
 std::string session_id_of(const bridge::ServiceContext& context) { return session_id(*lock_reminder_session(context)); }
+
+// Whether the minimap is seen in a match, as far as that can be told outside one
+bool watches_map(const bridge::ServiceContext& context) {
+    const auto* sidecar = context.application.managed().find<sidecar::SidecarManager>();
+    return !sidecar || one_of(sidecar->health_payload()["status"], {"running", "idle", "starting"});
+}
+
+// A reminder that can't ring isn't shown without a word about it.
+Json with_silence_told(Json reply, const bridge::ServiceContext& context) {
+    const Json& told = reply;
+    const Json& rule = told.contains("appliedRule") ? told["appliedRule"] : told["preview"]["rule"];
+    if (!rule.is_object() || !waits_for_map(rule) || watches_map(context)) return reply;
+    const std::string_view locale = settings::client_locale_from_settings(context.settings);
+    reply.set("message",
+              fmt::format("{} {}", text_of(told["message"]), native_text(locale, "authoring.map_unwatched")));
+    return reply;
+}
 
 // After the match the player finishes what couldn't be understood while he played.
 Result<Json> recover_draft(const bridge::ServiceContext& context, AuthoringState& state, const AuthoringTurn& turn) {
@@ -80,9 +100,9 @@ Result<Json> handle_reminder_voice_op(const bridge::ServiceContext& context, con
     Json reply = TRY(take_turn(context, *state, turn));
     if (match_runs && reply.contains("failedDraft"))
         record_failed_draft(*lock_reminder_session(context), std::as_const(reply)["failedDraft"]);
-    return settings::client_locale_from_settings(context.settings) == "en-US"
-               ? localize_authoring_reply(std::move(reply))
-               : std::move(reply);
+    if (settings::client_locale_from_settings(context.settings) == "en-US")
+        reply = localize_authoring_reply(std::move(reply));
+    return with_silence_told(std::move(reply), context);
 }
 
 std::optional<Json> reminder_parse_question(const bridge::ServiceContext& context, std::string_view ticket) {

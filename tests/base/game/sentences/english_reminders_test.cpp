@@ -475,7 +475,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"500 gold lead on my laner remind me to be aggressive", "对位装备价值领先至少500: Be aggressive"},
         {"when bot is open for a gank remind me to go bot", "打野判断：下路能抓: Go bot"},
         {"leaving base, remind me to check wards", "我刚出高地: Check wards"},
-        {"remind me to smile", "none"},
+        {"remind me to smile", "每隔{missing_a}秒: Smile"},
         {"we can win", "none"},
         {"1250 gold: buy rod", "我金币至少1250: Buy rod"},
         {"if i've died more than 6 times tell me to stay back", "我死亡数至少6: Stay back"},

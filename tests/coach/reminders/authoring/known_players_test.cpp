@@ -8,16 +8,26 @@ namespace {
 TEST(KnownPlayers, NeedNoSideOrRoleFromThePlayer) {
     const Json teams = parsed(R"({"myTeam": [{"championId": 64, "championKey": "LeeSin", "role": "JUNGLE"}],
                                   "enemyTeam": [{"championId": 157, "championKey": "Yasuo", "role": "MID"}]})");
-    const std::pair<const char*, const char*> cases[] = {
+    struct Case {
+        const char *said, *meant;
+        bool is_for_match = false;
+    };
+    const Case cases[] = {
         {"哪方「亚索」阵亡", "敌方「亚索」阵亡"},
         {"哪方「盲僧」阵亡", "我方「盲僧」阵亡"},
-        {"敌方「亚索」没有闪现", "敌方中单没有闪现"},
+        {"敌方「亚索」没有闪现", "敌方中单没有闪现", true},
+        {"对面「亚索」血量低于{missing_a}%", "对面中单血量低于{missing_a}%", true},
+        {"敌方「亚索」{missing_a}秒内复活", "敌方「亚索」{missing_a}秒内复活"},
         {"哪方「阿狸」阵亡", "哪方「阿狸」阵亡"},
         {"哪方打野阵亡", "哪方打野阵亡"},
         {"我到6级", "我到6级"},
     };
-    for (const auto& [said, meant] : cases) EXPECT_EQ(phrase_in_match(said, teams), meant) << said;
-    EXPECT_EQ(phrase_in_match("哪方「亚索」阵亡", {}), "哪方「亚索」阵亡");
+    for (const Case& c : cases) {
+        const auto [phrase, is_for_match] = phrase_in_match(c.said, teams);
+        EXPECT_EQ(phrase, c.meant) << c.said;
+        EXPECT_EQ(is_for_match, c.is_for_match) << c.said;
+    }
+    EXPECT_EQ(phrase_in_match("哪方「亚索」阵亡", {}).phrase, "哪方「亚索」阵亡");
 }
 
 }

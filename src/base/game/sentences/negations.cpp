@@ -1,0 +1,88 @@
+#include "base/game/sentences/negations.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+using Sentence = std::span<const Word>;
+
+std::string_view between(const char* begin, const char* end) {
+    return begin < end ? std::string_view(begin, end) : std::string_view();
+}
+
+bool says_nothing(const Word& word) { return means_any(word, {"stop", "polite", "particle"}); }
+
+// "别让我死 大龙刷了集合": in Chinese a space is as good as a comma.
+bool is_set_apart(const Word& word, const Word& next) {
+    return !is_ascii(word.text) && !is_ascii(next.text) && word.text.end() != next.text.data();
+}
+
+// "Don't let me" holds for the rest of its clause, in which Chinese says the moment first.
+const Word* forbidding(Sentence before) {
+    for (std::size_t at = before.size(); at-- > 0;) {
+        if (before[at].as("forbid")) return &before[at];
+        if (means_any(before[at], {"stop", "ask", "clause"})) return nullptr;
+        if (at > 0 && is_set_apart(before[at - 1], before[at])) return nullptr;
+    }
+    return nullptr;
+}
+
+// "Stop me", "拦着我": with nothing after it, it forbids what was said before.
+bool forbids_all(Sentence after) {
+    const auto found = std::ranges::find_if(after, [](const Word& word) { return word.as("forbid") != nullptr; });
+    return found != after.end() && std::all_of(found + 1, after.end(), says_nothing);
+}
+
+bool says_little(const Word& word) {
+    return one_of(ascii_lower(word.text),
+                  {"ever", "even", "to", "go", "try", "再", "去", "又", "老", "总", "乱", "瞎", "硬", "随便", "轻易"});
+}
+
+// "Never ever | dive", "少 | 打架". In "血少 | 打架" it belongs to what stands before, and "I never ward" is his habit.
+const Word* refusing(Sentence before) {
+    while (!before.empty() && says_little(before.back())) before = before.first(before.size() - 1);
+    if (before.empty() || !before.back().as("no")) return nullptr;
+    const Word& no = before.back();
+    const bool begins = before.size() == 1 || no.as("no")->value == "own" ||
+                        means_any(before[before.size() - 2], {"stop", "ask", "told", "then", "joint", "please"});
+    return begins || is_set_apart(before[before.size() - 2], no) ? &no : nullptr;
+}
+
+std::string joined(std::string_view no, std::string_view deed) {
+    const bool is_english = is_ascii(no);
+    return fmt::format("{}{}{}", no, is_english ? " " : "", trim(deed));
+}
+
+}
+
+std::string with_its_no(Sentence sentence, std::string_view wanted) {
+    const auto begins_after = [&](const Word& word) { return word.text.data() >= wanted.data(); };
+    const auto first = std::ranges::find_if(sentence, begins_after);
+    const auto last =
+        std::find_if(first, sentence.end(), [&](const Word& word) { return word.text.data() >= wanted.end(); });
+    const Sentence before(sentence.begin(), first), inside(first, last), after(last, sentence.end());
+
+    for (const Word& word : inside)  // "then don't let me fight"
+        if (const Meaning* no = word.as("forbid"))
+            return std::string(between(wanted.data(), word.text.data())) +
+                   joined(no->value, between(word.text.end(), wanted.end()));
+    if (!before.empty() && before.back().as("forbid") && before.back().text.end() >= wanted.end()) return {};
+    if (inside.empty() || means_any(inside.front(), {"no"})) return std::string(wanted);
+    // The reader may have found "let me fight", which is half of it.
+    if (const Word* no = forbidding(before))
+        return joined(no->as("forbid")->value, between(std::max(wanted.data(), no->text.end()), wanted.end()));
+    if (forbids_all(after)) return joined(is_ascii(wanted) ? "don't" : "别", wanted);
+    const Word* no = refusing(before);
+    return std::string(no ? between(no->text.data(), wanted.end()) : wanted);
+}
+
+bool wants_silence(Sentence sentence) {
+    for (std::size_t at = 1; at < sentence.size(); ++at)
+        if (sentence[at].as("ask") && refusing(sentence.first(at))) return true;
+    return false;
+}
+
+}

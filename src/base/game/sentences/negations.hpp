@@ -1,0 +1,17 @@
+#pragma once
+#include <span>
+#include <string>
+#include <string_view>
+#include "base/game/sentences/words.hpp"
+
+namespace tarnivel::sentences {
+
+// What the player is to hear, for the words that a reader found in his sentence. They keep the "no" that he put on
+// them: in "don't let me fight" and "别让我在残血的时候接团" he wants to hear "don't fight" and "别接团". Whatever
+// reads a reminder, its words come through here, so that none can tell him the opposite.
+std::string with_its_no(std::span<const Word> sentence, std::string_view wanted);
+
+// "Don't tell me about dragon": he wants no reminder.
+bool wants_silence(std::span<const Word> sentence);
+
+}

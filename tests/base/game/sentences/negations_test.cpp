@@ -1,0 +1,63 @@
+#include "base/game/sentences/negations.hpp"
+#include "base/game/sentences/learned_reminder.hpp"
+#include "support/learned_from.hpp"
+#include "support/sentences.hpp"
+
+namespace tarnivel {
+namespace {
+
+// "Our own words keep their no": whoever finds "fight" in these, the player never hears just that.
+TEST(Negations, StayWithWhatIsForbidden) {
+    struct Case {
+        const char *said, *found, *heard;
+    };
+    const Case cases[] = {
+        {"don't let me fight when i'm under 30% hp", "fight", "don't fight"},
+        {"don't let me fight when i'm under 30% hp", "let me fight", "don't fight"},
+        {"if i try to fight under 30% stop me", "try to fight", "don't try to fight"},
+        {"keep me from chasing when i'm low", "chasing", "no chasing"},
+        {"no more trading once i drop below half", "trading", "no more trading"},
+        {"hold me back when we're outnumbered", "back", ""},
+        {"血不到六成不要让我打架", "打架", "不要打架"},
+        {"别让我在残血的时候贪刀", "贪刀", "别贪刀"},
+        {"刀比他少15个的时候少游走", "游走", "少游走"},
+        {"don't let me forget to ward", "ward", "ward"},
+        {"别让我忘了插眼", "插眼", "插眼"},
+        {"别让我死 大龙刷了集合", "集合", "集合"},
+        {"when he's missing i shouldn't push, tell me", "push", "i shouldn't push"},
+        {"i never use my trinket, nag me", "use my trinket", "use my trinket"},
+        {"血少回家", "回家", "回家"},
+    };
+    for (const Case& c : cases) {
+        const std::string said = c.said;
+        const std::string_view found =
+            std::string_view(said).substr(said.find(c.found), std::string_view(c.found).size());
+        EXPECT_EQ(sentences::with_its_no(sentences::words_of_reminder(said), found), c.heard) << c.said;
+    }
+}
+
+TEST(Negations, AreKeptInAllThatIsKnown) {
+    int forbidden = 0;
+    for (const std::string& line : known_sentences("reminders")) {
+        const ReminderExample known = read_reminder_example(line);
+        if (known.wanted().empty() || !sentences::says_any(sentences::words_of_reminder(known.text), {"forbid"}))
+            continue;
+        const std::string heard = sentences::with_its_no(sentences::words_of_reminder(known.text), known.wanted());
+        if (heard == known.wanted()) continue;
+        ++forbidden;
+        const std::string reading = reminder_reading(known.text);
+        EXPECT_FALSE(ascii_lower(reading).ends_with(fmt::format(": {}", ascii_lower(known.wanted())))) << reading;
+    }
+    EXPECT_GT(forbidden, 200);
+}
+
+TEST(Negations, OfTheAskingItselfWantSilence) {
+    for (const char* silent : {"don't tell me when dragon spawns", "stop reminding me to ward", "不用提醒我回家",
+                               "别再提醒我插眼了", "no need to tell me about grubs"})
+        EXPECT_TRUE(sentences::wants_silence(sentences::words_of_reminder(silent))) << silent;
+    for (const char* asked : {"don't forget to remind me to ward", "tell me not to fight", "能不能提醒我回家"})
+        EXPECT_FALSE(sentences::wants_silence(sentences::words_of_reminder(asked))) << asked;
+}
+
+}
+}
