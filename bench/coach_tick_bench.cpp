@@ -86,11 +86,9 @@ void facts_for_a_question(benchmark::State& state) {
 // From what is known of the match to what pages get
 void objective_answer(benchmark::State& state) {
     const CoachLiveContext context = moment_of_question();
-    const Json session;
-    if (answer_objective_fight(context, "baron", "zh-CN", session, now_ms).stance == "unknown")
+    if (answer_objective_fight(context, "baron", "zh-CN", now_ms).stance == "unknown")
         state.SkipWithError("nothing is known of the baron");
-    for (auto _ : state)
-        benchmark::DoNotOptimize(answer_objective_fight(context, "baron", "zh-CN", session, now_ms).to_json());
+    for (auto _ : state) benchmark::DoNotOptimize(answer_objective_fight(context, "baron", "zh-CN", now_ms).to_json());
 }
 
 struct JudgedMoment {

@@ -44,7 +44,7 @@ void answer_to_a_kill_question(benchmark::State& state) {
     for (auto _ : state) {
         const Json facts = build_live_match_facts(match.context, 1000, 1000);
         const Json plan = plan_with_combo_intent("能秒吗", planned, {});
-        const QuestionInputs inputs{match.context, plan, facts, "7:1000", {}, "zh-CN", 2, 1000};
+        const QuestionInputs inputs{match.context, plan, facts, "7:1000", "zh-CN", 2, 1000};
         const Json answer = answer_with_combo(inputs, answer_question(inputs).value());
         if (!answer["evidence"]["killLine"].is_object()) state.SkipWithError("there is no kill line");
     }

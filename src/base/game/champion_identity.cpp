@@ -215,4 +215,9 @@ std::optional<std::string_view> champion_localized_name(std::int64_t id, std::st
     return common ? common : champion["names"][locale].as_text();
 }
 
+std::string everyday_champion_name(std::string_view name, std::string_view locale) {
+    const auto id = champion_id_by_name(champion_key_from_localization_key(name));
+    return std::string((id ? champion_localized_name(*id, locale) : std::nullopt).value_or(trim(name)));
+}
+
 }

@@ -17,6 +17,9 @@ std::optional<std::int64_t> champion_id_by_name(std::string_view name);
 std::optional<std::string_view> champion_key_by_id(std::int64_t id);  // "MonkeyKing"
 // The name that players use, "zh-CN" or "en-US"; never another language's.
 std::optional<std::string_view> champion_localized_name(std::int64_t id, std::string_view locale);
+// The same of whatever names a champion: "烬" for "戏命师", as the game calls him in Chinese, and for "Jhin". This is
+// what a player reads and hears. A name that nobody knows stays as it is.
+std::string everyday_champion_name(std::string_view name, std::string_view locale);
 // By language, of whatever names a champion: a page may change its language while it shows one.
 Json champion_names(std::string_view name);
 // The key of whatever names a champion, the game's own localisation keys included

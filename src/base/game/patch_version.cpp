@@ -77,12 +77,8 @@ std::optional<std::string> game_patch_version(const Json& snapshot, const Json& 
     return patch_of(extract_game_version(snapshot, other).value_or(std::nullopt));
 }
 
-std::optional<std::string> played_version(const LiveMatch& match, const Json& other) {
-    return match.version.empty() ? extract_game_version({}, other).value_or(std::nullopt) : match.version;
-}
-
-std::optional<std::string> played_patch(const LiveMatch& match, const Json& other) {
-    return patch_of(played_version(match, other));
+std::optional<std::string> played_patch(const LiveMatch& match) {
+    return match.version.empty() ? std::nullopt : patch_of(match.version);
 }
 
 }

@@ -19,8 +19,6 @@ Result<std::optional<std::string>> extract_game_version(const Json& snapshot, co
 // "16.15" of the same
 std::optional<std::string> game_patch_version(const Json& snapshot, const Json& other);
 
-// The same two of a match that is played
-std::optional<std::string> played_version(const LiveMatch& match, const Json& other);
-std::optional<std::string> played_patch(const LiveMatch& match, const Json& other);
+std::optional<std::string> played_patch(const LiveMatch& match);
 
 }

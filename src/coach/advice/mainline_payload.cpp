@@ -4,7 +4,6 @@
 #include "base/game/lane_champions.hpp"
 #include "base/game/patch_version.hpp"
 #include "coach/advice/role_policies.hpp"
-#include "coach/backend/mainline_session.hpp"
 #include "coach/context/live_rune_context.hpp"
 #include "coach/context/mainline_phase.hpp"
 #include "coach/context/runtime_features.hpp"
@@ -66,22 +65,21 @@ void add_kept_documents(const CoachServices& services, Json& context) {
 
 Json match_context(const CoachServices& services, const TickView& tick, std::string_view phase, const Json& events) {
     const LivingPlayers living = count_living_players(tick.match);
-    const std::int64_t gold_diff = rounded_i64(team_power_diff(tick.match));
-    const Json version = mainline_session_context(services, tick.match);
+    const std::int64_t power_lead = rounded_i64(team_power_diff(tick.match));
     Json context = Json::object(
         {{"opening_brief", true},
          {"coachEventContext", events},
          {"recentEvents", events["events"]},
          {"mainline_phase", mainline_phase_key(phase)},
-         {"patch", played_patch(tick.match, version)},
+         {"patch", played_patch(tick.match)},
          {"betaCoachFeatures", load_runtime_features(services.settings)},
          {"mainline_trigger_phase", phase},
          {"game_time", tick.game_time},
          {"matchSetup", match_setup(tick.match)},
          {"currentState", self_resource_frame(tick.match)},
          {"teamState",
-          Json::object({{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", gold_diff}})},
-         {"economyState", Json::object({{"goldDiff", gold_diff}, {"currentGold", tick.match.own.gold}})},
+          Json::object({{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", power_lead}})},
+         {"economyState", Json::object({{"goldDiff", power_lead}, {"currentGold", tick.match.own.gold}})},
          {"objectiveState", Json::object({{"phase", phase}, {"note", "phase_triggered_mainline_update"}})},
          {"matchContext", tick.client_context["matchContext"]},
          {"laneAuthority", tick.client_context["laneAuthority"]}});

@@ -59,14 +59,14 @@ Json evidence_of(std::string_view gold, std::string_view lane, std::string_view 
 Json build_runtime_power_state(const PowerSigns& signs) {
     const Json lane_pressure = summarize_lane_pressure(signs);
     const std::string_view lane = text_of(lane_pressure["state"]);
-    const std::string_view gold = coarse_gold_phase(signs.gold_diff, "balanced");
+    const std::string_view gold = coarse_gold_phase(signs.power_lead, "balanced");
     const std::string_view swing_to = json_first_string(signs.economy_swing, {"toState", "to_state"});
     const auto [state, source] = judge(swing_to, lane, gold, ascii_equal(trim(signs.phase), "opening"));
     return Json::object(
         {{"source", source},
          {"state", state},
          {"goldPhase", gold},
-         {"goldDiff", rounded_i64(signs.gold_diff)},
+         {"goldDiff", rounded_i64(signs.power_lead)},
          {"economySwing", signs.economy_swing.is_object() ? signs.economy_swing : Json()},
          {"lanePressure", lane_pressure},
          {"healthPctSecondary", signs.health > 0 ? Json(to_hundredths(signs.health)) : Json()},
@@ -76,11 +76,11 @@ Json build_runtime_power_state(const PowerSigns& signs) {
           "evidence are secondary only"}});
 }
 
-std::string_view coarse_gold_phase(double gold_diff, std::string_view otherwise) {
+std::string_view coarse_gold_phase(double power_lead, std::string_view otherwise) {
     constexpr double small_lead = 2500, large_lead = 5000;
-    if (std::abs(gold_diff) <= small_lead) return "balanced";
-    if (gold_diff >= large_lead) return "ahead";
-    return gold_diff <= -large_lead ? "behind" : otherwise;
+    if (std::abs(power_lead) <= small_lead) return "balanced";
+    if (power_lead >= large_lead) return "ahead";
+    return power_lead <= -large_lead ? "behind" : otherwise;
 }
 
 bool turning_point_candidate_stable(TurningPointCandidate& candidate, std::string_view key, std::uint64_t now_ms) {

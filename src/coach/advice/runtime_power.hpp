@@ -11,7 +11,7 @@ namespace tarnivel::coach {
 struct PowerSigns {
     MatchRole role = MatchRole::unknown;
     std::string_view phase;
-    double gold_diff = 0;       // the player's team minus the other
+    double power_lead = 0;      // the player's team minus the other
     const Json& lane_pressure;  // the minions of each lane, by its name; null when they weren't counted
     double health = 0;          // a part of 1; 0 when unknown
     const Json& economy_swing;  // null when there was none
@@ -21,7 +21,7 @@ struct PowerSigns {
 Json build_runtime_power_state(const PowerSigns& signs);
 
 // "ahead", "behind", "balanced", or what the caller says for a lead that is neither small nor large.
-std::string_view coarse_gold_phase(double gold_diff, std::string_view otherwise);
+std::string_view coarse_gold_phase(double power_lead, std::string_view otherwise);
 
 struct TurningPointCandidate {
     std::string key;

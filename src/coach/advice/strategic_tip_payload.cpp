@@ -112,7 +112,7 @@ public:
                                            {"deviationDirection", trigger_.deviation_direction}})},
              {"game_time", trigger_.game_time},
              {"level", trigger_.level},
-             {"gold_diff", rounded_i64(trigger_.gold_diff)},
+             {"gold_diff", rounded_i64(trigger_.power_lead)},
              {"kill_count", 0},
              {"objective", trigger_.objective},
              {"rank", rank ? *rank : "Platinum"},
@@ -127,7 +127,7 @@ private:
     Json context() const {
         const LivingPlayers living = count_living_players(tick_.match);
         const Json team = Json::object(
-            {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(trigger_.gold_diff)}});
+            {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(trigger_.power_lead)}});
         const Json objectives = build_objective_evidence_snapshot({.kind = "objective",
                                                                    .id = trigger_.key,
                                                                    .objective_name = trigger_.objective,

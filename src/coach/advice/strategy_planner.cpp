@@ -112,7 +112,7 @@ private:
     StrategicTrigger trigger(std::string_view key, StrategicTrigger made) const {
         made.level = level_;
         made.game_time = tick_.game_time;
-        made.gold_diff = team_power_diff(tick_.match);
+        made.power_lead = team_power_diff(tick_.match);
         made.time_horizon_sec = usual_horizon_sec;
         return new_strategic_trigger(key, std::move(made));
     }
@@ -129,7 +129,7 @@ StrategicTrigger pilot_trigger(const TickView& tick, std::string_view kind) {
                                   .node_kind = std::string(kind),
                                   .role_policy = "Observed support decision window; explain only the bound mainline",
                                   .game_time = tick.game_time,
-                                  .gold_diff = team_power_diff(tick.match),
+                                  .power_lead = team_power_diff(tick.match),
                                   .time_horizon_sec = pilot_horizon_sec});
 }
 

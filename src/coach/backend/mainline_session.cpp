@@ -10,23 +10,6 @@
 
 namespace tarnivel::coach {
 
-Json mainline_session_context(const CoachServices& services, const LiveMatch& match) {
-    Json catalog;
-    {
-        const auto inner = services.bridge.inner.lock();
-        if (inner->lcu_transport_available) catalog = inner->lcu_runtime_catalog;
-    }
-    if (catalog.is_object() && !catalog.contains("gameVersion") && !catalog.contains("version")) catalog = {};
-    const auto told = extract_game_version({}, catalog);
-    if (match.version.empty() && told && !*told)
-        if (const auto version = draft::game_program_version(services)) catalog.set("gameVersion", *version);
-    return catalog;
-}
-
-Json mainline_game_version(const CoachServices& services, const LiveMatch& match) {
-    return mainline_session_context(services, match)["gameVersion"];
-}
-
 std::optional<std::string> mainline_session_auth(const CoachServices& services, const Json& client_context) {
     constexpr const char* opening_config = "flash-thinking-match-setup-v2";
     if (!has_lane_authority(client_context)) return {};

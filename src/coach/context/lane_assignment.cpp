@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/sorted_lists.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/patch_version.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/bridge/champion_catalog.hpp"
 #include "services/bridge/draft_choices.hpp"
@@ -87,9 +88,15 @@ void take_lanes(LiveMatch& match, const Json& client_context) {
         }
 }
 
+void take_version(LiveMatch& match, const Json& client_context) {
+    if (match.version.empty())
+        match.version = parse_game_version(client_context["lcuRuntime"]["gameVersion"]).value_or("");
+}
+
 LiveMatch read_match_with_lanes(const Json& document, const Json& client_context) {
     LiveMatch match = read_live_match(document);
     take_lanes(match, client_context);
+    take_version(match, client_context);
     return match;
 }
 

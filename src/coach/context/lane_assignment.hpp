@@ -12,7 +12,8 @@ MatchRole position_in_game(const LivePlayer& player);
 
 // Gives every player of the match his role. The client context has the maps of both teams.
 void take_lanes(LiveMatch& match, const Json& client_context);
-LiveMatch read_match_with_lanes(const Json& document, const Json& client_context);  // as read_live_match()
+void take_version(LiveMatch& match, const Json& client_context);  // of the game, where that doesn't tell it itself
+LiveMatch read_match_with_lanes(const Json& document, const Json& client_context);  // as read_live_match(), with both
 
 // The user's latest corrections: {myLaneAssignments, enemyLaneAssignments}, each from role to champion.
 Json build_lane_assignment_lists(const bridge::BridgeState& bridge);

@@ -3,8 +3,10 @@
 #include "coach/context/lane_assignment.hpp"
 #include "coach/context/lcu_snapshot.hpp"
 #include "coach/context/user_role.hpp"
+#include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
+#include "services/draft/draft_runtimes.hpp"
 
 namespace tarnivel::coach {
 
@@ -28,8 +30,22 @@ LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match)
     context.set("laneCorrectionsSource", "user_corrections");
 
     take_lanes(match, context);
+    take_version(match, context);
+    // It has a map of its own, whatever the game says.
+    if (bridge::is_current_session_mayhem(bridge) && match.map.value_or(GameMap::rift) == GameMap::rift)
+        match.map = GameMap::abyss;
     const MatchRole role = role_for(match, context, bridge);
     return {std::move(match), role, std::move(context)};
+}
+
+LcuCycleResult run_lcu_cycle(const bridge::ServiceContext& services, LiveMatch match) {
+    LcuCycleResult cycle = run_lcu_cycle(services.bridge, std::move(match));
+    if (!std::as_const(cycle.context)["lcuRuntime"]["gameVersion"].is_null()) return cycle;
+    if (const auto version = draft::game_program_version(services)) {
+        cycle.context.member("lcuRuntime").set("gameVersion", *version);
+        if (cycle.match.version.empty()) cycle.match.version = *version;
+    }
+    return cycle;
 }
 
 }

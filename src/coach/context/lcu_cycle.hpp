@@ -1,6 +1,6 @@
 #pragma once
 #include "base/game/live_match.hpp"
-#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/service_context.hpp"
 
 namespace tarnivel::coach {
 
@@ -12,5 +12,7 @@ struct LcuCycleResult {
 };
 
 LcuCycleResult run_lcu_cycle(const bridge::BridgeState& bridge, LiveMatch match);
+// Prices and cooldowns belong to a version of the game: when neither that nor the client tells it, its program does.
+LcuCycleResult run_lcu_cycle(const bridge::ServiceContext& services, LiveMatch match);
 
 }

@@ -23,7 +23,8 @@ int lead_points(double lead, double small, double clear) {
 
 class FightAssessment {
 public:
-    explicit FightAssessment(const FightMoment& moment) : moment_(moment), match_(moment.match) {}
+    explicit FightAssessment(const FightMoment& moment)
+        : moment_(moment), match_(moment.match), prices_(item_prices_of(moment.match)) {}
 
     FightOdds assess(const FightGroups& groups) {
         if (!knows_team()) doubt("active_team");
@@ -119,26 +120,22 @@ private:
         return lead_points(*ally - *enemy, 0.75, 1.5);
     }
 
-    std::optional<double> item_gold(const LivePlayer& player) const {
-        if (!moment_.price_version) return tagged_items_value(player);
-        const auto gold = player_items_gold_value(player, *moment_.price_version);
-        return gold ? std::optional(static_cast<double>(*gold)) : std::nullopt;
-    }
-
     std::optional<double> total_gold(FightSide side) {
         double total = 0;
         bool is_known = true;
         for (const LivePlayer* player : of(side)) {
-            const auto gold = item_gold(*player);
+            const auto gold = items_worth(prices_, *player);
             if (!gold) doubt(fmt::format("{}_equipment_price:{}", side_word(side), player->place));
             is_known &= gold.has_value();
-            total += gold.value_or(0);
+            total += static_cast<double>(gold.value_or(0));
         }
         return is_known ? std::optional(total) : std::nullopt;
     }
 
     int by_equipment() {
         if (allies_.empty() || enemies_.empty()) return 0;  // nobody has no items
+        if (!prices_) doubt("equipment_prices:neutral_fallback");
+        if (!prices_) return 0;
         const auto ally = total_gold(FightSide::ally), enemy = total_gold(FightSide::enemy);
         if (!ally || !enemy) return 0;
         factor("equipment_price:ally={:.0f}:enemy={:.0f}", *ally, *enemy);
@@ -176,6 +173,7 @@ private:
 
     const FightMoment& moment_;
     const LiveMatch& match_;
+    const ItemPrices prices_;
     std::vector<const LivePlayer*> allies_, enemies_;
     FightOdds odds_;
 };

@@ -32,10 +32,9 @@ struct FightGroups {
 struct FightMoment {
     const LiveMatch& match;
     double game_time = 0;
-    const Json& power_window = no_plan;   // what the match plan says of this time
-    bool has_jungle_edge = false;         // the enemy jungler is dead or far away
-    int lane_priority = 0;                // above zero when the allies have it
-    const Json* price_version = nullptr;  // of the game; without it the players' own price tags count
+    const Json& power_window = no_plan;  // what the match plan says of this time
+    bool has_jungle_edge = false;        // the enemy jungler is dead or far away
+    int lane_priority = 0;               // above zero when the allies have it
 
     static inline const Json no_plan;
 };

@@ -107,10 +107,8 @@ std::optional<ItemPriceRuntime::Endpoint> ItemPriceRuntime::endpoint_of(const Co
                     settings::auth_token_scope_hash(services.settings)};
 }
 
-void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services, const LiveMatch& match,
-                                                  const Json& client_context) {
-    const Json& client_version = client_context["lcuRuntime"]["gameVersion"];
-    const auto patch = played_patch(match, client_version);
+void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services, const LiveMatch& match) {
+    const auto patch = played_patch(match);
     if (patch && embedded_price_catalog_matches(*patch)) return;
     auto endpoint = endpoint_of(services);
     const TimePoint now = services.bridge.clock().now();
@@ -122,9 +120,8 @@ void ItemPriceRuntime::refresh_item_price_catalog(const CoachServices& services,
         state->request_patch(*patch, now);
         if (state->in_flight || state->cached(*patch) || now < state->next_attempt_at) return;
         state->in_flight = true;
-        request = {state->generation, *patch, ""};
+        request = {state->generation, *patch, match.version};
     }
-    request.version = played_version(match, client_version).value_or(*patch);
     services.tasks.start("item prices", [this, &services, request = std::move(request)](Scope& scope) {
         fetch(services, scope, request);
     });

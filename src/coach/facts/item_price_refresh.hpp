@@ -14,7 +14,7 @@ namespace tarnivel::coach {
 // tried again after a minute, then after twice as long each time, up to ten minutes.
 class ItemPriceRuntime {
 public:
-    void refresh_item_price_catalog(const CoachServices& services, const LiveMatch& match, const Json& client_context);
+    void refresh_item_price_catalog(const CoachServices& services, const LiveMatch& match);
     ItemPrices cached_item_price_catalog(std::string_view patch) const;  // of the running match alone
     void clear_item_price_catalog_key();  // nobody is signed in: what is on its way isn't kept
 

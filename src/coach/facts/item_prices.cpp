@@ -46,26 +46,11 @@ std::optional<std::map<std::uint64_t, std::int64_t>> read_prices(const Json& pri
     return found;
 }
 
-std::optional<std::int64_t> items_value(const ItemPriceCatalog& catalog, const LivePlayer& player,
-                                        bool takes_consumables) {
-    constexpr std::uint64_t most = 100;  // of one item
-    if (!player.items) return {};
-    std::int64_t total = 0;
-    for (const LiveItem& item : *player.items) {
-        if (!takes_consumables && item.is_consumable != false) continue;
-        const auto price = catalog.prices.find(item.id);
-        if (price == catalog.prices.end() || item.count > most) return {};
-        total += static_cast<std::int64_t>(item.count) * price->second;
-    }
-    return total;
 }
 
-std::optional<std::int64_t> items_value(const LivePlayer& player, const Json& game_version, bool takes_consumables) {
-    const auto patch = item_price_game_patch(game_version);
-    const ItemPrices catalog = patch ? item_price_catalog_for_patch(*patch) : nullptr;
-    return catalog ? items_value(*catalog, player, takes_consumables) : std::nullopt;
-}
-
+std::optional<std::int64_t> ItemPriceCatalog::price_of(std::uint64_t item) const {
+    const auto found = prices.find(item);
+    return found == prices.end() ? std::nullopt : std::optional(found->second);
 }
 
 Result<ItemPriceCatalog> parse_item_price_catalog(std::string_view document, std::string_view patch) {
@@ -109,24 +94,30 @@ ItemPrices item_price_catalog_for_patch(std::string_view patch) {
     return item_price_runtime().cached_item_price_catalog(patch);
 }
 
-std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const LivePlayer& player) {
-    return items_value(catalog, player, true);
+ItemPrices item_prices_of(const LiveMatch& match) {
+    const auto patch = played_patch(match);
+    return patch ? item_price_catalog_for_patch(*patch) : nullptr;
 }
 
-std::optional<std::int64_t> player_items_gold_value(const LivePlayer& player, const Json& game_version) {
-    return items_value(player, game_version, true);
-}
-
-std::optional<std::int64_t> player_equipment_gold_value(const LivePlayer& player, const Json& game_version) {
-    return items_value(player, game_version, false);
-}
-
-std::optional<double> tagged_items_value(const LivePlayer& player) {
-    if (!player.items) return {};
-    double total = 0;
+std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlayer& player) {
+    constexpr std::uint64_t most = 100;  // of one item
+    if (!prices || !player.items) return {};
+    std::int64_t total = 0;
     for (const LiveItem& item : *player.items) {
-        if (!item.price) return {};
-        total += *item.price * static_cast<double>(item.count);
+        if (item.is_consumable == true) continue;
+        const auto price = prices->price_of(item.id);
+        if (!price || item.count > most) return {};
+        total += static_cast<std::int64_t>(item.count) * *price;
+    }
+    return total;
+}
+
+std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const LiveMatch& match, Team team) {
+    std::int64_t total = 0;
+    for (const LivePlayer& player : match.of(team)) {
+        const auto worth = items_worth(prices, player);
+        if (!worth) return {};
+        total += *worth;
     }
     return total;
 }

@@ -8,13 +8,14 @@
 #include "base/core/result.hpp"
 #include "base/game/live_match.hpp"
 
-// What a player's items are worth in gold. Prices change with the game's versions, so there is nothing for a version
-// whose prices aren't known, nor when the price of a single item isn't.
+// What players' items are worth in gold. Prices change with the game's versions, so there is nothing for a version
+// whose prices aren't known. The price that the game itself puts on an item is only what its last step costs.
 namespace tarnivel::coach {
 
 struct ItemPriceCatalog {
     std::string version, patch;                    // "16.15.1", "16.15"
     std::map<std::uint64_t, std::int64_t> prices;  // in gold, by the items' ids
+    std::optional<std::int64_t> price_of(std::uint64_t item) const;
 };
 using ItemPrices = std::shared_ptr<const ItemPriceCatalog>;
 
@@ -29,12 +30,11 @@ bool embedded_price_catalog_matches(std::string_view patch);
 std::optional<std::string> item_price_game_patch(const Json& version);
 ItemPrices item_price_catalog_for_patch(std::string_view patch);
 
-std::optional<std::int64_t> player_items_value(const ItemPriceCatalog& catalog, const LivePlayer& player);
-std::optional<std::int64_t> player_items_gold_value(const LivePlayer& player, const Json& game_version);
-// Without what is used up
-std::optional<std::int64_t> player_equipment_gold_value(const LivePlayer& player, const Json& game_version);
+ItemPrices item_prices_of(const LiveMatch& match);  // none where they aren't known
 
-// By the price tags that the game puts on them; nothing when one of them has none
-std::optional<double> tagged_items_value(const LivePlayer& player);
+// The whole price of all that a player carries, but for what is used up. Nothing without prices, and when one of his
+// items has none.
+std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlayer& player);
+std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const LiveMatch& match, Team team);
 
 }

@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 #include "base/game/live_snapshot.hpp"
+#include "coach/facts/item_prices.hpp"
 #include "coach/facts/objective_buffs.hpp"
 #include "coach/facts/value_model.hpp"
 
@@ -45,7 +46,11 @@ std::string_view fault_of(const LiveMatch& match) {
     return of_order == team_size ? "" : "team_size_invalid";
 }
 
-void add_players(const ValueModel& model, const LiveMatch& match, std::span<const ItemPurchases::Look> items,
+struct ItemsLook {
+    std::optional<double> worth, since_purchase;
+};
+
+void add_players(const ValueModel& model, const LiveMatch& match, std::span<const ItemsLook> items,
                  ValueFeatures& features) {
     OfTeams kills, levels, ultimates, alive, waiting, item_value, since_purchase, farm, takedowns, strength, scaling;
     for (const LivePlayer& player : match.players) {
@@ -56,7 +61,7 @@ void add_players(const ValueModel& model, const LiveMatch& match, std::span<cons
         ultimates.add(team, level.value_or(0) >= 6);
         alive.add(team, player.dead ? std::optional<double>(!*player.dead) : std::nullopt);
         waiting.add(team, player.respawns_in);
-        item_value.add(team, items[player.place].value);
+        item_value.add(team, items[player.place].worth);
         since_purchase.add(team, items[player.place].since_purchase);
         farm.add(team, number(player.scores.creeps));
         const auto assists = number(player.scores.assists);
@@ -230,12 +235,16 @@ Json chances_of_player(const LiveMatch& match, const ValueModel& model, const Va
                          {"missing", names_of(missing)}});
 }
 
-std::vector<ItemPurchases::Look> follow_purchases(const LiveMatch& match, double now, MatchStateValueState& state) {
+std::vector<ItemsLook> follow_purchases(const LiveMatch& match, double now, MatchStateValueState& state) {
     constexpr double clock_stumbles = 5;
     if (state.last_game_time && *state.last_game_time > now + clock_stumbles) state.purchases.forget();
     state.last_game_time = now;
-    std::vector<ItemPurchases::Look> looks;
-    for (const LivePlayer& player : match.players) looks.push_back(state.purchases.look_at(player, now));
+    const ItemPrices prices = item_prices_of(match);
+    std::vector<ItemsLook> looks;
+    for (const LivePlayer& player : match.players) {
+        const auto worth = items_worth(prices, player);
+        looks.push_back({worth, state.purchases.since_purchase(player, worth, now)});
+    }
     return looks;
 }
 

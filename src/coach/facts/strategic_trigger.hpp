@@ -18,7 +18,7 @@ struct StrategicTrigger {
     std::string role_policy;                          // an instruction for the backend
     std::string deviation_kind, deviation_direction;  // of a plan that no longer fits
     Json strong6_gate, plan_deviation, video_knowledge_routes;
-    double game_time = 0, gold_diff = 0;
+    double game_time = 0, power_lead = 0;
     std::uint64_t time_horizon_sec = 0;  // how far ahead the strategy should reach
 };
 

@@ -10,7 +10,8 @@ struct LivingPlayers {
 };
 LivingPlayers count_living_players(const LiveMatch& match);
 
-// How strong a player is by his items, kills, creeps and level, and how far the own team is ahead by that
+// How strong a player is by his items, kills, creeps and level, and how far the own team is ahead by that. In points,
+// not in gold: an item counts 500, whatever it costs.
 double player_economy_value(const LivePlayer& player);  // without the level
 double player_power_score(const LivePlayer& player);
 double team_power_diff(const LiveMatch& match);

@@ -1,6 +1,7 @@
 #include "coach/facts/teamfight_facts.hpp"
 #include <algorithm>
 #include <cmath>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/context/game_key.hpp"
@@ -35,10 +36,9 @@ public:
         is_fresh_ = is_same_game_ && !game_id.empty() && state.updated_at_ms > 0 && state.updated_at_ms <= now_ms &&
                     now_ms - state.updated_at_ms <= fresh_for_ms;
         is_complete_ = is_fresh_ && state.match.own_team != Team::unknown && has_complete_roster(state.match);
-        if (!state.game_patch) return;
-        prices_ = item_price_catalog_for_patch(*state.game_patch);
-        knows_haste_ = is_complete_ && embedded_price_catalog_matches(*state.game_patch) &&
-                       embedded_item_price_catalog()->version == skill_catalog_version();
+        prices_ = item_prices_of(state.match);
+        knows_haste_ = is_complete_ && prices_ && prices_ == embedded_item_price_catalog() &&
+                       prices_->version == skill_catalog_version();
     }
 
     bool is_fresh() const { return is_fresh_; }
@@ -58,13 +58,13 @@ public:
 private:
     Json side(bool is_ally) const {
         constexpr std::size_t most_players = 5;
-        const Team own_team = state_.match.own_team;
+        const Team own_team = state_.match.own_team, team = is_ally ? own_team : other_team(own_team);
         Json players = Json::array();
-        for (const LivePlayer& player : state_.match.of(is_ally ? own_team : other_team(own_team)))
+        for (const LivePlayer& player : state_.match.of(team))
             if (is_same_game_ && players.size() < most_players) players.push(player_facts(player));
-        Json total = total_gold(players);
-        return Json::object(
-            {{"totalGold", std::move(total)}, {"players", std::move(players)}, {"completeRoster", is_complete_}});
+        return Json::object({{"totalGold", is_complete_ ? Json(team_items_worth(prices_, state_.match, team)) : Json()},
+                             {"players", std::move(players)},
+                             {"completeRoster", is_complete_}});
     }
 
     Json player_facts(const LivePlayer& player) const {
@@ -73,7 +73,7 @@ private:
             {{"champion", player.champion_name},
              {"role", player.role == MatchRole::unknown ? Json() : Json(match_role_label(player.role))},
              {"alive", player.dead ? Json(!*player.dead) : Json()},
-             {"inventoryGold", is_complete_ && prices_ ? Json(player_items_value(*prices_, player)) : Json()},
+             {"inventoryGold", is_complete_ ? Json(items_worth(prices_, player)) : Json()},
              {"buffs", Json::array({buff(player, "baron"), buff(player, "elder")})},
              {"recentEquipmentChange", inventory_change_json(state_.inventory_changes, player, time_, is_complete_)},
              {"skillEstimates", estimate_skill_cooldowns(player, match, knows_haste_)}});
@@ -101,16 +101,6 @@ private:
         if (time_ >= entry->expires_at) return "expired";
         const auto holder = entry->holders.find(player.place);
         return holder == entry->holders.end() ? "unknown" : holder->second;
-    }
-
-    Json total_gold(const Json& players) const {
-        if (!is_complete_) return {};
-        std::int64_t total = 0;
-        for (const Json& player : players.items()) {
-            const auto gold = player["inventoryGold"].as_i64();
-            if (!gold || __builtin_add_overflow(total, *gold, &total)) return {};
-        }
-        return total;
     }
 
     static Json comparison(const Json& ally_gold, const Json& enemy_gold, GoldOf level) {
@@ -206,7 +196,7 @@ Json build_coach_reference(TeamfightFactsState& state, std::string_view game_id,
                                    {"skillEstimates", opponent["skillEstimates"]},
                                    {"automaticSpeech", false},
                                    {"grantsActionPermission", false}});
-    const Json& version = state.game_version;
+    const Json version = text_or_null(state.match.version);
     reference.set("starter", starter_reference(state.starter, reference, opening, version));
     reference.set("ownSkillUpgrade", own_skill_upgrade(reference, state.match, opening, version));
     return reference;

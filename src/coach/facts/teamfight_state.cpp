@@ -136,7 +136,7 @@ bool has_complete_roster(const LiveMatch& match) {
 }
 
 void update_teamfight_state(TeamfightFactsState& state, std::string_view game_id, const LiveMatch& match,
-                            const Json& game_version, std::uint64_t now_ms) {
+                            std::uint64_t now_ms) {
     const auto time = match.game_time;
     if (game_id.empty() || !time) {
         state = {};
@@ -150,8 +150,6 @@ void update_teamfight_state(TeamfightFactsState& state, std::string_view game_id
     step.update_buffs(state);
 
     state.match = match;
-    state.game_version = match.version.empty() ? game_version : Json(match.version);
-    state.game_patch = game_patch_version({}, state.game_version);
     state.last_game_time = time;
     state.updated_at_ms = now_ms;
 }

@@ -26,9 +26,7 @@ struct TeamfightFactsState {
     std::uint64_t updated_at_ms = 0;
     std::uint64_t reference_built_at_ms = 0;
 
-    LiveMatch match;    // as the game told it last
-    Json game_version;  // where it doesn't tell, the League client does
-    std::optional<std::string> game_patch;
+    LiveMatch match;  // as the game told it last
 
     // By objective, "baron" or "elder", and the team that took it: the last time counts.
     std::map<std::pair<std::string_view, Team>, ObjectiveBuffEntry> objective_buffs;
@@ -38,7 +36,7 @@ struct TeamfightFactsState {
 
 // Takes in the next answer, with everybody's lane. A new match, and one that can't be used, begin anew.
 void update_teamfight_state(TeamfightFactsState& state, std::string_view game_id, const LiveMatch& match,
-                            const Json& game_version, std::uint64_t now_ms);
+                            std::uint64_t now_ms);
 
 // Ten players who can be told apart, five on each side
 bool has_complete_roster(const LiveMatch& match);

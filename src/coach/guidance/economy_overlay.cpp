@@ -18,20 +18,13 @@ constexpr std::pair<MatchRole, std::string_view> slots[] = {{MatchRole::top, "TO
 
 using Gold = std::optional<std::int64_t>;
 
-Gold difference(Gold ally, Gold enemy) {
-    std::int64_t gold = 0;
-    return ally && enemy && !__builtin_sub_overflow(*ally, *enemy, &gold) ? Gold(gold) : std::nullopt;
-}
+Gold difference(Gold ally, Gold enemy) { return ally && enemy ? Gold(*ally - *enemy) : std::nullopt; }
 
 struct TeamRows {
     std::map<MatchRole, Json> by_lane;
     std::vector<Json> without_lane;
-    Gold total = 0;
 
-    void add(Json player, MatchRole lane, Gold value) {
-        std::int64_t sum = 0;
-        const bool is_known = total && value && !__builtin_add_overflow(*total, *value, &sum);
-        total = is_known ? Gold(sum) : std::nullopt;
+    void add(Json player, MatchRole lane) {
         if (lane == MatchRole::unknown)
             without_lane.push_back(std::move(player));
         else
@@ -101,28 +94,26 @@ Json rows_of(const TeamRows& ally, const TeamRows& enemy) {
 
 }
 
-Json build_economy_overlay(const LiveMatch& match, const Json& client_context, std::uint64_t now_ms) {
+Json build_economy_overlay(const LiveMatch& match, std::uint64_t now_ms) {
     if (match.own_team == Team::unknown || match.players.empty()) return {};
-    const auto patch = played_patch(match, client_context["lcuRuntime"]["gameVersion"]);
-    const ItemPrices prices = patch ? item_price_catalog_for_patch(*patch) : nullptr;
+    const ItemPrices prices = item_prices_of(match);
 
     TeamRows ally, enemy;
     for (const LivePlayer& player : match.players) {
         if (player.team == Team::unknown) continue;
-        const Gold value = prices ? player_items_value(*prices, player) : std::nullopt;
-        (match.is_ally(player) ? ally : enemy).add(player_entry(player, value), lane_of(player), value);
+        (match.is_ally(player) ? ally : enemy).add(player_entry(player, items_worth(prices, player)), lane_of(player));
     }
-    return Json::object(
-        {{"schemaVersion", "economy_overlay_v1"},
-         {"source", "liveclientdata.allgamedata.allPlayers"},
-         {"estimation", "inventory_item_total_gold"},
-         {"priceSourceVersion", prices ? Json(prices->version) : Json()},
-         {"observedPatch", patch},
-         {"pricePatchVerified", prices != nullptr},
-         {"updatedAt", now_ms},
-         {"totals",
-          Json::object({{"ally", ally.total}, {"enemy", enemy.total}, {"diff", difference(ally.total, enemy.total)}})},
-         {"rows", rows_of(ally, enemy)}});
+    const Gold own = team_items_worth(prices, match, match.own_team),
+               other = team_items_worth(prices, match, other_team(match.own_team));
+    return Json::object({{"schemaVersion", "economy_overlay_v1"},
+                         {"source", "liveclientdata.allgamedata.allPlayers"},
+                         {"estimation", "inventory_item_total_gold"},
+                         {"priceSourceVersion", prices ? Json(prices->version) : Json()},
+                         {"observedPatch", played_patch(match)},
+                         {"pricePatchVerified", prices != nullptr},
+                         {"updatedAt", now_ms},
+                         {"totals", Json::object({{"ally", own}, {"enemy", other}, {"diff", difference(own, other)}})},
+                         {"rows", rows_of(ally, enemy)}});
 }
 
 }

@@ -6,6 +6,6 @@ namespace tarnivel::coach {
 
 // "economy_overlay_v1": what every player's items are worth, lane by lane, for the economy overlay. Null while it isn't
 // known whose side the player is on.
-Json build_economy_overlay(const LiveMatch& match, const Json& client_context, std::uint64_t now_ms);
+Json build_economy_overlay(const LiveMatch& match, std::uint64_t now_ms);
 
 }

@@ -6,6 +6,7 @@
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
+#include "coach/questions/duels/dive_answer.hpp"
 #include "coach/questions/duels/duel_context.hpp"
 #include "coach/questions/duels/strength_answer.hpp"
 #include "coach/questions/fights/fight_arrival.hpp"
@@ -16,8 +17,10 @@
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
+#include "coach/questions/pushes/end_answer.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/pushes/recall_answer.hpp"
+#include "coach/questions/pushes/roam_answer.hpp"
 
 namespace tarnivel::coach {
 
@@ -41,6 +44,13 @@ bool is_worth_preparing(const Json& timer) {
     return eta > 0 && eta <= soon;
 }
 
+// What the line says already isn't offered once more.
+Json other_options(LiveAnswer answer) {
+    const std::string line = to_lower(answer.voice_line());
+    std::erase_if(answer.options, [&](const AnswerOption& option) { return line.contains(to_lower(option.action)); });
+    return answer.options_json();
+}
+
 // An answer of the coach's own, in the form that pages get
 Json written(const LiveAnswer& answer, std::string_view family) {
     Json result =
@@ -51,7 +61,7 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     const bool is_timer = answer.stance == "timer";
     result.set("conclusion", is_timer ? begin_sentence(answer.conclusion, answer.locale) : answer.voice_line());
     result.set("situation", answer.kind == "objective_fight" ? "" : answer.situation);
-    result.set("options", is_timer && !is_worth_preparing(answer.evidence) ? Json::array() : answer.options_json());
+    result.set("options", is_timer && !is_worth_preparing(answer.evidence) ? Json::array() : other_options(answer));
     return result;
 }
 
@@ -146,7 +156,7 @@ void tell_when(Json& answer, const Appearance& monster) {
 
 Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
     const std::string_view objective = text_or(in.plan["objective"], "next");
-    const LiveAnswer answer = answer_objective_fight(in.context, objective, in.locale, in.session, in.now_ms);
+    const LiveAnswer answer = answer_objective_fight(in.context, objective, in.locale, in.now_ms);
     Json result = written(answer, "objective_fight");
     result.set("caption", answer.caption());  // has several lines
     // "Don't start it yet" sounds as if it were there.
@@ -154,12 +164,16 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
     return result;
 }
 Result<Json> answer_push(const QuestionInputs& in) {
+    if (in.plan["about"].as_text() == "safe_recall")
+        return written(answer_safe_recall(in.facts, in.locale), "push_wave");
+    if (in.plan["about"].as_text() == "roam") return written(answer_roam(in.context, in.locale), "push_wave");
     if (in.plan["about"].as_text() == "recall")
         return written(answer_recall(in.context, in.purchase, in.locale), "push_wave");
+    if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, "push_wave");
     return written(answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale), "push_wave");
 }
 Result<Json> answer_ability_budget(const QuestionInputs& in) {
-    AbilityAnswer answer = reckon_abilities(in.plan, in.context.match(), in.session, in.locale);
+    AbilityAnswer answer = reckon_abilities(in.plan, in.context.match(), in.locale);
     Json result = answer_json(text_of(in.plan["family"]), answer.voice_line, finish_caption(answer.caption, in.locale),
                               std::move(answer.facts));
     if (answer.situation.empty()) return result;
@@ -193,6 +207,8 @@ Result<Json> answer_fight(const QuestionInputs& in) {
     const Json duel = target ? build_duel_context(in.context, in.facts, *target, in.now_ms) : Json();
     StrengthAnswer strength = assess_strength(in.facts, in.plan, duel, in.locale);
     strength.evidence.set("snapshotId", in.snapshot_id);
+    if (in.plan["about"].as_text() == "dive" && std::as_const(strength.evidence)["vsYou"]["score"].is_number())
+        return written(answer_dive(in.context, strength, in.locale), "fight_assessment");
     Json answer = answer_json("fight_assessment", strength.voice_line, strength.caption, strength.evidence);
     if (const Json& unknowns = std::as_const(strength.evidence)["unknowns"]; unknowns.is_array())
         answer.set("unknowns", unknowns);
@@ -202,8 +218,8 @@ Result<Json> answer_fight(const QuestionInputs& in) {
 Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view objective) {
     Json plan = in.plan;
     plan.set("objective", objective);
-    auto answer = answer_fight_for_objective(
-        {in.context, plan, in.facts, in.snapshot_id, in.session, in.locale, in.plan_version, in.now_ms});
+    auto answer =
+        answer_fight_for_objective({in.context, plan, in.facts, in.snapshot_id, in.locale, in.plan_version, in.now_ms});
     if (!answer) return answer;
     answer->set("kind", "participation_brief");
     Json& evidence = answer->member("evidence");
@@ -214,7 +230,7 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
 }
 Result<Json> answer_participation(const QuestionInputs& in) {
     if (in.plan_version == 1) return answer_in_its_words(in);
-    const FightQuestion question{in.context, in.facts, in.plan, in.session, in.locale, in.now_ms};
+    const FightQuestion question{in.context, in.facts, in.plan, in.locale, in.now_ms};
     if (auto answer = answer_objective_trip(question, trip_tables(), in.snapshot_id)) return std::move(*answer);
     if (names_a_monster(question.destination()))
         if (const std::string_view soon = objective_soon_there(in.facts, question.destination()); !soon.empty())
@@ -247,6 +263,8 @@ Result<Json> answer_flash_state(const QuestionInputs& in) {
                    "flash_state");
 }
 Result<Json> answer_enemy_place(const QuestionInputs& in) {
+    if (in.plan["about"].as_text() == "dead")
+        return written(answer_dead(in.facts, text_of(in.plan["side"]), in.locale), "whereabouts");
     return written(answer_whereabouts(in.facts, text_of(in.plan["targetRef"]), in.locale), "whereabouts");
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
@@ -276,7 +294,9 @@ void say_what_to_do(Json& answer, LiveAnswer verdict, std::string_view before) {
 // What to do now: as the service says it, else the player's task, else what the moment calls for
 Result<Json> answer_plan(const QuestionInputs& in) {
     constexpr std::string_view family = "team_plan";
+    if (in.plan["about"].as_text() == "end") return written(answer_end(in.context, in.locale), family);
     if (in.plan_version == 1 || in.plan["voiceLine"].is_text()) return answer_in_its_words(in);
+    if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, family);
     if (const auto task = answer_next_task(in.tasks, in.locale)) return written(*task, family);
     if (!comes_soon(in.context))
         if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown") {
@@ -284,7 +304,7 @@ Result<Json> answer_plan(const QuestionInputs& in) {
             if (push.stance == "hold") say_what_to_do(answer, push, push.conclusion);
             return answer;
         }
-    const LiveAnswer fight = answer_objective_fight(in.context, "next", in.locale, in.session, in.now_ms);
+    const LiveAnswer fight = answer_objective_fight(in.context, "next", in.locale, in.now_ms);
     const Appearance monster = appearance_of(in, "next");
     Json answer = written(fight, family);
     tell_when(answer, monster);
@@ -296,21 +316,21 @@ Result<Json> answer_plan(const QuestionInputs& in) {
 struct Family {
     std::string_view name;
     Result<Json> (*answer)(const QuestionInputs&);
-    bool needs_session = false;
+    bool is_for_any_map = false;  // and not for Summoner's Rift alone
 };
 constexpr Family families[] = {
     {"objective_timer", answer_timer},
-    {"objective_fight", answer_fight_for_objective, true},
+    {"objective_fight", answer_fight_for_objective},
     {"push_wave", answer_push},
-    {"combat_budget", answer_ability_budget, true},
-    {"mana_budget", answer_ability_budget, true},
+    {"combat_budget", answer_ability_budget},
+    {"mana_budget", answer_ability_budget},
     {"gank_risk", answer_gank},
-    {"fight_assessment", answer_fight},
-    {"participation_brief", answer_participation, true},
-    {"team_plan", answer_plan, true},
-    {"flash_state", answer_flash_state},
+    {"fight_assessment", answer_fight, true},
+    {"participation_brief", answer_participation},
+    {"team_plan", answer_plan},
+    {"flash_state", answer_flash_state, true},
     {"whereabouts", answer_enemy_place},
-    {"next_item", answer_purchase},
+    {"next_item", answer_purchase, true},
 };
 
 const Family* family_of(std::string_view name) {
@@ -320,14 +340,15 @@ const Family* family_of(std::string_view name) {
 
 }
 
-bool family_needs_session(std::string_view name) {
-    const Family* family = family_of(name);
-    return family && family->needs_session;
-}
-
 Result<Json> answer_question(const QuestionInputs& inputs) {
     const Family* family = family_of(text_of(inputs.plan["family"]));
-    return family ? family->answer(inputs) : std::unexpected(invalid());
+    if (!family) return std::unexpected(invalid());
+    const bool is_rift = inputs.context.match().map.value_or(GameMap::rift) == GameMap::rift,
+               counts_dead = inputs.plan["about"].as_text() == "dead";
+    if (is_rift || family->is_for_any_map || counts_dead) return family->answer(inputs);
+    return written(plain_answer(family->name, "unknown", std::string(native_text(inputs.locale, "answer.other_map")),
+                                inputs.locale),
+                   family->name);
 }
 
 }

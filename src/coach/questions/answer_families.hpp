@@ -14,15 +14,12 @@ struct QuestionInputs {
     const Json& plan;   // what the question is about: family, objective, lane, destination, …
     const Json& facts;  // of the match, with what the service was told besides
     std::string_view snapshot_id;
-    const Json& session;  // mainline_session_context, for the families that need it
     std::string_view locale;
     int plan_version = 1;
     std::uint64_t now_ms = 0;
     SharedJson tasks = {};  // "quest_runtime_state_v1"
     Json purchase = {};     // what the match's item plan says of the next one
 };
-
-bool family_needs_session(std::string_view family);
 
 // {kind, voiceLine, caption, evidence}, and `unknowns` where there are some; where the coach has worked it out himself,
 // also the caption's parts: `conclusion`, `situation`, `options`. Fails with "question_invalid" for what can't be

@@ -107,11 +107,37 @@ LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::s
                                         : say("dead", "known.place.dead");
     }
     const Json& seen = latest_sighting(player);
-    if (seen.is_null()) return say("unseen", "known.place.unseen");
+    if (seen.is_null()) {
+        const auto revived = player["revivedSec"].as_f64();
+        return revived ? say("unseen", "known.place.revived", *revived) : say("unseen", "known.place.unseen");
+    }
     const std::string_view region = text_of(seen["region"]);
     const double age = seen["ageSec"].as_f64().value_or(0);
     return player["observed"].is_object() ? say("seen", "known.place.now", 0, region)
                                           : say("seen", "known.place.last", age, region);
+}
+
+LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_view locale) {
+    constexpr std::size_t all = 5;
+    std::vector<std::pair<double, std::string>> dead;
+    for (const Json& player : facts["players"].items())
+        if (player["side"].as_text() == side && player["dead"].as_bool() == true)
+            dead.emplace_back(player["respawnSec"].as_f64().value_or(0), name_of(player, locale));
+    std::ranges::sort(dead);
+    const std::string_view whose = side == "ally" ? "known.dead.ours" : "known.dead.theirs";
+    const auto say = [&](std::string_view key, const auto&... parts) {
+        return plain_answer("whereabouts", dead.empty() ? "alive" : "dead",
+                            std::string(native_text(locale, key, parts...)), locale);
+    };
+    if (dead.empty()) return say(fmt::format("{}.none", whose));
+    if (dead.size() == all && side == "enemy")
+        return say("known.dead.theirs.all", fmt::arg("time", timing_phrase(dead.front().first, locale)));
+    std::vector<std::string> names;
+    for (const auto& [seconds, name] : dead)
+        names.push_back(native_text(locale, "known.dead.entry", fmt::arg("name", name),
+                                    fmt::arg("time", timing_phrase(seconds, locale))));
+    return say(whose, fmt::arg("count", dead.size()), fmt::arg("are", dead.size() == 1 ? "is" : "are"),
+               fmt::arg("list", join(names, native_text(locale, "known.flash.between"))));
 }
 
 std::int64_t gold_missing(const Json& purchase) {

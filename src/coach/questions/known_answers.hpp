@@ -16,6 +16,9 @@ LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std:
 // Where an enemy is or was seen last; their jungler, unless another one is named
 LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::string_view locale);
 
+// Who of a side, "ally" or "enemy", is dead, and for how long
+LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_view locale);
+
 // What to buy next, by the match's item plan: see draft::build_purchase_context_for
 LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);
 std::int64_t gold_missing(const Json& purchase);  // for it; 0 also where that isn't known

@@ -54,7 +54,7 @@ public:
               whereabouts_of({match_, context.map_position_evidence, context.sightings, context.game_time, now_ms})),
           turrets_(standing_turrets(match_)),
           timers_(objective_timers(match_, context.game_time)),
-          in_{.match = match_, .places = places_} {
+          in_{.match = match_, .places = places_, .prices = item_prices_of(match_)} {
         find_self();
     }
 
@@ -95,7 +95,7 @@ private:
 
     Json roster_entry(const LivePlayer& player) const {
         return Json::object({{"id", fmt::format("p{}", player.place)},
-                             {"champion", text_or_null(player.champion_name)},
+                             {"champion", champion_of(player)},
                              {"side", match_.is_ally(player) ? "ally" : "enemy"},
                              {"role", role_of(player)},
                              {"archetype", champion_tags_and_resource(player.champion)}});
@@ -212,8 +212,7 @@ private:
         const auto id_of = [](const LivePlayer& player) { return fmt::format("p{}", player.place); };
         if (me)
             facts.set("you",
-                      Json::object(
-                          {{"id", id_of(*me)}, {"champion", text_or_null(me->champion_name)}, {"role", role_of(*me)}}));
+                      Json::object({{"id", id_of(*me)}, {"champion", champion_of(*me)}, {"role", role_of(*me)}}));
         if (opponent) facts.set("laneOpponent", id_of(*opponent));
     }
 

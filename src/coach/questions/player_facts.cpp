@@ -5,6 +5,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/without_nulls.hpp"
+#include "base/core/words.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/map_regions.hpp"
 #include "base/game/roster_details.hpp"
@@ -41,14 +43,14 @@ void compare_levels(Comparison& result, std::int64_t own, std::int64_t enemy) {
                fmt::format("{}先到{}级", is_first ? "你" : "他", ultimates[std::max(own_tier, enemy_tier) - 1]));
 }
 
-void compare_equipment(Comparison& result, std::optional<double> own, std::optional<double> enemy) {
-    constexpr double a_little = 200, much = 500, very_much = 1000, unit = 50;
+void compare_equipment(Comparison& result, std::optional<std::int64_t> own, std::optional<std::int64_t> enemy) {
+    constexpr std::int64_t a_little = 200, much = 500, very_much = 1000, unit = 50;
     if (!own || !enemy) return;
-    const double lead = *own - *enemy, size = std::abs(lead);
+    const std::int64_t lead = *own - *enemy, size = std::abs(lead);
     const int points = (size >= much) + (size >= very_much);
     result.add(lead < 0 ? -points : points,
                size < a_little ? "装备相当"
-                               : fmt::format("你装备{}{}", lead > 0 ? "多" : "少", rounded_i64(size / unit) * 50));
+                               : fmt::format("你装备{}{}", lead > 0 ? "多" : "少", (size + unit / 2) / unit * unit));
 }
 
 void compare_health(Comparison& result, std::optional<double> health) {
@@ -74,7 +76,7 @@ public:
 
     Json build() const {
         Json facts = Json::object({{"id", fmt::format("p{}", player_.place)},
-                                   {"champion", text_or_null(player_.champion_name)},
+                                   {"champion", champion_of(player_)},
                                    {"token", player_.champion},
                                    {"side", is_ally_ ? "ally" : "enemy"},
                                    {"self", &player_ == me_},
@@ -84,7 +86,7 @@ public:
                                    {"respawnSec", respawn()},
                                    {"scores", scores()},
                                    {"summonerSpells", spells()},
-                                   {"itemGold", tagged_items_value(player_)},
+                                   {"itemGold", items_worth(in_.prices, player_)},
                                    {"items", great_items()},
                                    {"phaseStrength", phase_strength(player_)},
                                    {"dragonArrival", arrival(in_.dragon)},
@@ -116,12 +118,13 @@ private:
 
     Json great_items() const {
         constexpr std::size_t most = 6;
-        constexpr double great = 1300;
+        constexpr std::int64_t great = 1300;
         Json names = Json::array();
-        for (const Json& item : (*player_.record)["items"].items())
-            if (names.size() < most && item["count"].as_f64() != 0 && item["consumable"].as_bool() != true &&
-                item["price"].as_f64().value_or(0) >= great && item["displayName"].is_text())
-                names.push(item["displayName"]);
+        if (!in_.prices || !player_.items) return names;
+        for (const LiveItem& item : *player_.items)
+            if (names.size() < most && item.is_consumable != true && !item.name.empty() &&
+                in_.prices->price_of(item.id) >= great)
+                names.push(item.name);
         return names;
     }
 
@@ -161,7 +164,8 @@ private:
     }
 
     void add_whereabouts(Json& facts) const {
-        const std::string who(player_.champion_name.empty() ? "未知英雄" : player_.champion_name);
+        const Json champion = champion_of(player_);
+        const std::string who(champion.as_text().value_or("未知英雄"));
         std::string summary = who + "：现在没看到；本次记录里还没有露头";
         if (seen_) {
             const Json& told = facts.set("observed", place_with_half(seen_->at, seen_->age));
@@ -205,6 +209,9 @@ private:
             facts.set("lastSeenToSelfTravelSec", rounded_i64(way));
             facts.set("earliestPossibleToSelfSec", rounded_i64(std::max(way - from->age, 0.0)));
         }
+        const auto& revived = in_.places.memory.revived_enemies;
+        if (const auto back = revived.find(player_.champion); !is_dead_ && back != revived.end())
+            facts.set("revivedSec", rounded_i64(std::max(in_.places.game_time - back->second, 0.0)));
         facts.set("vsYou", compared());
     }
 
@@ -214,7 +221,7 @@ private:
                    level = static_cast<std::int64_t>(*player_.level);
         Comparison result;
         compare_levels(result, own_level, level);
-        compare_equipment(result, tagged_items_value(*me_), tagged_items_value(player_));
+        compare_equipment(result, items_worth(in_.prices, *me_), items_worth(in_.prices, player_));
         compare_health(result, own_.health_share());
         const int own_strength = phase_strength(*me_).value_or(0), strength = phase_strength(player_).value_or(0);
         if (own_strength > 0 && strength < 0) result.add(1, "你这阶段强");
@@ -244,6 +251,11 @@ std::optional<SeenPlace> PlayerFactInputs::just_seen(const LivePlayer& player) c
 
 Json player_facts(const PlayerFactInputs& inputs, const LivePlayer& player) {
     return PlayerFacts(inputs, player).build();
+}
+
+Json champion_of(const LivePlayer& player) {
+    const std::string_view name = player.champion_name;
+    return name.empty() ? Json() : Json(everyday_champion_name(name, is_ascii(name) ? "en-US" : "zh-CN"));
 }
 
 Json role_of(const LivePlayer& player) {

@@ -3,6 +3,7 @@
 #include <optional>
 #include "base/game/live_match.hpp"
 #include "coach/facts/arrivals.hpp"
+#include "coach/facts/item_prices.hpp"
 #include "coach/facts/self_position.hpp"
 
 namespace tarnivel::coach {
@@ -11,6 +12,7 @@ namespace tarnivel::coach {
 struct PlayerFactInputs {
     const LiveMatch& match;
     const Whereabouts& places;
+    ItemPrices prices;
 
     std::optional<MapPoint> seen_self;  // on the minimap, just now
     std::optional<MapPoint> anchor;     // the same, else where the player surely is
@@ -24,6 +26,7 @@ struct PlayerFactInputs {
 // One player from the local player's point of view: who he is, where he is or was, and how the two compare.
 Json player_facts(const PlayerFactInputs& inputs, const LivePlayer& player);
 
-Json role_of(const LivePlayer& player);  // "TOP" … "SUPPORT"; null for an unknown one
+Json champion_of(const LivePlayer& player);  // as players call him, in the game's language; null for an unknown one
+Json role_of(const LivePlayer& player);      // "TOP" … "SUPPORT"; null for an unknown one
 
 }

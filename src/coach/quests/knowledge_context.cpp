@@ -31,7 +31,7 @@ public:
 
     const std::string& game_id() const { return game_id_; }
 
-    Json fight_context(std::string_view source, double game_time, double gold_lead) const {
+    Json fight_context(std::string_view source, double game_time, double power_lead) const {
         const LivingPlayers living = count_living_players(tick_.match);
         Json fight = Json::object({{"source", source},
                                    {"champion", own_champion_},
@@ -41,7 +41,7 @@ public:
         set_both(fight, "localState", "local_state", self_resource_frame(tick_.match));
         set_both(fight, "teamState", "team_state",
                  Json::object(
-                     {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(gold_lead)}}));
+                     {{"allyAlive", living.own}, {"enemyAlive", living.enemy}, {"goldDiff", rounded_i64(power_lead)}}));
         return fight;
     }
 
@@ -135,7 +135,7 @@ Json detect_teamfight_windows(const TickView& tick, const TeamfightWindow& windo
     const std::string key =
         window.dedupe_key.empty() ? fmt::format("{}:{:.0f}", window.kind, window.game_time) : window.dedupe_key;
     const Json objective = window.target_objective.empty() ? Json() : Json(window.target_objective);
-    Json fight = match.fight_context(window_source, window.game_time, window.gold_lead);
+    Json fight = match.fight_context(window_source, window.game_time, window.power_lead);
     fight.set("confidence", confidence(window.kill_count));
     fight.set("objective", objective);
     set_both(fight, "episodeId", "episode_id",
@@ -144,7 +144,7 @@ Json detect_teamfight_windows(const TickView& tick, const TeamfightWindow& windo
     set_both(fight, "fightType", "fight_type", fight_type(window));
     set_both(fight, "dedupeKey", "dedupe_key", key);
     set_both(fight, "killCount", "kill_count", window.kill_count);
-    set_both(fight, "goldDiff", "gold_diff", rounded_i64(window.gold_lead));
+    set_both(fight, "goldDiff", "gold_diff", rounded_i64(window.power_lead));
     set_both(
         fight, "objectiveState", "objective_state",
         build_objective_evidence_snapshot(

@@ -16,7 +16,7 @@ struct TeamfightWindow {
     std::string kind, dedupe_key;
     std::string target_objective;  // empty when it is about none
     double game_time = 0;          // seconds
-    double gold_lead = 0;          // of the player's team
+    double power_lead = 0;         // of the player's team
     std::int64_t kill_count = 0;
 };
 // The same, and what kind of fight it is. The profile says what the player is there for in fights.

@@ -100,7 +100,7 @@ CoachLiveContext build_coach_live_context(const CoachServices& services, Guarded
 CoachLiveContext build_coach_live_context(const CoachServices& services, GuardedLiveState& live,
                                           const live_client::SharedSnapshot& told) {
     return build_coach_live_context(services, live,
-                                    run_lcu_cycle(services.bridge, read_live_match(live_client::document_of(told))));
+                                    run_lcu_cycle(services, read_live_match(live_client::document_of(told))));
 }
 
 }

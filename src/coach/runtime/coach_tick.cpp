@@ -221,8 +221,7 @@ private:
             load->evaluate_smooth_mode(game_time);
         scope_.mark_stage("live_client_snapshot_ready", match);
         scope_.mark_stage("lcu_context_build", match);
-        LcuCycleResult cycle = run_lcu_cycle(bridge_, std::move(match));
-        complete_game_version(cycle.context);
+        LcuCycleResult cycle = run_lcu_cycle(services_, std::move(match));
         client_context_ = std::make_shared<const Json>(std::move(cycle.context));
         const std::string game_key = bridge::current_game_id_text(bridge_);
         const TickView tick{std::move(cycle.match), *client_context_, cycle.role, game_time, coach_.now_ms(), game_key};
@@ -253,14 +252,6 @@ private:
         run_teamfight_profile_stage(services_, coach_.live, tick);
         run_teamfight_taskbar_stage(services_, coach_.live, tick);
         plan_strategies(tick);
-    }
-
-    // Prices and cooldowns belong to a version of the game. When the client doesn't tell it, the game's own program
-    // does.
-    void complete_game_version(Json& client_context) const {
-        if (!std::as_const(client_context)["lcuRuntime"]["gameVersion"].is_null()) return;
-        if (const auto version = draft::game_program_version(services_))
-            client_context.member("lcuRuntime").set("gameVersion", *version);
     }
 
     void mark(std::string_view stage, const TickView& tick) const { scope_.mark_stage(stage, tick.match); }

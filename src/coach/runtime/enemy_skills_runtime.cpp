@@ -12,7 +12,7 @@ namespace tarnivel::coach {
 
 void tell_enemy_skills(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
     Json panel = settings::is_runtime_authenticated(services.settings)
-                     ? build_enemy_skill_panel(tick, played_patch(tick.match, tick.client_context["lcuRuntime"]))
+                     ? build_enemy_skill_panel(tick, played_patch(tick.match))
                      : build_enemy_skill_context(tick.now_ms);
     {
         const auto state = live.lock();

@@ -1,7 +1,6 @@
 #include "coach/runtime/objective_calls.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "coach/backend/mainline_session.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/fights/trip_brief.hpp"
 #include "coach/questions/match_facts.hpp"
@@ -23,19 +22,18 @@ public:
         : context_(
               build_coach_live_context(services, live, LcuCycleResult{tick.match, tick.role, tick.client_context})),
           facts_(build_live_match_facts(context_, tick.now_ms, tick.now_ms)),
-          session_(mainline_session_context(services, tick.match)),
           locale_(settings::client_locale_from_settings(services.settings)),
           now_ms_(tick.now_ms) {}
 
     template <class Ask>
     auto to(std::string_view objective, const Ask& ask) const {
         const Json plan = Json::object({{"destination", objective == "voidgrubs" ? "grubs" : objective}});
-        return ask(FightQuestion{context_, facts_, plan, session_, locale_, now_ms_}, trip_tables());
+        return ask(FightQuestion{context_, facts_, plan, locale_, now_ms_}, trip_tables());
     }
 
 private:
     const CoachLiveContext context_;
-    const Json facts_, session_;
+    const Json facts_;
     const std::string_view locale_;
     const std::uint64_t now_ms_;
 };

@@ -80,8 +80,8 @@ void run_pregame_teaching_pass(CoachRuntime& coach) {
 }
 
 void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {
-    item_price_runtime().refresh_item_price_catalog(coach.services, tick.match, tick.client_context);
-    Json economy = build_economy_overlay(tick.match, tick.client_context, coach.now_ms());
+    item_price_runtime().refresh_item_price_catalog(coach.services, tick.match);
+    Json economy = build_economy_overlay(tick.match, coach.now_ms());
     if (!economy.is_null()) bridge::emit_to_all(coach.services.application, "economy-data", std::move(economy));
 }
 

@@ -1,5 +1,5 @@
 #include "coach/runtime/sample_annotator.hpp"
-#include "coach/backend/mainline_session.hpp"
+#include "base/core/json_conversions.hpp"
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/lcu_cycle.hpp"
 #include "coach/facts/live_champion_state.hpp"
@@ -41,10 +41,10 @@ recording::SampleAnnotator sample_annotator(const bridge::ServiceContext& contex
                                                                const live_client::LiveClientSnapshot& snapshot) {
         auto* coach = managed.find<CoachRuntime>();
         if (!coach) return;
-        const LcuCycleResult cycle = run_lcu_cycle(coach->services.bridge, read_live_match(snapshot.document));
+        const LcuCycleResult cycle = run_lcu_cycle(coach->services, read_live_match(snapshot.document));
         evidence.map_evidence = map_evidence(coach->services, cycle);
         evidence.coach_references = replay_coach_reference(coach->live);
-        evidence.game_version = mainline_game_version(coach->services, cycle.match);
+        evidence.game_version = text_or_null(cycle.match.version);
         evidence.match_state_value = chances->lock()->at(snapshot.identity.game, cycle.match);
     };
 }

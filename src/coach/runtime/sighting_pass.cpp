@@ -45,7 +45,7 @@ void run_sighting_pass(const CoachServices& services, GuardedLiveState& live, co
     const double game_time = match.game_time.value_or(0);
     const std::string game_key = bridge::current_game_id_text(services.bridge);
     if (game_key != request->game_key || !(game_time >= request->game_time)) return;
-    LcuCycleResult cycle = run_lcu_cycle(services.bridge, std::move(match));
+    LcuCycleResult cycle = run_lcu_cycle(services, std::move(match));
     if (cycle.role != request->role) return;
     const TickView tick{std::move(cycle.match), cycle.context, cycle.role, game_time, now(), game_key};
     if (update_panel_sightings(services, live, tick)) run_coach_notices_tick(services, live, tick);

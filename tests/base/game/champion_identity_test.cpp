@@ -64,6 +64,13 @@ TEST(ChampionIdentity, NamesChampionsInOneLanguageOnly) {
     EXPECT_EQ(champion_localized_name(62, "ja-JP"), std::nullopt);
     EXPECT_EQ(champion_localized_name(-1, "en-US"), std::nullopt);
     EXPECT_EQ(champion_key_by_id(0), std::nullopt);
+
+    const char* everyday[][3] = {{"戏命师", "zh-CN", "烬"},
+                                 {"不灭狂雷", "zh-CN", "狗熊"},
+                                 {"Volibear", "zh-CN", "狗熊"},
+                                 {"戏命师", "en-US", "Jhin"},
+                                 {"游侠新人", "zh-CN", "游侠新人"}};
+    for (const auto& [name, locale, expected] : everyday) EXPECT_EQ(everyday_champion_name(name, locale), expected);
 }
 
 TEST(ChampionIdentity, ARecordThatNamesTwoChampionsConflicts) {

@@ -62,7 +62,7 @@ TEST(RuntimePower, TheClearestSignDecides) {
         const Json lanes = parsed(c.lanes), economy_swing = parsed(c.swing);
         const Json power = build_runtime_power_state({.role = match_role_named(c.role),
                                                       .phase = c.phase,
-                                                      .gold_diff = c.gold,
+                                                      .power_lead = c.gold,
                                                       .lane_pressure = lanes,
                                                       .health = 0.456,
                                                       .economy_swing = economy_swing});

@@ -10,7 +10,8 @@ using testing::Contains;
 using testing::ElementsAre;
 
 struct FightOddsTest : testing::Test {
-    Json snapshot = parsed(R"({"activePlayer": {"riotId": "P0#1"}, "events": {"Events": []}, "allPlayers": []})");
+    Json snapshot = parsed(R"({"activePlayer": {"riotId": "P0#1"}, "events": {"Events": []}, "allPlayers": [],
+                               "gameData": {"gameVersion": "16.15.1"}})");
 
     FightOddsTest() {
         for (int i = 0; i < 10; ++i)
@@ -42,7 +43,7 @@ TEST_F(FightOddsTest, CompareLevelsGoldAndPhase) {
     player(1).set("level", 10);
     EXPECT_EQ(odds({0, 1}, {5, 6}).level_points, 2);
     EXPECT_EQ(odds({5 - 5, 2}, {5, 6}).level_points, 0) << "half a level";
-    player(5).set("items", parsed(R"([{"itemID": 1, "price": 750, "count": 2}])"));
+    player(5).set("items", parsed(R"([{"itemID": 3115, "price": 500, "count": 1}])"));
     EXPECT_EQ(odds({2}, {5}).equipment_points, -1);
     EXPECT_EQ(odds({2}, {5}).verdict(), FightVerdict::unfavorable);
     player(2).set("championName", "Kayle");

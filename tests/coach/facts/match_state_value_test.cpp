@@ -46,7 +46,8 @@ struct MatchStateValueTest : testing::Test {
     }
     std::string reason_at(double time) { return std::string(at(time)["reason"].as_text().value_or("")); }
 
-    Json snapshot = parsed(R"({"gameData": {"gameMode": "CLASSIC", "mapNumber": 11}, "allPlayers": [],
+    Json snapshot =
+        parsed(R"({"gameData": {"gameMode": "CLASSIC", "mapNumber": 11, "gameVersion": "16.15.1"}, "allPlayers": [],
                                "events": {"Events": [{"EventID": 0, "EventName": "GameStart", "EventTime": 0.03}]}})");
     MatchStateValueState state;
     int next_event = 1;

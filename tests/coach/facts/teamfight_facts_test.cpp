@@ -42,12 +42,12 @@ protected:
     void see(double time, std::uint64_t late_ms = 0) {
         now_ms_ = 1'000'000 + static_cast<std::uint64_t>(time * 1000) + late_ms;
         const Json snapshot = Json::object(
-            {{"gameData", Json::object({{"gameTime", time}})},
+            {{"gameData", Json::object({{"gameTime", time}, {"gameVersion", version_}})},
              {"activePlayer", parsed(R"({"riotId":"A2#1","abilities":{"Q":{"abilityLevel":2},"W":{"abilityLevel":1},
                                          "E":{"abilityLevel":2},"R":{"abilityLevel":0}}})")},
              {"allPlayers", players_},
              {"events", Json::object({{"Events", events_}})}});
-        update_teamfight_state(state_, "7001", live_match(snapshot), version_, now_ms_);
+        update_teamfight_state(state_, "7001", live_match(snapshot), now_ms_);
     }
     Json facts() const { return build_teamfight_facts(state_, "7001", "reference", now_ms_); }
     const char* baron_of_allies() {

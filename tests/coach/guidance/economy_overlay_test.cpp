@@ -33,7 +33,7 @@ Json client(Json lanes = {}) {
 }
 
 Json overlay_of(const Json& game, const Json& client, std::uint64_t now_ms = 0) {
-    return build_economy_overlay(read_match_with_lanes(game, client), client, now_ms);
+    return build_economy_overlay(read_match_with_lanes(game, client), now_ms);
 }
 
 // "MID Ahri 1100 - Lux 350 = 750"

@@ -9,7 +9,7 @@ namespace {
 struct Families : testing::Test {
     Result<Json> ask(const char* plan_text, std::string_view locale = "en-US", int version = 1) {
         const Json plan = parsed(plan_text);
-        return answer_question({context, plan, facts, "7:1000", {}, locale, version, 1000});
+        return answer_question({context, plan, facts, "7:1000", locale, version, 1000});
     }
 
     CoachLiveContext context;

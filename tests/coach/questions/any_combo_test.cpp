@@ -50,7 +50,7 @@ TEST(AnyCombo, HasAnAnswer) {
     for (const auto& [stat, value] :
          {std::pair("critChance", 0.25), {"attackSpeed", 0.9}, {"armor", 80.0}, {"magicResist", 50.0}})
         player.member("championStats").set(stat, value);
-    const Json whole = match.document, session = parsed(R"({"gameVersion": "16.15.1"})");
+    const Json whole = match.document;
     int answers = 0, with_figures = 0, in_bad_english = 0;
     Json previous;
     for (int i = 0; i < 10'000; ++i) {
@@ -79,7 +79,7 @@ TEST(AnyCombo, HasAnAnswer) {
         Json plan = plan_with_combo_intent(questions[chance() % std::size(questions)], planned,
                                            plan_with_combo_target(previous, match.context.match()));
         remember_combo_target(plan, match.context.match());
-        const QuestionInputs inputs{match.context, plan, {}, "7:1", session, locale, 2, 1000};
+        const QuestionInputs inputs{match.context, plan, {}, "7:1", locale, 2, 1000};
         const Json own = Json::object({{"voiceLine", "It is close."}, {"caption", "Both are level 9."}});
         const Json answer = answer_with_combo(inputs, own);
         answers += answer["voiceLine"].is_text() && answer["caption"].is_text();

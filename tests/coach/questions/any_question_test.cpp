@@ -65,7 +65,7 @@ TEST_F(AnyQuestion, HasAnAnswerOrAReason) {
         const Json facts = build_live_match_facts(context, now_ms, now_ms);
         const std::string_view locale = chance() % 2 == 0 ? "en-US" : "zh-CN";
         const int version = 1 + static_cast<int>(chance() % 2);
-        const auto answer = answer_question({context, plan, facts, "7:1", {}, locale, version, now_ms});
+        const auto answer = answer_question({context, plan, facts, "7:1", locale, version, now_ms});
         EXPECT_TRUE(answer || answer.error().cause() == "question_invalid");
         answers += answer.has_value();
         if (!answer || locale != "en-US") continue;

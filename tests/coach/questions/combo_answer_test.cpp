@@ -42,7 +42,7 @@ struct ComboAnswers : testing::Test, QuestionMatch {
         plan = plan_with_combo_intent(words, parsed(planned), plan_with_combo_target(plan, context.match()));
         remember_combo_target(plan, context.match());
         const Json facts = build_live_match_facts(context, 1000, 1000);
-        const QuestionInputs inputs{context, plan, facts, "7:1000", session, locale, 2, 1000};
+        const QuestionInputs inputs{context, plan, facts, "7:1000", locale, 2, 1000};
         const Json answer = answer_with_combo(inputs, answer_question(inputs).value());
         plan = plan_after_advice(std::move(plan), answer);
         return answer;
@@ -53,7 +53,6 @@ struct ComboAnswers : testing::Test, QuestionMatch {
     }
 
     Json plan;
-    const Json session = parsed(R"({"gameVersion": "16.15.1"})");
 };
 
 TEST_F(ComboAnswers, TellWhatWasAskedFor) {
@@ -189,7 +188,7 @@ TEST_F(ComboAnswers, RecordWhatTheFiguresRestOn) {
     set(7, R"({"items": [{"itemID": 3143, "slot": 0, "count": 1}]})");
     const Json told = ask("E多少伤害")["evidence"];
     EXPECT_EQ(told["targetRef"], Json("p7"));
-    EXPECT_EQ(told["liveVersion"], Json("16.15.1")) << "only the session knows it";
+    EXPECT_EQ(told["liveVersion"], Json("16.15.1"));
     EXPECT_EQ(told["physicalPenetration"], parsed("[0.7, 1.0, 10.0]"));
     EXPECT_DOUBLE_EQ(told["effectiveArmorVsPlayer"].as_f64().value(),
                      told["estimatedArmor"].as_f64().value() * 0.7 - 10);
@@ -245,7 +244,7 @@ TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
 TEST_F(ComboAnswers, TellTheMoreSpecialOfTwoEqualConditions) {
     const Json asked =
         plan_with_combo_intent("我一套多少伤害", parsed(R"({"family": "combat_budget", "targetRef": "p7"})"), {});
-    const auto question = combo_question(context.match(), asked, session);
+    const auto question = combo_question(context.match(), asked);
     auto analysis = analyze_combo(question->fight(), false);
     analysis->ignite.reset();
     analysis->variants = {{"isolated", 2000, 900}, {"e_wall", 2000, 900}, {"critical", 1900, 800}};
@@ -383,12 +382,12 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
                           decltype(combo_coverage)* known = well_known) {
         const Json asked = plan_with_combo_intent(
             words, parsed(R"({"family": "fight_assessment", "targetRef": "p7", "duelMode": "trade"})"), {});
-        const auto question = combo_question(context.match(), asked, session);
+        const auto question = combo_question(context.match(), asked);
         auto analysis = analyze_combo(question->fight(), false);
         analysis->coverage = well_known({}, {}, {}, {});
         const ReckonedCombo combo{*question, *analysis, enemy_defenses(question->enemy), locale};
         ComboTelling telling = tell_combo(combo);
-        const QuestionInputs inputs{context, asked, {}, "7:1000", session, locale, 2, 1000};
+        const QuestionInputs inputs{context, asked, {}, "7:1000", locale, 2, 1000};
         EXPECT_TRUE(tell_duel(telling, combo, inputs, {}, {known, SpellRanks({5, 5, 5, 3})}));
         return telling;
     };

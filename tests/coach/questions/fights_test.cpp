@@ -30,7 +30,7 @@ struct Fights : testing::Test, QuestionMatch {
     }
     Json ask(const char* plan_text, std::string_view locale = "en-US") {
         const Json plan = parsed(plan_text), facts = build_live_match_facts(context, now_ms, now_ms);
-        return answer_question({context, plan, facts, "7:1000", {}, locale, 2, now_ms}).value();
+        return answer_question({context, plan, facts, "7:1000", locale, 2, now_ms}).value();
     }
 };
 
@@ -165,9 +165,9 @@ TEST_F(Fights, TooFarAwayAreTooLateOnceThatIsProven) {
     gate.set("evidence_sha256", digest);
     gate.set("models_sha256", digest);
 
-    const Json plan = parsed(R"({"destination": "fight", "participationIntent": "reach"})"), session,
+    const Json plan = parsed(R"({"destination": "fight", "participationIntent": "reach"})"),
                facts = build_live_match_facts(context, now_ms, now_ms);
-    const FightQuestion question{context, facts, plan, session, "en-US", now_ms};
+    const FightQuestion question{context, facts, plan, "en-US", now_ms};
     const Json assessment = assess_fight_arrival(question, KnownPlaces(question), weights);
     EXPECT_EQ(assessment["conclusion"], Json("arrival_too_late")) << assessment.to_text();
     EXPECT_EQ(arrival_lines(assessment, "en-US")->voice_line, "You will arrive late; you need 48 seconds to arrive.");
@@ -189,8 +189,8 @@ TEST_F(Fights, KnowWhoCanReachAPlace) {
     ally("jinx", {10000, 3000});
     set(4, R"({"items": [{"count": 1, "displayName": "A strange thing"}]})");
     ally("thresh", {10000, 3000});
-    const Json facts, plan, session;
-    const FightQuestion question{context, facts, plan, session, "en-US", now_ms};
+    const Json facts, plan;
+    const FightQuestion question{context, facts, plan, "en-US", now_ms};
     const PointReach reach = point_reach(question.whereabouts(), {9945, 4312}, 20);
     EXPECT_THAT(reach.allies, testing::ElementsAre(2, 3));
     EXPECT_THAT(reach.unsure_allies, testing::ElementsAre(0, 1, 4));

@@ -27,7 +27,7 @@ struct KnownAnswers : testing::Test, QuestionMatch {
     }
     Json ask(const char* plan_text, std::string_view locale = "en-US") {
         const Json plan = parsed(plan_text), told = build_live_match_facts(context, now_ms, now_ms);
-        return answer_question({context, plan, told, "7:1", {}, locale, 2, now_ms, tasks, purchase}).value();
+        return answer_question({context, plan, told, "7:1", locale, 2, now_ms, tasks, purchase}).value();
     }
     std::string line(const char* plan, std::string_view locale = "en-US") {
         return std::string(text_of(ask(plan, locale)["voiceLine"]));

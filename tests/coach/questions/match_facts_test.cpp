@@ -17,7 +17,7 @@ struct MatchFacts : testing::Test {
                 "abilities": {"Q": {"abilityLevel": 3}, "R": {"abilityLevel": 1}},
                 "championStats": {"currentHealth": 350.0, "maxHealth": 1000.0, "moveSpeed": 345.0, "armor": "?",
                                   "attackSpeed": 0.6251, "resourceType": "MANA"}},
-            "gameData": {"mapNumber": 11, "gameMode": "CLASSIC", "gameTime": 600.0},
+            "gameData": {"mapNumber": 11, "gameMode": "CLASSIC", "gameTime": 600.0, "gameVersion": "16.15.1"},
             "events": {"Events": [
                 {"EventID": 1, "EventName": "DragonKill", "EventTime": 330.0, "KillerName": "They", "DragonType": "Air"},
                 {"EventID": 2, "EventName": "ChampionKill", "EventTime": 400.0, "KillerName": "Me", "VictimName": "Syn"},
@@ -33,8 +33,8 @@ struct MatchFacts : testing::Test {
                  "respawnTimer": 12.4, "level": 6, "items": []},
                 {"riotId": "Syn#1", "riotIdGameName": "Syn", "team": "CHAOS", "championName": "Syndra",
                  "position": "MIDDLE", "isDead": false, "level": 5,
-                 "items": [{"itemID": 1, "count": 1, "price": 1300, "displayName": "Lost Chapter"},
-                           {"itemID": 2, "count": 1, "price": 300, "displayName": "Boots"}]}]})");
+                 "items": [{"itemID": 3157, "count": 1, "price": 450, "displayName": "Zhonya's Hourglass"},
+                           {"itemID": 1001, "count": 1, "price": 300, "displayName": "Boots"}]}]})");
         context.sightings.game_key = "7";
         context.map_position_evidence = parsed(R"({"availability": {"usable": true}, "sourceInstanceId": "a",
             "sourceGeneration": 1, "sourceFrameId": "1", "observedAtMs": 599000, "freshForMs": 2000})");
@@ -94,10 +94,10 @@ TEST_F(MatchFacts, TellWhoIsWhereAndWhatIsNext) {
 TEST_F(MatchFacts, CompareWithTheOpponent) {
     const Json opponent = facts()["players"][3];
     EXPECT_EQ(opponent["positionSummary"], Json("Syndra：现在看到在中路"));
-    EXPECT_EQ(opponent["items"], parsed(R"(["Lost Chapter"])"));
-    EXPECT_EQ(opponent["itemGold"], Json(1600.0));
+    EXPECT_EQ(opponent["items"], parsed(R"(["Zhonya's Hourglass"])"));
+    EXPECT_EQ(opponent["itemGold"], Json(3550));
     EXPECT_EQ(opponent["lastSeenToSelfTravelSec"], Json(4));
-    EXPECT_EQ(opponent["vsYou"]["diff"], Json("你高1级、你先到6级、你装备少1600、你血量约4成"));
+    EXPECT_EQ(opponent["vsYou"]["diff"], Json("你高1级、你先到6级、你装备少3550、你血量约4成"));
     EXPECT_EQ(opponent["vsYou"]["lean"], Json("他强"));
     EXPECT_EQ(opponent["vsYou"]["levels"], Json("你6级，他5级"));
 

@@ -12,7 +12,7 @@ constexpr std::uint64_t now_ms = 700'000;
 
 struct ObjectiveFights : testing::Test, QuestionMatch {
     LiveAnswer ask(std::string_view objective, std::string_view locale = "en-US") const {
-        return answer_objective_fight(context, objective, locale, {}, now_ms);
+        return answer_objective_fight(context, objective, locale, now_ms);
     }
 };
 

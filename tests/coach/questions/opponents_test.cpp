@@ -84,14 +84,13 @@ TEST_F(Opponents, AreKnownByTheirLane) {
         EXPECT_TRUE(build_duel_context(context, facts(), nobody, now_ms).is_null()) << nobody;
 }
 
-// The game itself doesn't tell its version; the client does.
 TEST_F(Opponents, CanBeBaited) {
     const auto trade = [&] { return build_duel_context(context, facts(), "p7", now_ms)["cooldownAction"]; };
+    context.lcu_cycle.match.version = "";
     EXPECT_TRUE(trade().is_null()) << "cooldowns belong to a version";
-    context.lcu_cycle.context =
-        Json::object({{"lcuRuntime", Json::object({{"gameVersion", embedded_item_price_catalog()->version}})}});
+    context.lcu_cycle.match.version = embedded_item_price_catalog()->version;
     EXPECT_EQ(trade()["shortEn"], Json("Bait his Q first; it's a 7-second cooldown"));
-    context.lcu_cycle.context = parsed(R"({"lcuRuntime": {"gameVersion": "3.1.1"}})");
+    context.lcu_cycle.match.version = "3.1.1";
     EXPECT_TRUE(trade().is_null());
 }
 
@@ -138,7 +137,7 @@ TEST_F(Opponents, ShowThemselvesInTheRiver) {
 
 TEST_F(Opponents, TakeWhatAbilitiesDeal) {
     const auto reckon = [&](const char* plan, std::string_view locale = "en-US") {
-        return reckon_abilities(parsed(plan), context.match(), {}, locale);
+        return reckon_abilities(parsed(plan), context.match(), locale);
     };
     const AbilityAnswer mana = reckon(R"({"family": "mana_budget", "skills": ["Q"]})");
     EXPECT_EQ(mana.voice_line, "Known cost: 55 mana, enough.");

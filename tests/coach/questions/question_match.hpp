@@ -36,7 +36,7 @@ struct QuestionMatch {
                                   "bonusMagicPenetrationPercent": 1.0, "magicPenetrationFlat": 0.0,
                                   "armorPenetrationPercent": 1.0, "bonusArmorPenetrationPercent": 1.0,
                                   "armorPenetrationFlat": 0.0}},
-            "events": {"Events": []}, "gameData": {"gameMode": "CLASSIC", "mapNumber": 11}})");
+            "events": {"Events": []}, "gameData": {"gameMode": "CLASSIC", "mapNumber": 11, "gameVersion": "16.15.1"}})");
         document.set("allPlayers", std::move(players));
         context.lcu_cycle.role = MatchRole::mid;
         context.sightings.game_key = "7";

@@ -73,7 +73,7 @@ TEST(TeamfightWindows, AreToldApart) {
 
 TEST(TeamfightWindows, HaveANameThatStays) {
     const Json context, profile = parsed(R"({"role": "front"})");
-    TeamfightWindow window{.kind = "teamfight_window", .game_time = 754.4, .gold_lead = -1200.5};
+    TeamfightWindow window{.kind = "teamfight_window", .game_time = 754.4, .power_lead = -1200.5};
     auto record = [&] {
         return detect_teamfight_windows({read_match_with_lanes(snapshot, context), context, MatchRole::mid, 1, 0, ""},
                                         window, profile, 7);

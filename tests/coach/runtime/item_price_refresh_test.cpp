@@ -1,6 +1,7 @@
 #include "coach/facts/item_price_refresh.hpp"
 #include <gmock/gmock.h>
 #include "base/core/hashing.hpp"
+#include "coach/context/lane_assignment.hpp"
 #include "coach/runtime/running_coach.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_http.hpp"
@@ -31,7 +32,7 @@ struct Pricing : RunningCoach {
                              {"prices", std::move(prices)}});
     }
     void refresh() {
-        item_price_runtime().refresh_item_price_catalog(services, read_live_match(snapshot), client_context);
+        item_price_runtime().refresh_item_price_catalog(services, read_match_with_lanes(snapshot, client_context));
     }
     // How many requests were made after so many seconds more, with a tick in each
     int after(int seconds) {
@@ -44,7 +45,7 @@ struct Pricing : RunningCoach {
     }
     std::optional<std::int64_t> worth() const {
         const std::vector<LiveItem> items{{.id = 1001}, {.id = 2003, .count = 3}};
-        return player_items_gold_value({.items = items}, patch + ".1");
+        return items_worth(item_price_catalog_for_patch(patch), {.items = items});
     }
 
     // A League client of this version, which knows an item's price as it stands in the shop

@@ -32,6 +32,7 @@ namespace tarnivel::test {
 
 namespace {
 
+constexpr std::string_view played_version = "16.15.1";  // old matches follow its rules
 constexpr std::string_view match_data = "GET https://127.0.0.1:2999/liveclientdata/allgamedata",
                            overlay = "overlay-main";
 
@@ -276,6 +277,7 @@ private:
         inner->lcu_connected = inner->lcu_transport_available = inner->lcu_transport_ever_ready = true;
         inner->gameflow_session = told_by_client(seat_);
         inner->gameflow_game_id = seat_.match.detail()["gameId"].as_i64();
+        inner->lcu_runtime_catalog = Json::object({{"gameVersion", played_version}});
         inner->queue_id = 420;
         inner->map_id = 11;
         inner->game_mode = "CLASSIC";

@@ -17,7 +17,7 @@ int usage() {
     std::fputs(
         "usage: hear_coach MATCH.json TIMELINE.json PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
         "       hear_coach comeback|thrown PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
-        "       hear_coach ask comeback|thrown PLAYER MINUTE [zh-CN|en-US] < QUESTIONS\n"
+        "       hear_coach ask MATCH.json TIMELINE.json|comeback|thrown PLAYER TIME [zh-CN|en-US] < QUESTIONS\n"
         "       hear_coach write comeback|thrown FOLDER\n"
         "PLAYER is the participant's number, from 1 to 10; blind: the minimap isn't read;\n"
         "FROM is when the program is started: 12:30\n",
@@ -32,6 +32,12 @@ int write_match(std::string_view name, const fs::path& folder) {
     return 0;
 }
 
+// "12:30", or minutes alone
+double seconds_of(std::string_view clock) {
+    const auto parts = split(clock, ':');
+    return 60 * parse_f64(parts[0]).value_or(0) + (parts.size() > 1 ? parse_f64(parts[1]).value_or(0) : 0);
+}
+
 int hear(const OfficialMatch& match, std::span<const std::string_view> choices) {
     const auto player = choices.empty() ? std::nullopt : parse_i64(choices[0]);
     if (!player || *player < 1 || *player > 10) return usage();
@@ -40,9 +46,8 @@ int hear(const OfficialMatch& match, std::span<const std::string_view> choices) 
     for (std::string_view choice : choices.subspan(1)) {
         if (choice == "blind")
             how.sees_map = false;
-        else if (const auto clock = split(choice, ':'); clock.size() == 2)
-            (how.from > 0 ? how.until : how.from) =
-                60 * parse_f64(clock[0]).value_or(0) + parse_f64(clock[1]).value_or(0);
+        else if (choice.contains(':'))
+            (how.from > 0 ? how.until : how.from) = seconds_of(choice);
         else
             seat.locale = choice;
     }
@@ -53,17 +58,15 @@ int hear(const OfficialMatch& match, std::span<const std::string_view> choices) 
 }
 
 // One question a line, and below each what the player sees
-int ask(std::span<const std::string_view> choices) {
-    auto [detail, timeline] = made_up_match(choices[0]);
-    const OfficialMatch match(std::move(detail), timeline);
-    const auto player = parse_i64(choices[1]), minute = parse_i64(choices[2]);
-    if (!player || *player < 1 || *player > 10 || !minute) return usage();
+int ask(const OfficialMatch& match, std::span<const std::string_view> choices) {
+    const auto player = choices.empty() ? std::nullopt : parse_i64(choices[0]);
+    if (!player || *player < 1 || *player > 10 || choices.size() < 2) return usage();
     Seat seat{match, *player};
-    if (choices.size() > 3) seat.locale = choices[3];
+    if (choices.size() > 2) seat.locale = choices[2];
     std::vector<std::string> questions;
     for (std::string line; std::getline(std::cin, line);) questions.push_back(line);
     constexpr double warm_up = 240;  // until it has seen the players
-    const double now = static_cast<double>(*minute) * 60;
+    const double now = seconds_of(choices[1]);
     const std::vector<Json> replies = ask_coach(seat, {.from = std::max(now - warm_up, 0.0), .until = now}, questions);
     for (std::size_t i = 0; i < questions.size(); ++i) {
         const Json& answer = replies[i]["answer"];
@@ -83,16 +86,19 @@ int run(std::span<const std::string_view> arguments) {
     const auto is_name = [&](std::string_view word) { return std::ranges::find(names, word) != names.end(); };
     if (arguments.size() == 3 && arguments[0] == "write" && is_name(arguments[1]))
         return write_match(arguments[1], arguments[2]);
-    if (arguments.size() >= 4 && arguments[0] == "ask" && is_name(arguments[1])) return ask(arguments.subspan(1));
+    const bool asks = !arguments.empty() && arguments[0] == "ask";
+    if (asks) arguments = arguments.subspan(1);
+    const auto tell = [&](const OfficialMatch& match, std::size_t words) {
+        return asks ? ask(match, arguments.subspan(words)) : hear(match, arguments.subspan(words));
+    };
     if (arguments.size() < 2) return usage();
     if (is_name(arguments[0])) {
         auto [detail, timeline] = made_up_match(arguments[0]);
-        return hear(OfficialMatch(std::move(detail), timeline), arguments.subspan(1));
+        return tell(OfficialMatch(std::move(detail), timeline), 1);
     }
-    if (arguments.size() < 3) return usage();
     Json detail = read_json(fs::path(arguments[0])).value(), timeline = read_json(fs::path(arguments[1])).value();
     if (timeline["data"].is_object()) timeline = Json(std::as_const(timeline)["data"]);  // as the program keeps it
-    return hear(OfficialMatch(std::move(detail), normalize_sgp_timeline(timeline)), arguments.subspan(2));
+    return tell(OfficialMatch(std::move(detail), normalize_sgp_timeline(timeline)), 2);
 }
 
 }

@@ -6,7 +6,6 @@
 #include "base/game/champion_identity.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/lane_paths.hpp"
-#include "coach/facts/item_prices.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 #include "support/surroundings.hpp"
 
@@ -17,17 +16,18 @@ namespace {
 std::string_view key_of(const OfficialPlayer& player) { return champion_key_by_id(player.champion).value_or("Ahri"); }
 std::string riot_id(const OfficialPlayer& player) { return player.name + "#EUW"; }
 
+const Json& known_item(std::int64_t id) {
+    static const Json source = read_json(source_folder() / "resources" / "sources" / "items.json").value();
+    return source["items"][std::to_string(id)];
+}
+
 Json items_of(const OfficialMatch::Standing& standing, std::string_view locale) {
     constexpr std::int64_t trinkets[] = {3340, 3363, 3364};
     constexpr int trinket_slot = 6;
-    const auto& prices = coach::embedded_item_price_catalog();
     Json items = Json::array();
     int slot = 0;
     for (const auto& [id, count] : standing.items) {
         const bool is_trinket = std::ranges::find(trinkets, id) != std::end(trinkets);
-        const auto known =
-            prices ? prices->prices.find(static_cast<std::uint64_t>(id)) : decltype(prices->prices.end())();
-        const std::int64_t price = prices && known != prices->prices.end() ? known->second : 0;
         constexpr std::int64_t consumables[] = {2003, 2031, 2055, 2138, 2139, 2140};
         const bool is_consumable = std::ranges::find(consumables, id) != std::end(consumables);
         for (int n = 0; n < (is_consumable ? 1 : count); ++n)
@@ -38,7 +38,7 @@ Json items_of(const OfficialMatch::Standing& standing, std::string_view locale) 
                  {"displayName", coach::item_display_name(static_cast<std::uint64_t>(id), locale == "en-US")
                                      .value_or(std::to_string(id))},
                  {"itemID", id},
-                 {"price", price},
+                 {"price", known_item(id)["gold"]["base"].as_i64().value_or(0)},  // the game tells the last step's
                  {"rawDescription", fmt::format("GeneratedTip_Item_{}_Description", id)},
                  {"rawDisplayName", fmt::format("Item_{}_Name", id)},
                  {"slot", is_trinket ? trinket_slot : slot++}}));
@@ -88,10 +88,8 @@ Json player_told(const Seat& seat, const OfficialPlayer& player, double time) {
 
 // What his items give him of a stat
 double worn(const OfficialMatch::Standing& standing, const char* stat) {
-    static const Json source = read_json(source_folder() / "resources" / "sources" / "items.json").value();
     double sum = 0;
-    for (const auto& [id, count] : standing.items)
-        sum += source["items"][std::to_string(id)]["stats"][stat].as_f64().value_or(0) * count;
+    for (const auto& [id, count] : standing.items) sum += known_item(id)["stats"][stat].as_f64().value_or(0) * count;
     return sum;
 }
 

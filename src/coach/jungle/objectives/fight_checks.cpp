@@ -15,7 +15,7 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr double upper_from = 7000, lower_to = 5200;  // map units, from the bottom
-constexpr double clear_gold_lead = 5000;
+constexpr double clear_power_lead = 5000;
 
 bool lane_can_fight(const ObjectiveView& view, std::string_view lane) {
     const AllyLaneUnits allies = ally_lane_unit_state(view.champions, lane);
@@ -99,7 +99,7 @@ public:
             lack("baron_ally_positions_unknown");
         else
             check_positions();
-        if (gold_lead_)
+        if (power_lead_)
             check_gold();
         else
             lack("baron_gold_context_unknown");
@@ -124,16 +124,16 @@ private:
             reasons_.stable.emplace_back("baron_upper_presence_ready");
         else
             warn("baron_upper_presence_insufficient");
-        if (team.support_is_low && team.marksman_is_low && gold_lead_.value_or(0) < clear_gold_lead)
+        if (team.support_is_low && team.marksman_is_low && power_lead_.value_or(0) < clear_power_lead)
             warn("baron_bot_duo_lower_side");
     }
 
     void check_gold() {
         constexpr int few_enemies = 3;
         const auto enemies = state_.enemies_alive;
-        if (*gold_lead_ >= clear_gold_lead) {
+        if (*power_lead_ >= clear_power_lead) {
             reasons_.stable.emplace_back("baron_gold_meaningfully_ahead");
-        } else if (*gold_lead_ >= 0) {
+        } else if (*power_lead_ >= 0) {
             reasons_.stable.emplace_back("baron_gold_not_behind");
         } else if (state_.enemy_jungler_dead || state_.leads_by(2) || (enemies && *enemies <= few_enemies)) {
             reasons_.stable.emplace_back("baron_gold_behind_offset_by_pick_or_numbers");
@@ -147,7 +147,7 @@ private:
     const ObjectiveView& view_;
     const FightState& state_;
     ObjectiveReasons& reasons_;
-    std::optional<double> gold_lead_ =
+    std::optional<double> power_lead_ =
         view_.match.own_team == Team::unknown ? std::nullopt : std::optional(team_power_diff(view_.match));
     BaronApproach approach_{.is_risk = state_.lanes_blocked,
                             .is_ready = state_.entry_supported && !state_.lanes_blocked};

@@ -2,9 +2,11 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/patch_version.hpp"
@@ -53,10 +55,9 @@ void list_once(std::vector<std::string>& names, std::string_view name) {
 
 class AbilityBudget {
 public:
-    AbilityBudget(const Json& plan, const LiveMatch& match, const Json& session, std::string_view locale)
+    AbilityBudget(const Json& plan, const LiveMatch& match, std::string_view locale)
         : plan_(plan),
           match_(match),
-          session_(session),
           locale_(locale),
           champion_(match.own_champion()),
           spells_(spell_catalog()["champions"][champion_]),
@@ -153,7 +154,7 @@ private:
         return {text, text, Json::object({{"source", "unavailable"}, {"reason", obstacle.code}})};
     }
 
-    std::optional<std::string> live_patch() const { return played_patch(match_, session_); }
+    std::optional<std::string> live_patch() const { return played_patch(match_); }
     static std::optional<std::string> our_patch() { return game_patch_version(Json(), spell_catalog()["version"]); }
     bool is_other_version() const {
         const auto live = live_patch();
@@ -178,7 +179,7 @@ private:
     AbilityAnswer with_facts(std::string voice_line, std::string caption, Json facts) const {
         const auto ours = our_patch();
         facts.set("source", ours ? "communitydragon_" + *ours : "随包");
-        facts.set("liveVersion", played_version(match_, session_));
+        facts.set("liveVersion", text_or_null(match_.version));
         facts.set("patchFamily", live_patch());
         facts.set("usingBundledFallback", is_other_version());
         facts.set("skills", counted_);
@@ -228,8 +229,8 @@ private:
             damage_["physical"] =
                 after_resistance(damage_["physical"], defenses->armor, defenses->bonus_armor, *penetration);
         }
-        const std::string_view name = target->champion_name;
-        if (trim(name).empty()) return failed(no_identity);
+        if (trim(target->champion_name).empty()) return failed(no_identity);
+        const std::string name = everyday_champion_name(target->champion_name, locale_);
 
         const std::int64_t total = rounded_i64(damage_["true"] + damage_["magic"] + damage_["physical"]);
         Json facts =
@@ -278,7 +279,6 @@ private:
 
     const Json& plan_;
     const LiveMatch& match_;
-    const Json& session_;
     const std::string_view locale_;
     const std::string_view champion_;
     const Json& spells_;
@@ -294,8 +294,8 @@ private:
 
 }
 
-AbilityAnswer reckon_abilities(const Json& plan, const LiveMatch& match, const Json& session, std::string_view locale) {
-    return AbilityBudget(plan, match, session, locale).answer();
+AbilityAnswer reckon_abilities(const Json& plan, const LiveMatch& match, std::string_view locale) {
+    return AbilityBudget(plan, match, locale).answer();
 }
 
 }

@@ -12,6 +12,6 @@ struct AbilityAnswer {
 };
 // What the player's abilities do to an enemy ("combat_budget"), or what they cost ("mana_budget"), by the game's own
 // figures. What can't be reckoned is named.
-AbilityAnswer reckon_abilities(const Json& plan, const LiveMatch& match, const Json& session, std::string_view locale);
+AbilityAnswer reckon_abilities(const Json& plan, const LiveMatch& match, std::string_view locale);
 
 }

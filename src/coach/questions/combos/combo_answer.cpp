@@ -42,13 +42,16 @@ public:
     Json answer() {
         Json told = as_if_alive();
         const LivePlayer* enemy = planned_enemy(in_.plan, in_.context.match());
-        if (enemy && enemy->dead == true) tell_dead(told, *enemy);
+        if (enemy && enemy->dead == true)
+            tell_dead(told, *enemy);
+        else if (in_.context.match().own_dead() == true)
+            tell_once_back(told);
         return told;
     }
 
 private:
     Json as_if_alive() {
-        const auto question = combo_question(in_.context.match(), in_.plan, in_.session);
+        const auto question = combo_question(in_.context.match(), in_.plan);
         if (!question) return without_figures();
         if (const auto why = obstacle(*question)) return *why;
         const auto analysis = analyze_combo(question->fight(), question->variants.has_value());
@@ -119,6 +122,15 @@ private:
         return is_english(in_.locale) ? std::string(caption) : clip_caption(caption, is_fight_ ? 200 : 160);
     }
 
+    // The player asks while he is dead what he will deal.
+    void tell_once_back(Json& told) const {
+        if (!std::as_const(told)["evidence"]["total"].is_number()) return;
+        const std::string line =
+            native_text(in_.locale, "duel.once_back", fmt::arg("line", text_of(std::as_const(told)["voiceLine"])));
+        told.set("voiceLine", line);
+        told.set("conclusion", line);
+    }
+
     // Figures hold for when he is back. Without any, that he is dead is the answer.
     void tell_dead(Json& told, const LivePlayer& enemy) const {
         const auto& left = enemy.respawns_in;
@@ -160,12 +172,13 @@ bool are_combos_answered(const CoachLiveContext& context) {
 Json answer_with_combo(const QuestionInputs& in, Json answer) {
     const std::string_view family = text_of(in.plan["family"]);
     const bool is_damage = family == "combat_budget";
-    if (!is_damage && family != "fight_assessment") return answer;
-    const bool is_dead = in.context.match().own_dead() == true;
-    if (is_damage && !is_dead && in.plan["_assassinIntent"]["comboBrowse"] == Json(true)) return advise_combo(in);
+    const bool is_told = in.plan["about"] == Json("dive");  // which is more than a fight
+    if ((!is_damage && family != "fight_assessment") || is_told) return answer;
+    if (is_damage && in.plan["_assassinIntent"]["comboBrowse"] == Json(true)) return advise_combo(in);
     const bool is_target_known = in.plan["targetEvidence"].is_null() && in.plan["targetRef"].is_text();
     if (is_damage && !is_target_known) return refusal(in, "combos.who", no_figures, "opponent_unresolved");
-    return is_dead || !in.plan["targetEvidence"].is_null() ? answer : ComboAnswer(in, std::move(answer)).answer();
+    const bool waits = !is_damage && in.context.match().own_dead() == true;
+    return waits || !in.plan["targetEvidence"].is_null() ? answer : ComboAnswer(in, std::move(answer)).answer();
 }
 
 Json refuse_unsure_target(const QuestionInputs& in) {

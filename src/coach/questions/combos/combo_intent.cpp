@@ -1,69 +1,24 @@
 #include "coach/questions/combos/combo_intent.hpp"
 #include <algorithm>
 #include <optional>
-#include <span>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
+#include "base/game/champion_identity.hpp"
 #include "coach/questions/combos/combo_phrases.hpp"
+#include "coach/questions/question_words.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-using Phrases = std::span<const std::string_view>;
 constexpr std::string_view slots[] = {"Q", "W", "E", "R"};
 constexpr std::string_view intent_key = "_assassinIntent";
 
-bool says(std::string_view text, Phrases phrases) {
-    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.contains(phrase); });
-}
-bool is_one(std::string_view text, Phrases phrases) { return std::ranges::find(phrases, text) != phrases.end(); }
 bool is_true(const Json& value) { return value == Json(true); }
 std::string without(std::string text, Phrases phrases, std::string_view instead = "") {
     for (const std::string_view phrase : phrases) text = replace_all(std::move(text), phrase, instead);
     return text;
 }
-
-bool has_chinese(std::string_view text) {
-    return std::ranges::any_of(characters(text), [](char32_t c) { return c >= 0x4e00 && c <= 0x9fff; });
-}
-
-// The question as phrases are compared with it, and the same without what surrounds its core
-struct QuestionWords {
-    explicit QuestionWords(std::string_view question) : is_chinese(has_chinese(question)) {
-        const std::string upper = ascii_upper(question);
-        if (is_chinese) {
-            all = replace_all(replace_all(upper, " ", ""), "她", "他");
-            core = all;
-            while (core.starts_with("那")) core.erase(0, std::string_view("那").size());
-            for (bool goes_on = true; goes_on;) {
-                goes_on = false;
-                for (const std::string_view end : {"呢", "吗", "？", "?", "。", "！", "!", "，", ","})
-                    if (core.ends_with(end)) {
-                        core.resize(core.size() - end.size());
-                        goes_on = true;
-                    }
-            }
-            return;
-        }
-        std::string spaced;
-        for (const char c : upper)
-            if (c != '\'')
-                spaced += is_ascii_letter(static_cast<unsigned char>(c)) ||
-                                  is_ascii_digit(static_cast<unsigned char>(c)) || c == '%'
-                              ? c
-                              : ' ';
-        all = " ";
-        for (const std::string_view word : split_white_space(spaced))
-            all += std::string(is_one(word, phrases::ultimate) ? "R" : word) + " ";
-        core = trim(all);
-    }
-
-    bool say(Phrases phrases) const { return says(all, phrases); }
-
-    std::string all, core;
-    bool is_chinese;
-};
 
 // "他没大" is about the enemy, and "没大问题" about nothing of the kind.
 bool says_without_r(std::string_view clause, std::string_view phrase) {
@@ -285,7 +240,15 @@ private:
         enemys_damage_ = std::as_const(plan_)["assassinDamageRecipient"].as_text() == "self" ||
                          counts_their_abilities_ || words_.say(phrases::enemys_damage) ||
                          (names_enemys_ability_ && words_.say(phrases::about_damage)) || asks_for_enemys_line_ ||
-                         kills_me || says_he_is_killed(words_.all);
+                         kills_me || says_he_is_killed(words_.all) || begins_with_their_combo();
+    }
+
+    // "薇古丝一套多少伤害" is about hers, "女警一套能秒吗" about the player's.
+    bool begins_with_their_combo() const {
+        const std::size_t combo = words_.all.find("一套");
+        return combo != words_.all.npos && says(std::string_view(words_.all).substr(combo), phrases::how_much) &&
+               champion_id_by_name(std::string_view(words_.all).substr(0, combo)) &&
+               std::as_const(plan_)["assassinTargetExplicit"] == Json(true);
     }
 
     void read_follow_up() {

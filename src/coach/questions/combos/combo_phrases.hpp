@@ -8,9 +8,9 @@ namespace tarnivel::coach::phrases {
 using Phrase = std::string_view;
 
 // The player does without his ultimate. In Chinese, somebody else's may be meant: see says_without_r.
-constexpr Phrase without_r[] = {"不用R",  "不交R",   "不放R", "别算R",  "不用大", "不交大",   "不放大",
-                                "别算大", "没有大",  "没大",  "没有R",  "没R",    "大招没好", "大还没好",
-                                "大没好", "R还没好", "R没好", "大在CD", "R在CD"};
+constexpr Phrase without_r[] = {"不用R",    "不交R",    "不放R",  "别算R",   "不用大", "不交大", "不放大",
+                                "别算大",   "不开大",   "不开R",  "没有大",  "没大",   "没有R",  "没R",
+                                "大招没好", "大还没好", "大没好", "R还没好", "R没好",  "大在CD", "R在CD"};
 constexpr Phrase ultimate[] = {"ULT", "ULTI", "ULTIMATE", "ULTING"};  // other words for R
 constexpr Phrase without_r_in_english[] = {
     " WITHOUT R ",     " WITHOUT MY R ", " WITH NO R ",    " I HAVE NO R ",     " MY R IS ON COOLDOWN ",
@@ -84,6 +84,7 @@ constexpr Phrase enemys_damage[] = {"对面一套打我", "对方一套打我", 
                                     "对面能打死我", "算上对面技能",   "算上对方技能",   "算上他的技能", " KILL ME ",
                                     " KILLS ME ",   " BURST ME ",     " ONE SHOT ME ",  " DEAL TO ME ", " DO TO ME "};
 constexpr Phrase about_damage[] = {"打我", "伤害", "多少"};
+constexpr Phrase how_much[] = {"多少", "几滴血", "疼", "打我"};
 constexpr Phrase opponents[] = {"对面", "对方", "敌人", "他"};
 constexpr Phrase kills_me[] = {"秒我", "杀我", "打死我", "得掉我", "得死我", "带走我"};
 constexpr Phrase killers[] = {"", "他", "她", "对面", "对方", "敌人", "人"};

@@ -33,7 +33,7 @@ ComboFight ComboQuestion::fight() const {
 
 bool ComboQuestion::has(std::string_view action) const { return std::ranges::find(actions, action) != actions.end(); }
 
-std::optional<ComboQuestion> combo_question(const LiveMatch& match, const Json& plan, const Json& session) {
+std::optional<ComboQuestion> combo_question(const LiveMatch& match, const Json& plan) {
     const LivePlayer *player = match.me(), *enemy = planned_enemy(plan, match);
     if (!player || !enemy || enemy->champion_name.empty() || !can_reckon_combos(*player) || !match.is_classic())
         return {};
@@ -52,8 +52,7 @@ std::optional<ComboQuestion> combo_question(const LiveMatch& match, const Json& 
                            .stats = *stats,
                            .target = {match.own.armor_penetration, match.own.magic_penetration, *defenses},
                            .is_explicit = intent["explicit"] == Json(true),
-                           .live_version = played_version(match, session),
-                           .is_data_current = played_patch(match, session) == combo_data_version()};
+                           .is_data_current = played_patch(match) == combo_data_version()};
     if (question.is_explicit) {
         question.actions = stated_actions(plan, intent, without_r);
     } else {

@@ -18,17 +18,16 @@ struct ComboQuestion {
     std::optional<ComboVariants> variants;  // where he named no actions
     AttackerStats stats;
     MitigationProfile target;
-    bool is_explicit = false;                 // he named them
-    std::optional<std::string> live_version;  // of the game that is played
-    bool is_data_current = true;              // it is of the version that is played
+    bool is_explicit = false;     // he named them
+    bool is_data_current = true;  // it is of the version that is played
 
     ComboFight fight() const;
     bool has(std::string_view action) const;
     bool wants(const char* key) const { return intent[key] == Json(true); }
 };
 
-// Nothing where the match doesn't tell all that's needed. The version may stand in the session's context instead.
-std::optional<ComboQuestion> combo_question(const LiveMatch& match, const Json& plan, const Json& session);
+// Nothing where the match doesn't tell all that's needed.
+std::optional<ComboQuestion> combo_question(const LiveMatch& match, const Json& plan);
 
 std::string combo_data_version();  // "16.2"
 

@@ -1,5 +1,6 @@
 #include "coach/questions/combos/combo_record.hpp"
 #include <array>
+#include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/combat_values.hpp"
 #include "coach/combo/assassins/assassins.hpp"
@@ -91,7 +92,7 @@ Json combo_record(const ReckonedCombo& combo) {
     const ComboQuestion& question = combo.question;
     Json record = Json::object({{"gameBuild", combo_profiles()["version"]},
                                 {"dataVersion", combo_data_version()},
-                                {"liveVersion", question.live_version},
+                                {"liveVersion", text_or_null(question.match.version)},
                                 {"versionMatch", question.is_data_current},
                                 {"inGameVerified", false},
                                 {"champion", question.champion},

@@ -124,7 +124,7 @@ private:
         const std::string_view theirs = text_of(lane_duel_entry(target_.champion, role_)["waitFor"]),
                                ours = text_of(lane_duel_entry(own_.champion, role_)["tradeWith"]);
         const auto seconds = spell_in(skills_of_champion(target_.champion), theirs)["baseCooldown"][0].as_f64();
-        const auto patch = played_patch(context_.match(), context_.lcu_cycle.context["lcuRuntime"]);
+        const auto patch = played_patch(context_.match());
         if (!one_of(theirs, {"Q", "W", "E"}) || !one_of(ours, {"Q", "W", "E", "R"}) ||
             seconds.value_or(0) < worth_baiting || !patch || !embedded_price_catalog_matches(*patch))
             return;

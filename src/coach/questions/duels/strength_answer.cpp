@@ -19,6 +19,7 @@ public:
           duel_(duel),
           locale_(locale),
           own_(find([](const Json& player) { return player["self"].as_bool() == true; })),
+          is_dead_(own_["dead"].as_bool() == true),
           game_time_(json_first_number({facts["duelGameTimeSec"], facts["gameTimeSec"]}).value_or(0)),
           mode_(find_mode()),
           health_(find_health()) {}
@@ -29,7 +30,6 @@ public:
         const Json& seen = plan_["targetEvidence"];
         if (seen["reason"].as_text() == "other_damage_recipient")
             return fixed("duel.unseen_target", {{"target", seen}});
-        if (own_["dead"].as_bool() == true) return about_self(say("duel.self_dead"), "dead", true, "allPlayers.isDead");
         if (health_.value_or(1) < too_low) {
             const HealthWords words = health_words(*health_);
             return about_self(native_text(locale_, "duel.self_low", fmt::arg("percent", words.percent),
@@ -45,10 +45,11 @@ public:
         const Json& target = find([&](const Json& player) {
             return player["side"].as_text() == "enemy" && reference.is_text() && player["id"] == reference;
         });
+        if (is_dead_ && target.is_null()) return about_self(say("duel.self_dead"), "dead", true, "allPlayers.isDead");
         if (own_.is_null() || target.is_null()) return without_levels("vsYou");
         if (target["dead"].as_bool() == true) return target_is_dead(target);
         if (!own_["level"].as_i64() || !target["level"].as_i64()) return without_levels("levels");
-        return compare(target);
+        return is_dead_ ? once_back(compare(target)) : compare(target);
     }
 
 private:
@@ -67,12 +68,19 @@ private:
     }
 
     std::optional<double> find_health() const {
+        if (is_dead_) return {};
         if (const auto told = facts_["duelSelfHealthRatio"].as_f64()) return told;
         const auto health = facts_["selfStats"]["health"].as_f64(), most = facts_["selfStats"]["maxHealth"].as_f64();
         return health && most && *most > 0 ? std::optional(std::clamp(*health / *most, 0.0, 1.0)) : std::nullopt;
     }
 
     std::string say(std::string_view key) const { return std::string(native_text(locale_, key)); }
+
+    StrengthAnswer once_back(StrengthAnswer answer) const {
+        for (std::string* text : {&answer.voice_line, &answer.caption})
+            *text = native_text(locale_, "duel.once_back", fmt::arg("line", *text));
+        return answer;
+    }
 
     StrengthAnswer fixed(std::string_view key, std::initializer_list<Json::Field> evidence) const {
         StrengthAnswer answer{say(key), say(key), Json::object(evidence)};
@@ -140,6 +148,7 @@ private:
     const Json &facts_, &plan_, &duel_;
     const std::string_view locale_;
     const Json& own_;
+    const bool is_dead_;
     const double game_time_;
     const std::string_view mode_;
     const std::optional<double> health_;

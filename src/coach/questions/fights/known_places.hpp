@@ -16,7 +16,6 @@ struct FightQuestion {
     const CoachLiveContext& context;
     const Json& facts;  // build_live_match_facts
     const Json& plan;   // {destination, participationIntent}
-    const Json& session;
     std::string_view locale;
     std::uint64_t now_ms = 0;
 

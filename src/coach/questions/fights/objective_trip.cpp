@@ -174,8 +174,7 @@ private:
     }
 
     std::string_view ask_for_verdict() {
-        const LiveAnswer verdict =
-            answer_objective_fight(context_, trip_.objective, "zh-CN", question_.session, question_.now_ms);
+        const LiveAnswer verdict = answer_objective_fight(context_, trip_.objective, "zh-CN", question_.now_ms);
         const Json& other = verdict.evidence["recommendedObjective"];
         if (one_of(verdict.stance, {"unknown", "early", "gone", "late"}) ||
             (!other.is_null() && other.as_text() != trip_.objective))

@@ -22,12 +22,11 @@ LiveAnswer without_facts(std::string_view code, std::string_view text, const cha
 class ObjectiveFight {
 public:
     ObjectiveFight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
-                   const Json& session, std::uint64_t now_ms)
+                   std::uint64_t now_ms)
         : context_(context),
           name_(objective),
           locale_(locale),
           match_(context.match()),
-          version_(match_.version.empty() ? session["gameVersion"] : Json(match_.version)),
           scene_(context),
           places_(
               whereabouts_of({match_, context.map_position_evidence, context.sightings, context.game_time, now_ms})),
@@ -105,8 +104,7 @@ private:
                                   .game_time = context_.game_time,
                                   .power_window = context_.lane_meta["teamPowerContext"],
                                   .has_jungle_edge = has_jungle_edge,
-                                  .lane_priority = question.lanes_are_pushed - question.lanes_are_pinned,
-                                  .price_version = version_.is_null() ? nullptr : &version_},
+                                  .lane_priority = question.lanes_are_pushed - question.lanes_are_pinned},
                                  {allies, question.arrival.possible_enemies});
     }
 
@@ -159,7 +157,6 @@ private:
     const CoachLiveContext& context_;
     const std::string_view name_, locale_;
     const LiveMatch& match_;
-    const Json version_;  // of the game
     const QuestionScene scene_;
     const Whereabouts places_;
     const ObjectiveTimerSet timers_;
@@ -169,8 +166,8 @@ private:
 }
 
 LiveAnswer answer_objective_fight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
-                                  const Json& session, std::uint64_t now_ms) {
-    return ObjectiveFight(context, objective, locale, session, now_ms).answer();
+                                  std::uint64_t now_ms) {
+    return ObjectiveFight(context, objective, locale, now_ms).answer();
 }
 
 }

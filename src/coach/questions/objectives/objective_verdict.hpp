@@ -7,6 +7,6 @@ namespace tarnivel::coach {
 // Whether to fight for a great monster in the running match; "next" is the one that appears next. The session may tell
 // the game's version.
 LiveAnswer answer_objective_fight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
-                                  const Json& session, std::uint64_t now_ms);
+                                  std::uint64_t now_ms);
 
 }

@@ -101,10 +101,9 @@ private:
     }
 
     Sentence early() const {
-        constexpr double worth_shopping = 1300;
         return {native_text("zh-CN", "spoken.early", fmt::arg("monster", monster_),
                             fmt::arg("time", timing_phrase(q_.eta.value_or(0), "zh-CN"))),
-                say(q_.gold.value_or(0) >= worth_shopping ? "spoken.early_shop" : "spoken.early_push"), ""};
+                answer_.options.front().action, ""};
     }
 
     Sentence contest() const {

@@ -90,8 +90,9 @@ private:
         constexpr double clear_creep_lead = 15, clear_item_lead = 1000;
         const LivePlayer* other = living_opponent();
         if (!other || !me_) return;
+        const ItemPrices prices = item_prices_of(match_);
         const double levels = lead(me_->level, other->level), creeps = lead(me_->scores.creeps, other->scores.creeps),
-                     items = lead(tagged_items_value(*me_), tagged_items_value(*other));
+                     items = lead(items_worth(prices, *me_), items_worth(prices, *other));
         question.can_freeze = levels > 0 || creeps >= clear_creep_lead;
         question.opponent_is_stronger = levels < 0 || items <= -clear_item_lead || has_better_phase(*other);
     }

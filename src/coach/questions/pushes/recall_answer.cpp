@@ -4,6 +4,7 @@
 #include "base/core/numbers.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
 
 namespace tarnivel::coach {
@@ -44,6 +45,28 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, 
     if (const std::int64_t missing = gold_missing(purchase); missing > 0 && !item.empty())
         return say("stay", "push.recall.saving", fmt::arg("item", item), fmt::arg("gold", missing));
     return say("stay", "push.recall.little_gold");
+}
+
+LiveAnswer answer_safe_recall(const Json& facts, std::string_view locale) {
+    constexpr double takes = 8, fresh = 30;  // seconds
+    const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
+        return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
+    };
+    const Json* first = nullptr;  // who would be there first
+    bool is_anybody_unseen = false;
+    for (const Json& player : facts["players"].items()) {
+        if (player["self"] == Json(true) && player["dead"] == Json(true))
+            return say("wait_respawn", "push.recall.dead");
+        if (player["side"].as_text() != "enemy" || player["dead"].as_bool() == true) continue;
+        const auto arrival = earliest_arrival(player);
+        const bool is_seen = latest_sighting(player)["ageSec"].as_f64().value_or(fresh) < fresh;
+        is_anybody_unseen |= !is_seen || !arrival;
+        if (is_seen && arrival && *arrival < takes && (!first || *arrival < *earliest_arrival(*first))) first = &player;
+    }
+    if (facts["selfPosition"]["underOwnTower"] == Json(true)) return say("recall", "push.recall.under_tower");
+    if (first)
+        return say("stay", "push.recall.interrupted", fmt::arg("name", champion_in(*first, locale).value_or("")));
+    return is_anybody_unseen ? say("stay", "push.recall.unseen") : say("recall", "push.recall.safe");
 }
 
 }

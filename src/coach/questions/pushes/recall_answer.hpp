@@ -8,4 +8,7 @@ namespace tarnivel::coach {
 // item plan says of the next item: see draft::build_purchase_context_for.
 LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale);
 
+// "Is it safe to recall?": whether somebody could reach the player before he is gone. The facts are the match's.
+LiveAnswer answer_safe_recall(const Json& facts, std::string_view locale);
+
 }

@@ -240,7 +240,7 @@ Truth ConditionEvaluation::opening_once() const {
 
 // Once true, it takes a clear step back to become false: figures near the limit go up and down.
 Truth ConditionEvaluation::team_diff(const Json& condition) {
-    const auto difference = team_diff_value(condition, pass_.match, pass_.role, pass_.evidence);
+    const auto difference = team_diff_value(condition, pass_.match, pass_.role);
     if (!difference) return Truth::unknown;
     const std::string_view metric = text_of(condition["metric"]), compare = text_of(condition["compare"]);
     const double unit = metric == "cs" ? 3 : metric == "level" ? 1 : 100;

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "coach/facts/item_prices.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
-#include "coach/reminders/conditions/item_worth.hpp"
 #include "coach/reminders/conditions/objective_spawns.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/state_conditions.hpp"
@@ -18,13 +18,14 @@ ConditionAnswer holds::area(std::string_view position, const Json& condition, co
 ConditionAnswer holds::self_carry(const ConditionContext& context) {
     constexpr int carries = 2, teammates = 4;
     if (context.pass.role != MatchRole::adc && context.pass.role != MatchRole::mid) return {Truth::no};
-    const auto own = player_item_gold(context.player.me, context.pass.evidence);
+    const ItemPrices prices = item_prices_of(context.pass.match);
+    const auto own = items_worth(prices, context.player.me);
     if (!own) return {};
     int known = 0, unpriced = 0, rank = 1;
     for (const LivePlayer& player : context.pass.match.allies()) {
         if (&player == &context.player.me) continue;
         ++known;
-        const auto worth = player_item_gold(player, context.pass.evidence);
+        const auto worth = items_worth(prices, player);
         unpriced += !worth;
         rank += worth && *worth > *own;
     }

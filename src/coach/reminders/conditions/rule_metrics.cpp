@@ -23,7 +23,7 @@ public:
         : pass_(pass),
           match_(pass.match),
           me_(*pass.match.me()),
-          game_version_(pass.evidence["lcuRuntime"]["gameVersion"]),
+          prices_(item_prices_of(pass.match)),
           game_time_(pass.match.game_time.value_or(0)) {}
 
     Json all() {
@@ -97,7 +97,7 @@ private:
         set(fmt::format("{}level", prefix), player.level);
         set(fmt::format("{}cs", prefix), player.scores.creeps);
         set(fmt::format("{}kda", prefix), score_line(player));
-        set(fmt::format("{}item_gold", prefix), player_equipment_gold_value(player, game_version_));
+        set(fmt::format("{}item_gold", prefix), items_worth(prices_, player));
     }
 
     void champion_key(std::string_view side, const MetricLane& lane, const LivePlayer* player) {
@@ -114,8 +114,7 @@ private:
         figures("opponent_", enemy);
         gap("level_gap", me_.level, enemy.level);
         gap("cs_gap", me_.scores.creeps, enemy.scores.creeps);
-        gap("gold_gap", player_equipment_gold_value(me_, game_version_),
-            player_equipment_gold_value(enemy, game_version_));
+        gap("gold_gap", items_worth(prices_, me_), items_worth(prices_, enemy));
         const Json& record = *enemy.record;
         spells(record["summonerSpells"]);
         const Json& keystone = record["runes"]["keystone"]["displayName"];
@@ -162,13 +161,9 @@ private:
 
     void item_gold_gap() {
         if (match_.players.size() != 2 * team_size) return;
-        std::int64_t gap = 0;
-        for (const LivePlayer& each : match_.players) {
-            const auto gold = player_equipment_gold_value(each, game_version_);
-            if (!gold) return;
-            gap += match_.is_ally(each) ? *gold : -*gold;
-        }
-        metrics_.set("item_gold_gap", gap);
+        const auto own = team_items_worth(prices_, match_, match_.own_team),
+                   other = team_items_worth(prices_, match_, other_team(match_.own_team));
+        if (own && other) metrics_.set("item_gold_gap", *own - *other);
     }
 
     // The ally who can clear wards: the jungler rather than the support, and both rather than another
@@ -199,7 +194,7 @@ private:
     const ReminderPass& pass_;
     const LiveMatch& match_;
     const LivePlayer& me_;
-    const Json& game_version_;
+    const ItemPrices prices_;
     const double game_time_;
     Json metrics_ = Json::object();
 };

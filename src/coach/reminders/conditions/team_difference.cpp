@@ -2,21 +2,11 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/reminders/conditions/item_worth.hpp"
+#include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-std::optional<double> number(std::optional<std::uint64_t> count) {
-    return count ? std::optional(static_cast<double>(*count)) : std::nullopt;
-}
-
-std::optional<double> player_metric(const LivePlayer& player, std::string_view metric, const Json& evidence) {
-    if (metric == "cs") return number(player.scores.creeps);
-    if (metric == "level") return number(player.level);
-    return player_item_gold(player, evidence);
-}
 
 // Whole teams are compared only when all ten players are there.
 bool has_ten_players(const LiveMatch& match) {
@@ -26,8 +16,8 @@ bool has_ten_players(const LiveMatch& match) {
 
 class SideSum {
 public:
-    SideSum(const LiveMatch& match, MatchRole role, const Json& evidence, std::string_view metric)
-        : match_(match), role_(role), evidence_(evidence), metric_(metric) {}
+    SideSum(const LiveMatch& match, MatchRole role, std::string_view metric)
+        : match_(match), role_(role), metric_(metric), prices_(item_prices_of(match)) {}
 
     // The sum and its weight
     std::optional<std::pair<double, double>> of(const Json& entries, bool is_ally) const {
@@ -45,10 +35,15 @@ public:
     }
 
 private:
+    std::optional<double> figure_of(const LivePlayer& player) const {
+        if (metric_ == "cs") return player.scores.creeps;
+        if (metric_ == "level") return player.level;
+        return items_worth(prices_, player);
+    }
     std::optional<double> of_team(bool is_ally) const {
         double total = 0;
         for (const LivePlayer& player : is_ally ? match_.allies() : match_.enemies()) {
-            const auto metric = player_metric(player, metric_, evidence_);
+            const auto metric = figure_of(player);
             if (!metric) return {};
             total += *metric;
         }
@@ -59,19 +54,18 @@ private:
         const LivePlayer* found = is_ally && position == "any" ? match_.me()
                                   : is_ally                    ? match_.ally_in(role)
                                                                : match_.enemy_in(role);
-        return found ? player_metric(*found, metric_, evidence_) : std::nullopt;
+        return found ? figure_of(*found) : std::nullopt;
     }
 
     const LiveMatch& match_;
     MatchRole role_;
-    const Json& evidence_;
-    std::string_view metric_;
+    const std::string_view metric_;
+    const ItemPrices prices_;
 };
 
 }
 
-std::optional<TeamDifference> team_diff_value(const Json& condition, const LiveMatch& match, MatchRole role,
-                                              const Json& evidence) {
+std::optional<TeamDifference> team_diff_value(const Json& condition, const LiveMatch& match, MatchRole role) {
     if (match.own_team == Team::unknown) return {};
     const std::string_view position = condition["position"].as_text().value_or("self");
     const Json usual = Json::array({Json::object(
@@ -84,7 +78,7 @@ std::optional<TeamDifference> team_diff_value(const Json& condition, const LiveM
     };
     if ((names_team(own) || names_team(other)) && !has_ten_players(match)) return {};
 
-    const SideSum sum(match, role, evidence, condition["metric"].as_text().value_or(""));
+    const SideSum sum(match, role, condition["metric"].as_text().value_or(""));
     const auto mine = sum.of(own, true), theirs = sum.of(other, false);
     if (!mine || !theirs) return {};
     return TeamDifference{mine->first - theirs->first, std::max({mine->second, theirs->second, 1.0})};

@@ -9,7 +9,6 @@ struct TeamDifference {
     double value = 0;
     double scale = 1;  // how many players' worth it is
 };
-std::optional<TeamDifference> team_diff_value(const Json& condition, const LiveMatch& match, MatchRole role,
-                                              const Json& evidence);
+std::optional<TeamDifference> team_diff_value(const Json& condition, const LiveMatch& match, MatchRole role);
 
 }

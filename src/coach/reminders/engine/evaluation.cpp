@@ -117,8 +117,7 @@ private:
         if (is_new) begin_anew(id, version);
 
         const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
-        const auto values =
-            has_text ? rule_value_sources(state_, rule, pass_.match, pass_.role, pass_.evidence) : std::nullopt;
+        const auto values = has_text ? rule_value_sources(state_, rule, pass_.match, pass_.role) : std::nullopt;
         const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);

@@ -42,7 +42,7 @@ bool has_cooled_down(const ReminderEngineState& state, const Json& rule, std::ui
 // There is no match to speak of, only the phase.
 std::optional<std::string> text_of_rule(ReminderEngineState& state, const Json& rule, bool is_english) {
     if (rule["speak"].as_bool() == false) return "";
-    const auto values = rule_value_sources(state, rule, LiveMatch(), match_role_named(state.last_role), Json());
+    const auto values = rule_value_sources(state, rule, LiveMatch(), match_role_named(state.last_role));
     return values ? render_custom_rule_text(rule, {}, *values, is_english) : std::nullopt;
 }
 

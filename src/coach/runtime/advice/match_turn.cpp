@@ -23,7 +23,7 @@ Json power_now(CoachRuntime& coach, const TickView& tick, std::string_view phase
     const Json health = self_resource_frame(tick.match)["healthPct"];
     return build_runtime_power_state({.role = tick.role,
                                       .phase = phase,
-                                      .gold_diff = lead,
+                                      .power_lead = lead,
                                       .lane_pressure = lanes,
                                       .health = health.as_f64().value_or(0),
                                       .economy_swing = swing});

@@ -85,7 +85,6 @@ public:
     void run() {
         const bool is_enabled = wants_fight_advice(services_, tick_) && has_lane_authority(tick_.client_context);
         auto fight = is_enabled && !game_key_.empty() ? fight_in_sight() : std::nullopt;
-        const Json& version = tick_.client_context["lcuRuntime"]["gameVersion"];
         Json reference, taskbar;
         std::optional<TeamfightEpisode> episode;
         bool has_ended = false;
@@ -94,7 +93,7 @@ public:
             FightTaskbar& fights = state->fight_taskbar;
             const std::string before = episode_id(fights);
             if (is_enabled) {
-                update_teamfight_state(state->teamfight, game_key_, tick_.match, version, tick_.now_ms);
+                update_teamfight_state(state->teamfight, game_key_, tick_.match, tick_.now_ms);
                 reference = build_coach_reference(state->teamfight, game_key_, match_role_label(tick_.role),
                                                   tick_.now_ms, state->tick.mainline.opening_facts);
             } else {
@@ -149,7 +148,7 @@ private:
                                                  .dedupe_key = key,
                                                  .target_objective = episode.area,
                                                  .game_time = episode.game_time_sec,
-                                                 .gold_lead = team_power_diff(tick_.match),
+                                                 .power_lead = team_power_diff(tick_.match),
                                                  .kill_count = static_cast<std::int64_t>(episode.local_kill_count)},
                                                 profile, game_id_);
         build_teamfight_context(episode, context);

@@ -1,7 +1,6 @@
 #include "coach/runtime/questions/live_question.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/backend/mainline_session.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
@@ -90,8 +89,7 @@ private:
             return answer_objective_timer(context, objective_.empty() ? "next" : objective_, locale_);
         if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_);
         if (kind_ == "objective_fight")
-            return answer_objective_fight(context, objective_.empty() ? "next" : objective_, locale_,
-                                          mainline_session_context(services_, context.match()), now_ms());
+            return answer_objective_fight(context, objective_.empty() ? "next" : objective_, locale_, now_ms());
         return unsupported_question_answer(locale_);
     }
 

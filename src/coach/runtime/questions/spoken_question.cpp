@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/question_planner.hpp"
-#include "coach/backend/mainline_session.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/caption_texts.hpp"
@@ -14,6 +13,7 @@
 #include "coach/questions/combos/combo_target.hpp"
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_topics.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
 #include "coach/runtime/coach_live_context.hpp"
@@ -153,16 +153,17 @@ private:
         const Json& told = document;
         const std::string_view family = text_of(told["plan"]["family"]);
         const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
-        const Json plan_of_words = is_unasked ? plan_question(text_, facts_) : told["plan"];
+        const Json plan_of_words = plan_with_topic(text_, is_unasked ? plan_question(text_, facts_) : told["plan"]);
         const bool is_open = plan_of_words["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
         // A mere name goes on from the question before.
         Json plan =
             is_open || plan_of_words["isBare"] == Json(true) ? plan_going_on(last_plan_, text_, facts_) : Json();
-        if (plan.is_null() && !is_unasked) return document;
-        if (plan.is_null()) plan = plan_of_words;
-        return as_own_plan(std::move(plan));
+        if (!plan.is_null()) return as_own_plan(std::move(plan));
+        if (is_unasked) return as_own_plan(plan_of_words);
+        document.set("plan", plan_of_words);
+        return document;
     }
 
     static Json as_own_plan(Json plan) {
@@ -193,14 +194,11 @@ private:
 
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
-        const bool needs_session = family_needs_session(family) || (answers_combos && family == "fight_assessment");
-        const Json session = needs_session ? mainline_session_context(services_, context_.match()) : Json();
         const int version = document["schemaVersion"].as_text() == "live_question_plan_v2" ? 2 : 1;
         const QuestionInputs inputs{.context = context_,
                                     .plan = plan,
                                     .facts = facts_,
                                     .snapshot_id = snapshot_id_,
-                                    .session = session,
                                     .locale = question_locale(services_),
                                     .plan_version = version,
                                     .now_ms = now_ms(),

@@ -103,6 +103,7 @@ TEST_F(MapState, CountsWhoCanJoinAFight) {
 TEST_F(MapState, WeighsAFight) {
     const char *duel = R"({"kind":"duel_odds","target":"opponent","result":"favorable"})",
                *fight = R"({"kind":"local_fight_odds","horizonSeconds":10,"result":"unfavorable"})";
+    match.snapshot.member("gameData").set("gameVersion", "16.15.1");  // whose prices are known
     match.player(2).set("level", 10);
     EXPECT_EQ(truth(duel), Truth::unknown) << "nobody knows when Zed is strong";
     match.player(7).set("championName", "Kayle");

@@ -145,7 +145,7 @@ TEST_F(RuleMetrics, ADifferenceOfTeamsIsRemembered) {
         {"name":"value2","metric":"cs","my":[{"position":"MID","weight":1}],"enemy":[{"position":"TOP","weight":1}]}]})");
     const auto values = [&] {
         return match_.ask([&](const ConditionContext& context) {
-            return rule_value_sources(state, rule, context.pass.match, context.pass.role, match_.evidence);
+            return rule_value_sources(state, rule, context.pass.match, context.pass.role);
         });
     };
     player(me).set("level", 10);
@@ -156,7 +156,7 @@ TEST_F(RuleMetrics, ADifferenceOfTeamsIsRemembered) {
               R"({"value1":{"diff":2.0,"leadSide":"my"},"value2":{"diff":-20.0,"leadSide":"enemy"}})");
     player(5).member("scores").erase("creepScore");
     EXPECT_EQ((*values())["value2"]["diff"], Json(-20.0));
-    EXPECT_EQ(rule_value_sources(state, Json(), LiveMatch(), MatchRole::mid, Json())->to_text(), "{}");
+    EXPECT_EQ(rule_value_sources(state, Json(), LiveMatch(), MatchRole::mid)->to_text(), "{}");
 }
 
 TEST(VitalsPlaceholders, AreThoseOfOthers) {

@@ -18,7 +18,7 @@ TEST(TeamDifference, ComparesLanesPlayersAndTeams) {
         Json::object({{"activePlayer", Json::object({{"riotId", "ORDERMIDDLE#1"}})}, {"allPlayers", players}});
     const LiveMatch match = read_live_match(snapshot);
     auto difference = [&](std::string_view condition) {
-        const auto found = team_diff_value(parse_json(condition).value(), match, MatchRole::mid, Json());
+        const auto found = team_diff_value(parse_json(condition).value(), match, MatchRole::mid);
         return found ? std::optional(found->value) : std::nullopt;
     };
     EXPECT_EQ(difference(R"({"metric": "level"})"), 3 - 8) << "the lane's opponent";

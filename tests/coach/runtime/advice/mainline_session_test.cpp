@@ -31,30 +31,6 @@ TEST(MainlineSession, IsNamedAfterAllThatAPlanRestsOn) {
     EXPECT_FALSE(mainline_session_auth(coach.services, context));
 }
 
-TEST(MainlineSession, ItsContextIsWhatTheClientSaysNow) {
-    struct Case {
-        const char* name;
-        const char* catalog;
-        bool available;
-        const char* expected;
-    };
-    const Case cases[] = {
-        {"as it is", R"({"gameVersion": "16.1", "queues": []})", true, R"({"gameVersion":"16.1","queues":[]})"},
-        {"without a version", R"({"queues": []})", true, "null"},
-        {"of a client that is gone", R"({"gameVersion": "16.1"})", false, "null"},
-    };
-    RunningCoach coach;
-    for (const Case& c : cases) {
-        {
-            const auto inner = coach.bridge.inner.lock();
-            inner->lcu_runtime_catalog = parsed(c.catalog);
-            inner->lcu_transport_available = c.available;
-        }
-        EXPECT_EQ(mainline_session_context(coach.services, {}).to_text(), c.expected) << c.name;
-    }
-    EXPECT_TRUE(mainline_game_version(coach.services, {}).is_null());
-}
-
 TEST(PlanKey, ChangesWithEachPlan) {
     GuardedLiveState live;
     EXPECT_EQ(mainline_plan_key(live), ":(0, 0):0");

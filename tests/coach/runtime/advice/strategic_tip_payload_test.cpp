@@ -43,9 +43,9 @@ TEST_F(StrategicPayload, TellsOfTheMatchAndOfWhatAStrategyMaySay) {
 }
 
 TEST_F(StrategicPayload, FiguresAreWholeAndTheRankHasADefault) {
-    EXPECT_EQ(payload({.gold_diff = 12.5})["gold_diff"], Json(13));
-    EXPECT_EQ(payload({.gold_diff = 12.5})["context"]["teamState"]["goldDiff"], Json(13));
-    EXPECT_EQ(payload({.gold_diff = NAN})["gold_diff"], Json(0));
+    EXPECT_EQ(payload({.power_lead = 12.5})["gold_diff"], Json(13));
+    EXPECT_EQ(payload({.power_lead = 12.5})["context"]["teamState"]["goldDiff"], Json(13));
+    EXPECT_EQ(payload({.power_lead = NAN})["gold_diff"], Json(0));
     coach.client_context.erase("rank");
     EXPECT_EQ(payload()["rank"], Json("Platinum"));
     coach.client_context.set("rank", nullptr);

@@ -24,14 +24,19 @@ export default () => {
     useLayoutEffect(() => void canSpeak(locale).then(setHasVoice), [locale]);
     if (!value || hasVoice === undefined) return null;
 
+    const isMayhem = sight === "mayhem";
     const silence =
-        (user === null && t.signedOut) || (!value.coachVoiceEnabled && t.off) || (!value.volume && t.volumeAtZero) || (!hasVoice && t.noVoice);
+        (user === null && t.signedOut) ||
+        (!value.coachVoiceEnabled && t.off) ||
+        (!value.volume && t.volumeAtZero) ||
+        (!hasVoice && t.noVoice) ||
+        (isMayhem && t.mayhem);
     return (
         <Section title={t.title} link={{ text: t.change, do: () => open("/settings/coach") }}>
             <p>
                 <Light tone={silence ? "muted" : "go"}>{silence || t.speaks}</Light>
             </p>
-            {sight && (
+            {sight && !isMayhem && (
                 <p>
                     <Light tone={tones[sight] ?? "muted"}>{sights[sight]}</Light>
                 </p>

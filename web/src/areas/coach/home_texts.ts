@@ -6,6 +6,7 @@ export const zh = {
     off: "不出声：语音提醒已关闭",
     volumeAtZero: "听不到：音量为零",
     noVoice: "不出声：这台电脑没有可用的语音",
+    mayhem: "大乱斗里不提醒",
 };
 export const en: typeof zh = {
     title: "Coach",
@@ -15,4 +16,5 @@ export const en: typeof zh = {
     off: "Silent: spoken reminders are off",
     volumeAtZero: "Silent: the volume is at zero",
     noVoice: "Silent: this computer has no voice for it",
+    mayhem: "No reminders in Mayhem",
 };

@@ -1,0 +1,40 @@
+#include "coach/questions/duels/dive_answer.hpp"
+#include "base/core/native_texts.hpp"
+#include "base/game/lane_roles.hpp"
+#include "coach/questions/duels/strength_factors.hpp"
+#include "coach/questions/question_scene.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// The minions are seen, and none of them takes the tower's shots.
+bool is_wave_elsewhere(const CoachLiveContext& context) {
+    const auto lane = role_lane_word(context.lcu_cycle.role);
+    if (!lane) return false;
+    const LaneWaveReading wave = QuestionScene(context).wave(*lane);
+    return wave.is_available && wave.push != "unknown" && wave.at != LaneWaveReading::At::enemy_turret;
+}
+
+}
+
+LiveAnswer answer_dive(const CoachLiveContext& context, const StrengthAnswer& strength, std::string_view locale) {
+    constexpr double hurt = 0.5;
+    constexpr std::int64_t clear = 2;
+    const double health = context.match().own.health_share().value_or(1);
+    const std::int64_t score = strength.evidence["vsYou"]["score"].as_i64().value_or(0);
+    const HealthWords words = health_words(health);
+    const std::string_view key = score <= -clear              ? "dive.no"
+                                 : health < hurt              ? "dive.hurt"
+                                 : score < clear              ? "dive.even"
+                                 : is_wave_elsewhere(context) ? "dive.no_wave"
+                                                              : "dive.yes";
+    LiveAnswer answer = plain_answer(
+        "fight_assessment", key,
+        native_text(locale, key, fmt::arg("percent", words.percent), fmt::arg("tenths", words.tenths)), locale);
+    answer.situation = strength.voice_line;
+    answer.evidence = strength.evidence;
+    return answer;
+}
+
+}

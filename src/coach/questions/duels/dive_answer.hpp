@@ -1,0 +1,13 @@
+#pragma once
+#include <string_view>
+#include "coach/facts/coach_live_context.hpp"
+#include "coach/questions/duels/strength_answer.hpp"
+#include "coach/questions/live_answer.hpp"
+
+namespace tarnivel::coach {
+
+// Whether to fight the enemy under his own tower: what the two are worth against each other, and what the tower asks
+// for besides
+LiveAnswer answer_dive(const CoachLiveContext& context, const StrengthAnswer& strength, std::string_view locale);
+
+}

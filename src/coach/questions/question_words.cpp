@@ -1,0 +1,52 @@
+#include "coach/questions/question_words.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+#include "coach/questions/combos/combo_phrases.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+bool has_chinese(std::string_view text) {
+    return std::ranges::any_of(characters(text), [](char32_t c) { return c >= 0x4e00 && c <= 0x9fff; });
+}
+
+std::string without_surroundings(std::string core) {
+    while (core.starts_with("那")) core.erase(0, std::string_view("那").size());
+    for (bool goes_on = true; goes_on;) {
+        goes_on = false;
+        for (const std::string_view end : {"呢", "吗", "？", "?", "。", "！", "!", "，", ","})
+            if (core.ends_with(end)) {
+                core.resize(core.size() - end.size());
+                goes_on = true;
+            }
+    }
+    return core;
+}
+
+std::string words_apart(std::string_view text) {
+    std::string spaced;
+    for (const char c : text) {
+        const auto letter = static_cast<unsigned char>(c);
+        if (c != '\'') spaced += is_ascii_letter(letter) || is_ascii_digit(letter) || c == '%' ? c : ' ';
+    }
+    std::string all = " ";
+    for (const std::string_view word : split_white_space(spaced))
+        all += std::string(is_one(word, phrases::ultimate) ? "R" : word) + " ";
+    return all;
+}
+
+}
+
+bool says(std::string_view text, Phrases phrases) {
+    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.contains(phrase); });
+}
+bool is_one(std::string_view text, Phrases phrases) { return std::ranges::find(phrases, text) != phrases.end(); }
+
+QuestionWords::QuestionWords(std::string_view question) : is_chinese(has_chinese(question)) {
+    const std::string upper = ascii_upper(question);
+    all = is_chinese ? replace_all(replace_all(upper, " ", ""), "她", "他") : words_apart(upper);
+    core = is_chinese ? without_surroundings(all) : std::string(trim(all));
+}
+
+}
