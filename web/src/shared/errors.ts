@@ -48,6 +48,9 @@ const report = ({ code, stack = "" }: Failure) => {
     tellSupport("window_error", { message: `no words for "${code}"`, stack });
 };
 
+/** Why a change wasn't saved, where the player can do something about it; else the page's own sentence. */
+export const whyNotSaved = ({ code }: Failure, otherwise: string) => (meaningOf(code) === "diskFull" ? useTexts(texts).diskFull : otherwise);
+
 /** The sentence for a failure: the page's own, found by its code, or a common one. */
 export const wordsFor = (failure: Failure, own: Partial<Record<string, string>> = {}) => {
     const found = Object.hasOwn(own, failure.code) ? own[failure.code] : undefined;

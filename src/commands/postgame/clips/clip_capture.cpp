@@ -1,4 +1,5 @@
 #include "commands/postgame/clips/clip_capture.hpp"
+#include "base/core/file_streams.hpp"
 #include "base/core/log.hpp"
 #include "commands/postgame/clips/clip_recorder.hpp"
 #include "commands/postgame/clips/clip_store.hpp"
@@ -15,6 +16,12 @@ constexpr std::string_view cancelled_clip = "replay_clip_cancelled";
 
 // A program that ends waits for its tasks, though not for ever.
 constexpr auto longest_clean_up = 12s;
+
+// The game doesn't say that the disk is full: its video only ends too early, or isn't there.
+bool lacks_room(const std::filesystem::path& folder) {
+    constexpr std::uint64_t size_of_a_clip = 64 << 20;
+    return available_disk_space(folder).value_or(size_of_a_clip) < size_of_a_clip;
+}
 
 Result<> check_no_game(const Json& state) {
     return state["configuration"]["isPlayingGame"].as_bool() == true ? fail("game_in_progress") : Result<>();
@@ -34,6 +41,7 @@ void ClipCapture::run(const Scope& program, std::stop_source cancel) {
     if (clip) {
         report("finalizing", 0.94);
         clip = store_clip(request_, *clip);
+        if (!clip && lacks_room(request_.folder())) clip = fail("disk_full");
     }
     if (clip) return jobs_.complete(job_id_, with_replay_clip_urls(*clip));
 
@@ -142,6 +150,7 @@ Result<Json> ClipCapture::film(const Scope& scope, const ReplayGame& game) {
         });
     // The clip isn't begun anew after the match: no replay opens by itself while the player does something else.
     if (until_match.scope().stopping() && !scope.stopping()) return fail("game_in_progress");
+    if (!film && !scope.stopping() && lacks_room(request_.folder())) return fail("disk_full");
     const FilmedClip filmed = TRY(std::move(film));
     TRY(check_player_and_game());
     const Json after = game.api().get(scope, live_client::ReplayApi::render).value_or(Json());

@@ -3,7 +3,7 @@ import { call, type Failure } from "../../shared/call";
 import { championId, championOptions } from "../../shared/champion_keys";
 import { type ChampionPool, mostHeroes, type Role, roles } from "../../shared/champion_pool";
 import { championName } from "../../shared/champions";
-import { wordsFor } from "../../shared/errors";
+import { whyNotSaved, wordsFor } from "../../shared/errors";
 import { Await, Button, List, OneOf, Page, Player, Section, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { session } from "../../shared/session";
@@ -23,15 +23,15 @@ const health = source<Health>({ ask: "bp_pool_health", event: "tarn:bp-pool-stat
 
 const RolePool = ({ role, heroes, source }: { role: Role; heroes: number[]; source: string }) => {
     const t = useTexts(texts);
-    const [failed, setFailed] = useState(false);
+    const [failure, setFailure] = useState<Failure>();
     const save = (changed: number[]) =>
         call("bp_pool_update", { action: "save", lane: role, heroes: changed }).then(
-            () => setFailed(false),
-            () => setFailed(true),
+            () => setFailure(undefined),
+            setFailure,
         );
     const others = championOptions().filter(({ value }) => !heroes.includes(championId(value)!));
     return (
-        <Section title={t.roles[role]} note={failed ? t.notSaved : heroes.length ? (source === "user" ? t.own : t.worked) : undefined}>
+        <Section title={t.roles[role]} note={failure ? whyNotSaved(failure, t.notSaved) : heroes.length ? (source === "user" ? t.own : t.worked) : undefined}>
             {heroes.length ? (
                 <List
                     items={heroes}

@@ -101,7 +101,7 @@ const ClientFolder = () => {
     const marks = ({ isRunning, recommended }: Folder) => [isRunning && t.running, recommended && t.recommended].filter(Boolean).join(" · ");
     const fault = t.faults[value.pathValidation.code as keyof typeof t.faults];
     return (
-        <Row group tall label={t.folder} note={t.folderNote} failed={notPicked ? wordsFor(notPicked, t.refusals) : (fault ?? failure !== undefined)}>
+        <Row group tall label={t.folder} note={t.folderNote} failed={notPicked ? wordsFor(notPicked, t.refusals) : (fault ?? failure)}>
             <LongChoice
                 label={t.folder}
                 value={chosen}
@@ -118,10 +118,10 @@ const ClientFolder = () => {
 
 const ShownRegion = () => {
     const t = useTexts(texts);
-    const { value, failed, save: change } = useSetting(clientChoice);
+    const { value, failure, save: change } = useSetting(clientChoice);
     if (!value) return null;
     return (
-        <Row group label={t.region} note={t.regionNote} failed={failed !== undefined}>
+        <Row group label={t.region} note={t.regionNote} failed={failure}>
             <Choice
                 label={t.region}
                 value={value.mode}

@@ -9,26 +9,26 @@ import { VoiceChoice } from "./voices";
 
 const Voice = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(visuals);
+    const { value, failedAt, save } = useSetting(visuals);
     if (!value) return null;
     const frequency = value.coachBubbleFrequencyMode ?? "standard";
     const change = (payload: Partial<Visuals>) =>
         save({ ...value, ...payload }, () => changeVisuals(payload), Object.keys(payload)[0]);
     return (
         <>
-            <Row label={t.voice} failed={failed === "coachVoiceEnabled"}>
+            <Row label={t.voice} failed={failedAt("coachVoiceEnabled")}>
                 <Switch on={value.coachVoiceEnabled} change={(coachVoiceEnabled) => change({ coachVoiceEnabled })} />
             </Row>
-            <Row label={t.volume} failed={failed === "volume"}>
+            <Row label={t.volume} failed={failedAt("volume")}>
                 <Slider value={value.volume} change={(volume) => change({ volume })} />
             </Row>
-            <Row label={t.questions} note={t.questionsNote} failed={failed === "liveQuestionAnswersEnabled"}>
+            <Row label={t.questions} note={t.questionsNote} failed={failedAt("liveQuestionAnswersEnabled")}>
                 <Switch
                     on={value.liveQuestionAnswersEnabled === true}
                     change={(liveQuestionAnswersEnabled) => change({ liveQuestionAnswersEnabled })}
                 />
             </Row>
-            <Row group label={t.frequency} note={t.frequencyNotes[frequency]} failed={failed === "coachBubbleFrequencyMode"}>
+            <Row group label={t.frequency} note={t.frequencyNotes[frequency]} failed={failedAt("coachBubbleFrequencyMode")}>
                 <Choice
                     label={t.frequency}
                     value={frequency}
@@ -42,7 +42,7 @@ const Voice = () => {
 
 const Features = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(coachFeatures);
+    const { value, failedAt, save } = useSetting(coachFeatures);
     if (!value) return null;
     const change = (changed: Partial<CoachFeatures>, row: string) => {
         const payload = { ...value, ...changed };
@@ -52,7 +52,7 @@ const Features = () => {
     return (
         <>
             {(Object.entries(t.features) as [RoleFeature, string][]).map(([feature, label]) => (
-                <Row group label={label} note={t.byRole} failed={failed === feature}>
+                <Row group label={label} note={t.byRole} failed={failedAt(feature)}>
                     <Choices
                         label={label}
                         options={t.roles}
@@ -61,7 +61,7 @@ const Features = () => {
                     />
                 </Row>
             ))}
-            <Row group label={t.difficulty} note={t.difficultyNote} failed={failed === "questDifficulty"}>
+            <Row group label={t.difficulty} note={t.difficultyNote} failed={failedAt("questDifficulty")}>
                 <Choice
                     label={t.difficulty}
                     value={value.questDifficulty}
@@ -69,7 +69,7 @@ const Features = () => {
                     change={(questDifficulty) => change({ questDifficulty }, "questDifficulty")}
                 />
             </Row>
-            <Row group label={t.display} note={t.displayNotes[value.questDisplayMode]} failed={failed === "questDisplayMode"}>
+            <Row group label={t.display} note={t.displayNotes[value.questDisplayMode]} failed={failedAt("questDisplayMode")}>
                 <Choice
                     label={t.display}
                     value={value.questDisplayMode}
@@ -83,11 +83,11 @@ const Features = () => {
 
 const SmoothMode = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(visuals);
+    const { value, failedAt, save } = useSetting(visuals);
     if (!value) return null;
     const change = (smoothModeEnabled: boolean) => save({ ...value, smoothModeEnabled }, () => changeVisuals({ smoothModeEnabled }));
     return (
-        <Row label={t.smooth} note={t.smoothNote} failed={Boolean(failed)}>
+        <Row label={t.smooth} note={t.smoothNote} failed={failedAt()}>
             <Switch on={value.smoothModeEnabled === true} change={change} />
         </Row>
     );

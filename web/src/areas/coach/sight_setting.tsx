@@ -10,7 +10,7 @@ import * as texts from "./sight_texts";
 export const SightSetting = () => {
     const t = useTexts(texts);
     const sight = useSight();
-    const { value, failed, save } = useSetting(visuals);
+    const { value, failedAt, save } = useSetting(visuals);
     const [restarting, setRestarting] = useState(false);
     if (!value || !sight) return null;
     const restart = () => {
@@ -21,7 +21,7 @@ export const SightSetting = () => {
             .finally(() => setRestarting(false));
     };
     return (
-        <Row group label={t.label} note={t.sights[sight]} failed={failed !== undefined}>
+        <Row group label={t.label} note={t.sights[sight]} failed={failedAt()}>
             {sight === "broken" && (
                 <Button disabled={restarting} do={restart}>
                     {t.restart}

@@ -27,7 +27,7 @@ export const VoiceChoice = () => {
         void hear(voiceId).catch(setRefusal).finally(() => setHeard(undefined));
     };
     return (
-        <Row group tall label={t.voice} failed={refusal ? wordsFor(refusal, t.refusals) : failure !== undefined}>
+        <Row group tall label={t.voice} failed={refusal ? wordsFor(refusal, t.refusals) : failure}>
             <LongChoice
                 label={t.voice}
                 value={value.voiceId}

@@ -13,9 +13,12 @@ const stateAfter = async (command: string, args?: Record<string, unknown>) => {
 
 export default () => {
     const t = useTexts(texts);
-    const { value, failed, failure, save } = useSetting(companionWindow);
+    const { value, failedAt, save } = useSetting(companionWindow);
     if (!value?.enabled) return null;
-    const reasonAt = (row: "shown" | "size") => failed === row && failure && wordsFor(failure, t.errors);
+    const reasonAt = (row: "shown" | "size") => {
+        const failure = failedAt(row);
+        return failure && wordsFor(failure, t.errors);
+    };
     const show = (visible: boolean) =>
         void save({ ...value, visible }, () => stateAfter(visible ? "companion_open_native_window" : "companion_close_native_window"), "shown");
     const resize = (mode: CompanionWindow["anchorPresentation"]["mode"]) =>

@@ -22,25 +22,25 @@ const preferences = source<Preferences>({
 /** The overlay with the next item of the player's build plan. */
 export const BuildOverlay = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(preferences);
+    const { value, failedAt, save } = useSetting(preferences);
     if (!value) return null;
     const change = (payload: Partial<Preferences>) =>
         void save({ ...value, ...payload }, () => call("build_overlay_update_preferences", { payload }), Object.keys(payload)[0]);
     return (
         <>
-            <Row group label={t.size} note={t.drag} failed={failed === "scale"}>
+            <Row group label={t.size} note={t.drag} failed={failedAt("scale")}>
                 <Stepper value={Math.round(100 * value.scale)} step={10} from={80} to={150} change={(percent) => change({ scale: percent / 100 })} />
             </Row>
-            <Row group label={t.transparency} failed={failed === "transparency"}>
+            <Row group label={t.transparency} failed={failedAt("transparency")}>
                 <Stepper value={value.transparency} step={5} from={20} to={85} change={(transparency) => change({ transparency })} />
             </Row>
-            <Row group label={t.seconds} failed={failed === "displaySeconds"}>
+            <Row group label={t.seconds} failed={failedAt("displaySeconds")}>
                 <Choice label={t.seconds} value={`${value.displaySeconds}`} options={t.inSeconds} change={(seconds) => change({ displaySeconds: Number(seconds) })} />
             </Row>
-            <Row label={t.gold} failed={failed === "autoGold"}>
+            <Row label={t.gold} failed={failedAt("autoGold")}>
                 <Switch on={value.autoGold} change={(autoGold) => change({ autoGold })} />
             </Row>
-            <Row label={t.recall} failed={failed === "autoRecall"}>
+            <Row label={t.recall} failed={failedAt("autoRecall")}>
                 <Switch on={value.autoRecall} change={(autoRecall) => change({ autoRecall })} />
             </Row>
         </>

@@ -17,14 +17,14 @@ const toggles = source<Toggles>({
 
 const Windows = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(toggles);
+    const { value, failedAt, save } = useSetting(toggles);
     if (!value) return null;
     const change = (id: string, enabled: boolean) =>
         void save({ ...value, [id]: enabled }, () => call("overlay_set_toggle", { id, enabled }), id);
     return (
         <>
             {Object.entries(t.windows).map(([id, { name, note }]) => (
-                <Row label={name} note={note} failed={failed === id}>
+                <Row label={name} note={note} failed={failedAt(id)}>
                     <Switch label={name} on={value[id as keyof Toggles]} change={(enabled) => change(id, enabled)} />
                 </Row>
             ))}
@@ -37,11 +37,11 @@ const inPercent = (scale: number) => Math.round(100 * scale);
 /** Everything that is shown beside the client grows with it. */
 const DraftSize = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(visuals);
+    const { value, failedAt, save } = useSetting(visuals);
     if (!value) return null;
     const change = (percent: number) => save({ ...value, fontSize: percent / 100 }, () => changeVisuals({ fontSize: percent / 100 }));
     return (
-        <Row label={t.draftSize} note={t.draftSizeNote} failed={failed !== undefined}>
+        <Row label={t.draftSize} note={t.draftSizeNote} failed={failedAt()}>
             <Stepper value={inPercent(value.fontSize ?? 1)} step={5} from={85} to={120} change={change} />
         </Row>
     );
@@ -56,7 +56,7 @@ const reading = source<{ state: "running" | "stopped" | "failed" }>({
 /** Their cards are read from the game's window. */
 export const Augments = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(visuals);
+    const { value, failedAt, save } = useSetting(visuals);
     const { value: cards } = useSource(reading);
     if (!value) return null;
     const change = (on: boolean) => {
@@ -64,7 +64,7 @@ export const Augments = () => {
         void save({ ...value, ...wanted }, () => changeVisuals(wanted));
     };
     return (
-        <Row label={t.augments} note={t.augmentsNote} failed={failed !== undefined || (cards?.state === "failed" && t.augmentsFailed)}>
+        <Row label={t.augments} note={t.augmentsNote} failed={failedAt() ?? (cards?.state === "failed" && t.augmentsFailed)}>
             <Switch on={value.mayhemOcrEnabled !== false && value.mayhemOcrUserOptIn !== false} change={change} />
         </Row>
     );
@@ -73,7 +73,7 @@ export const Augments = () => {
 /** The panels that the overlay's page draws; each has its texts under its name. */
 const Panels = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(visuals);
+    const { value, failedAt, save } = useSetting(visuals);
     if (!value) return null;
     const change = (panel: string, wanted: PanelVisuals) => {
         const before = value.overlaySurfaceVisuals;
@@ -86,7 +86,7 @@ const Panels = () => {
             {Object.entries(t.panels).map(([panel, { name, note }]) => {
                 const { visible, scale } = panelVisuals(value, panel);
                 return (
-                    <Row group label={name} note={note} failed={failed === panel}>
+                    <Row group label={name} note={note} failed={failedAt(panel)}>
                         {visible && (
                             <Stepper
                                 value={inPercent(scale)}

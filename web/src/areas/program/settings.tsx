@@ -9,15 +9,15 @@ import { Version } from "./version";
 
 const Language = () => {
     const t = useTexts(texts);
-    const [failed, setFailed] = useState(false);
+    const [failure, setFailure] = useState<Failure>();
     // The page changes its language when it hears that the program has.
     const change = (locale: Locale) =>
         call("settings_set_client_locale", { locale }).then(
-            () => setFailed(false),
-            () => setFailed(true),
+            () => setFailure(undefined),
+            setFailure,
         );
     return (
-        <Row group label={t.language} failed={failed}>
+        <Row group label={t.language} failed={failure}>
             <Choice label={t.language} value={currentLocale()} options={{ "zh-CN": "中文", "en-US": "English" }} change={change} />
         </Row>
     );
@@ -32,13 +32,13 @@ const displayScale = source<DisplayScale>({ ask: "window_get_display_scale", eve
 
 const Scale = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(displayScale);
+    const { value, failedAt, save } = useSetting(displayScale);
     if (!value) return null;
     const change = (userScalePercent: number) =>
         save({ ...value, userScalePercent, autoFitted: false }, () => call("window_set_display_scale", { userScalePercent }));
     const note = value.autoFitted ? t.scaleFitted(value.actualScalePercent) : undefined;
     return (
-        <Row group label={t.scale} note={note} failed={failed !== undefined}>
+        <Row group label={t.scale} note={note} failed={failedAt()}>
             <Stepper value={value.userScalePercent} step={10} from={50} to={200} change={change} />
         </Row>
     );
@@ -48,10 +48,10 @@ const launchOnStartup = source<boolean | null>({ ask: "settings_get_launch_on_st
 
 const Startup = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(launchOnStartup);
+    const { value, failedAt, save } = useSetting(launchOnStartup);
     if (typeof value !== "boolean") return null; // not known
     return (
-        <Row label={t.startup} failed={failed !== undefined}>
+        <Row label={t.startup} failed={failedAt()}>
             <Switch on={value} change={(enabled) => save(enabled, () => call("settings_set_launch_on_startup", { enabled }))} />
         </Row>
     );

@@ -42,12 +42,12 @@ const automatic = source<AutoConfig | null>({
 
 const RecordMatches = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(automatic);
+    const { value, failedAt, save } = useSetting(automatic);
     if (value === undefined) return null;
     const change = (recordingEnabled: boolean) =>
         save({ ...value, recordingEnabled }, () => call("settings_update_auto_config", { payload: { recordingEnabled } }));
     return (
-        <Row label={t.record} failed={failed !== undefined}>
+        <Row label={t.record} failed={failedAt()}>
             <Switch on={value?.recordingEnabled !== false} change={change} />
         </Row>
     );

@@ -49,7 +49,7 @@ export const payloadOf = (
  */
 export const useSetup = () => {
     const { failure: unread } = useSource(setup);
-    const { value, failed, failure, save } = useSetting(setup);
+    const { value, failedAt, save } = useSetting(setup);
     const [wanted, want] = useState<Partial<Chosen>>({});
     const isDamaged = unread?.code === "recording_preferences_unavailable";
     const known = isDamaged ? afresh : value;
@@ -71,5 +71,5 @@ export const useSetup = () => {
         await setup.save(now, async () => now);
         return undefined;
     };
-    return { ...known, chosen, isDamaged, completed, failed, failure, change, begin };
+    return { ...known, chosen, isDamaged, completed, failedAt, change, begin };
 };

@@ -16,7 +16,10 @@ export const SetupRows = () => {
     const [notPicked, setNotPicked] = useState<Failure>();
     if (!setup) return null;
     const { chosen, change, recommendation } = setup;
-    const fault = (member: keyof Chosen) => setup.failed === member && wordsFor(setup.failure!, t.refusals);
+    const fault = (member: keyof Chosen) => {
+        const failure = setup.failedAt(member);
+        return failure && wordsFor(failure, t.refusals);
+    };
 
     const pick = () =>
         call<{ canceled: boolean; directory: string }>("recording_pick_directory").then(({ canceled, directory }) => {

@@ -8,7 +8,7 @@ import * as texts from "./tester_texts";
 
 const Tools = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(debugTools);
+    const { value, failedAt, save } = useSetting(debugTools);
     if (!value?.allowed) return null;
     const change = (changed: Partial<DebugTools>) => {
         const payload = { ...value, ...changed };
@@ -16,15 +16,15 @@ const Tools = () => {
     };
     return (
         <>
-            <Row label={t.debugMode} note={t.debugModeNote} failed={failed === "debugModeEnabled"}>
+            <Row label={t.debugMode} note={t.debugModeNote} failed={failedAt("debugModeEnabled")}>
                 <Switch on={value.debugModeEnabled} change={(debugModeEnabled) => change({ debugModeEnabled })} />
             </Row>
             {value.debugModeEnabled && (
                 <>
-                    <Row label={t.capture} note={t.captureNote} failed={failed === "questRawCaptureEnabled"}>
+                    <Row label={t.capture} note={t.captureNote} failed={failedAt("questRawCaptureEnabled")}>
                         <Switch on={value.questRawCaptureEnabled} change={(questRawCaptureEnabled) => change({ questRawCaptureEnabled })} />
                     </Row>
-                    <Row label={t.minimap} note={t.minimapNote} failed={failed === "minimapDebugOverlayEnabled"}>
+                    <Row label={t.minimap} note={t.minimapNote} failed={failedAt("minimapDebugOverlayEnabled")}>
                         <Switch
                             on={value.minimapDebugOverlayEnabled}
                             change={(minimapDebugOverlayEnabled) => change({ minimapDebugOverlayEnabled })}

@@ -26,12 +26,12 @@ const recognition = sources((language: "zh" | "en") => ({
 
 const Mode = () => {
     const t = useTexts(texts);
-    const { value, failed, save } = useSetting(visuals);
+    const { value, failedAt, save } = useSetting(visuals);
     if (!value) return null;
     const change = (voiceInputMode: NonNullable<Visuals["voiceInputMode"]>) =>
         void save({ ...value, voiceInputMode }, () => changeVisuals({ voiceInputMode }));
     return (
-        <Row group label={t.mode} note={t.modeNote} failed={failed !== undefined}>
+        <Row group label={t.mode} note={t.modeNote} failed={failedAt()}>
             <Choice label={t.mode} options={t.modes} value={value.voiceInputMode ?? "push_to_talk"} change={change} />
         </Row>
     );

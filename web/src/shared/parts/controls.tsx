@@ -1,8 +1,8 @@
 import type { ComponentChildren } from "preact";
 import { createContext } from "preact";
 import { useContext, useState } from "preact/hooks";
-import type { Failure } from "../call";
-import { wordsFor } from "../errors";
+import { Failure } from "../call";
+import { whyNotSaved, wordsFor } from "../errors";
 import { inOtherLanguage, useTexts } from "../texts";
 import { type Action, Button } from "./button";
 import * as texts from "./texts";
@@ -18,13 +18,13 @@ const matches = (search: string, ...said: (string | undefined)[]) =>
 /**
  * A setting. While the player searches, it shows only if its label, its note or its group has the word, in either
  * language. A click on the label is one on the control; a control of several buttons (`group`) is no part of its label.
- * `failed` can say why the setting wasn't saved; `done` stands in the note's place. A `tall` control is below the label.
+ * `failed` is why the setting wasn't saved, or says it; `done` stands in the note's place. A `tall` control is below the label.
  */
 export const Row = (props: {
     label: string;
     note?: string;
     done?: string;
-    failed?: boolean | string;
+    failed?: Failure | string | false;
     group?: boolean;
     tall?: boolean;
     children: ComponentChildren;
@@ -40,7 +40,7 @@ export const Row = (props: {
             <span>
                 {props.label}
                 {props.failed ? (
-                    <small class="failed">{props.failed === true ? t.notSaved : props.failed}</small>
+                    <small class="failed">{props.failed instanceof Failure ? whyNotSaved(props.failed, t.notSaved) : props.failed}</small>
                 ) : (
                     note && <small>{note}</small>
                 )}

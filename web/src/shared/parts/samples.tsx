@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { useState } from "preact/hooks";
 import { never, refused, type Samples } from "../../../gallery/sample";
+import { Failure } from "../call";
 import { source } from "../source";
 import { currentLocale } from "../texts";
 import {
@@ -28,10 +29,10 @@ const Controls = () => {
             <Row label={say("语音提醒", "Spoken reminders")} note={say("开始对局后生效", "From the next match on")}>
                 <Switch on={on} change={setOn} />
             </Row>
-            <Row label={say("已关闭", "Switched off")} failed>
+            <Row label={say("已关闭", "Switched off")} failed={new Failure("file_locked")}>
                 <Switch on={false} change={setOn} />
             </Row>
-            <Row label={say("音量", "Volume")}>
+            <Row label={say("音量", "Volume")} failed={new Failure("disk_full")}>
                 <Slider value={value} change={setValue} />
             </Row>
             <Row group label={say("界面大小", "Interface size")}>

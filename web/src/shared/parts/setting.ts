@@ -4,7 +4,7 @@ import { type Source, useSource } from "../source";
 
 /**
  * A record of settings that the program keeps. `save` shows at once what the player wants and puts it back if it can't
- * be saved; `failed` is then the member that `save` was told, and `failure` the reason.
+ * be saved; `failure` is then the reason, and `failedAt` gives it for the member that `save` was told, or for any.
  */
 export const useSetting = <T,>(of: Source<T>) => {
     const { value } = useSource(of);
@@ -14,5 +14,6 @@ export const useSetting = <T,>(of: Source<T>) => {
             () => setRefused(undefined),
             (failure) => setRefused({ failed: member, failure }),
         );
-    return { value, failed: refused?.failed, failure: refused?.failure, save };
+    const failedAt = (member = refused?.failed) => (member === refused?.failed ? refused?.failure : undefined);
+    return { value, failure: refused?.failure, failedAt, save };
 };
