@@ -10,6 +10,9 @@ namespace tarnivel {
 // leave this machine unhashed.
 std::optional<std::string> machine_identifier();
 
+std::string machine_start();  // another one each time that the machine is started
+std::uint64_t running_ms();   // since then, asleep or awake
+
 std::uint64_t physical_memory_bytes();                  // 0 when it can't be told
 std::optional<std::uint64_t> available_memory_bytes();  // what programs could still get without swapping
 

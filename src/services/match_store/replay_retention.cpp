@@ -11,6 +11,7 @@
 #include "base/core/numbers.hpp"
 #include "base/game/match_fields.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "platform/system/settled_time.hpp"
 #include "services/match_store/replay_clips.hpp"
 
 namespace tarnivel::match_store {
@@ -116,7 +117,7 @@ bool choose_clips(Clips& clips) {
         if (!clip.is_protected) candidates.push_back(&clip);
     std::ranges::stable_sort(candidates, {}, &Clip::created_at);
 
-    const std::int64_t cut_off = system_clock().unix_ms() - retention_ms;
+    const std::int64_t cut_off = static_cast<std::int64_t>(settled_time_ms()) - retention_ms;
     std::int64_t remaining = total_size(clips);
     for (Clip* clip : candidates) {
         if (clip->created_at >= cut_off && remaining <= largest_total) break;

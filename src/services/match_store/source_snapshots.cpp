@@ -1,5 +1,5 @@
 #include "services/match_store/source_snapshots.hpp"
-#include "base/core/clock.hpp"
+#include "platform/system/settled_time.hpp"
 #include "services/match_store/match_data_hub.hpp"
 
 namespace tarnivel::match_store {
@@ -16,7 +16,7 @@ Result<Json> prune_source_snapshots() {
         expired = TRY(database.run(
             "DELETE FROM source_snapshots WHERE fetched_at < ?1 AND NOT EXISTS ( SELECT 1 FROM artifact_refs a WHERE "
             "a.account_key=source_snapshots.account_key AND a.game_id=source_snapshots.game_id AND a.protected=1 )",
-            {system_clock().unix_ms() - retention_ms}));
+            {static_cast<std::int64_t>(settled_time_ms()) - retention_ms}));
         remaining = TRY(raw_snapshot_bytes(database));
         while (remaining > largest_total) {
             const std::int64_t removed = TRY(database.run(

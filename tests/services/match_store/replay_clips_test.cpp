@@ -7,6 +7,7 @@
 #include "services/match_store/replay_retention.hpp"
 #include "support/match_data.hpp"
 #include "support/parsed.hpp"
+#include "support/settled_clock.hpp"
 
 namespace tarnivel::match_store {
 namespace {
@@ -18,6 +19,8 @@ constexpr std::int64_t day_ms = 24ll * 60 * 60 * 1000;
 
 class ReplayClips : public testing::Test {
 protected:
+    void SetUp() override { test::settle_clock(); }
+
     // A clip of game 7 with these files: their artifact ids and paths.
     void store_clip(const char* id, const std::vector<std::pair<std::string, std::string>>& files, double age_days) {
         std::vector<ArtifactRef> artifacts;

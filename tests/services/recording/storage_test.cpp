@@ -16,6 +16,7 @@
 #include "support/full_disk.hpp"
 #include "support/parsed.hpp"
 #include "support/recording/older_files.hpp"
+#include "support/settled_clock.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::recording {
@@ -28,6 +29,8 @@ constexpr std::uint64_t gib = 1ull << 30, mib = 1ull << 20;
 
 // Files of any size that take no room on the disk
 struct Storage : testing::Test {
+    void SetUp() override { test::settle_clock(); }
+
     void write(const fs::path& file, std::uint64_t size) const {
         fs::create_directories(file.parent_path());
         FileWriter::create(file).value();

@@ -1,5 +1,6 @@
 #include "platform/system/machine.hpp"
 #include <unistd.h>
+#include <ctime>
 #include "base/core/atomic_file.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/text.hpp"
@@ -20,6 +21,14 @@ std::optional<std::string> machine_identifier() {
         if (const auto identifier = trim(content); !identifier.empty()) return std::string(identifier);
     }
     return {};
+}
+
+std::string machine_start() { return std::string(trim(read_file("/proc/sys/kernel/random/boot_id").value_or(""))); }
+
+std::uint64_t running_ms() {
+    timespec time{};
+    ::clock_gettime(CLOCK_BOOTTIME, &time);
+    return static_cast<std::uint64_t>(time.tv_sec) * 1000 + static_cast<std::uint64_t>(time.tv_nsec) / 1'000'000;
 }
 
 std::uint64_t physical_memory_bytes() {

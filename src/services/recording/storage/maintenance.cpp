@@ -4,6 +4,7 @@
 #include "base/core/clock.hpp"
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
+#include "platform/system/settled_time.hpp"
 #include "services/recording/setup/recording_preferences.hpp"
 #include "services/recording/storage/session_cleanup.hpp"
 #include "services/recording/storage/storage_failure.hpp"
@@ -91,7 +92,7 @@ void Maintenance::count(const StoredSession& session, const StorageTotals& remov
 }
 
 void Maintenance::clean_old(StoredRoot& root) {
-    const std::uint64_t cutoff = now_ - std::min(now_, options_.days * day_ms);
+    const std::uint64_t now = settled_time_ms(), cutoff = now - std::min(now, options_.days * day_ms);
     StorageTotals removed;
     Json sessions = Json::array();
     for (StoredSession& session : root.sessions) {

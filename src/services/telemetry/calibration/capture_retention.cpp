@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "platform/system/settled_time.hpp"
 
 namespace tarnivel::telemetry {
 
@@ -69,10 +70,11 @@ Result<std::vector<StoredCapture>> stored_captures(const fs::path& root, std::st
 Result<> prune_captures(const fs::path& root, std::string_view user, const std::optional<std::string>& recording,
                         std::uint64_t now_ms, std::size_t keep) {
     constexpr std::uint64_t day_ms = 86'400'000;
+    const std::uint64_t settled_ms = std::min(now_ms, settled_time_ms());
     std::size_t newer = 0;
     for (const StoredCapture& capture : TRY(stored_captures(root, user))) {
         if (recording == capture.place.game_id) continue;
-        const bool is_old = ms_since(capture.meta.updated_at_ms, now_ms) >= capture_days * day_ms;
+        const bool is_old = ms_since(capture.meta.updated_at_ms, settled_ms) >= capture_days * day_ms;
         if (newer++ >= keep || is_old) TRY(remove_capture(capture.place.folder()));
     }
     return {};
