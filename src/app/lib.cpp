@@ -1,6 +1,7 @@
 #include "app/lib.hpp"
 #include <cstdio>
 #include "app/command_authority.hpp"
+#include "app/file_notices.hpp"
 #include "app/front_end_pages.hpp"
 #include "app/setup.hpp"
 #include "base/core/data_folder.hpp"
@@ -13,6 +14,7 @@
 #include "platform/system/app_instance.hpp"
 #include "platform/system/child_process.hpp"
 #include "platform/system/folders.hpp"
+#include "platform/system/home_owner.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "platform/system/runtime_privilege.hpp"
 #include "platform/system/shell.hpp"
@@ -181,11 +183,21 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
 
 int run(AssetTable pages, int count, char** arguments, const std::function<void(Application&)>& set_up) {
     if (count == 2 && arguments[1] == recorder::worker_switch) return recorder::become_recorder(arguments);
+    const auto data = app_data_dir();
+    act_as_owner_of_home({data.value_or(fs::path()), videos_folder() / "Tarnivel"});
     detach_console_for_relaunch();
 
     InstanceGuard guard = acquire_single_instance_guard(app_identifier);
     if (guard.outcome == InstanceGuard::Outcome::already_running) {
         show_already_running_notice();
+        return 0;
+    }
+    if (data) {
+        if (!can_use_data_folder(*data)) return 1;
+        guard = hold_data_folder(std::move(guard), *data);
+    }
+    if (guard.outcome == InstanceGuard::Outcome::already_running) {
+        show_running_elsewhere_notice(guard.machine);
         return 0;
     }
     if (guard.outcome == InstanceGuard::Outcome::unavailable)

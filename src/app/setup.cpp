@@ -3,6 +3,7 @@
 #include "app/companion_parts.hpp"
 #include "app/diagnostic_sources.hpp"
 #include "app/draft_followers.hpp"
+#include "app/file_notices.hpp"
 #include "app/input_followers.hpp"
 #include "app/review_services.hpp"
 #include "app/sidecar_ports.hpp"
@@ -88,6 +89,7 @@
 #include "services/live_client/recording_live_client.hpp"
 #include "services/match_history/local_matches.hpp"
 #include "services/match_history/recorded_evidence.hpp"
+#include "services/match_store/match_data_copy.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/replay_retention.hpp"
 #include "services/match_store/source_snapshots.hpp"
@@ -183,7 +185,11 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
                [this] {
                    return create_main_webview({application_, settings_, windows_, scale_, [this] { tray_.sync(); }});
                },
-           .main_window_shown = [this] { start_overlay_windows_runtime(); }}),
+           .main_window_shown =
+               [this] {
+                   start_overlay_windows_runtime();
+                   tell_of_file_trouble(context_);
+               }}),
       update_host_(context_, exit_, startup_, launcher_) {
     ManagedObjects& managed = application.managed();
     managed.lend(settings);
@@ -285,6 +291,8 @@ void Program::start_match_data(const Scope& scope) {
         log::warn(target, "startup pruning of old match sources failed", {{"err", pruned.error().text()}});
     if (auto swept = match_store::run_replay_artifact_retention(); !swept)
         log::warn(target, "startup replay retention sweep failed", {{"err", swept.error().text()}});
+    if (auto copied = match_store::copy_match_data(); !copied)
+        log::warn(target, "the match database's copy is out of date", {{"err", copied.error().text()}});
 }
 
 void Program::start_components() {

@@ -13,6 +13,7 @@ namespace {
 
 constexpr Duration relaunch_limit = 20s;
 constexpr Duration relaunch_pause = 250ms;
+constexpr Duration folder_limit = 2s;
 constexpr int search_passes = 10;
 constexpr Duration search_pause = 100ms;
 
@@ -41,6 +42,17 @@ const MessageBox already_running{
         "Tarnivel 已在运行。\n"
         "请从任务栏切回已打开的主窗口；桌宠已收起时，在桌宠页点击“恢复”。"};
 
+MessageBox running_elsewhere(const std::string& machine) {
+    const std::string name = machine.empty() ? "?" : machine;
+    return {.caption = "Tarnivel",
+            .text = fmt::format(
+                "Tarnivel is already running on the computer \"{0}\", with the same files.\n"
+                "Quit it there first, then start it here. Two at once would overwrite each other's settings.\n\n"
+                "Tarnivel 已在电脑“{0}”上运行，使用的是同一份文件。\n"
+                "请先在那里退出，再从这里启动；同时运行会互相覆盖设置。",
+                name)};
+}
+
 std::optional<WindowId> running_instance_window() {
     const auto own_path = executable_path();
     const auto windows = list_windows();
@@ -60,6 +72,19 @@ InstanceGuard acquire_single_instance_guard(std::string_view identifier, const S
     return taken && relaunch_wait_requested() ? wait_for_instance_mutex(name, scope) : guard;
 }
 
+InstanceGuard hold_data_folder(InstanceGuard guard, const fs::path& folder, const Scope& scope) {
+    // A copy that has just ended may take a moment to be gone for a file server.
+    const Scope limited = scope.within(folder_limit);
+    InstanceGuard second = lock_data_folder(folder);
+    while (second.outcome == InstanceGuard::Outcome::already_running && limited.sleep(relaunch_pause))
+        second = lock_data_folder(folder);
+    if (second.outcome == InstanceGuard::Outcome::already_running) return second;
+    // Where there is no such lock, this machine's own has to do.
+    using Both = std::pair<std::shared_ptr<const void>, std::shared_ptr<const void>>;
+    if (second.held) guard.held = std::make_shared<const Both>(std::move(guard.held), std::move(second.held));
+    return guard;
+}
+
 InstanceGuard wait_for_instance_mutex(std::string_view name, const Scope& scope) {
     const Scope limited = scope.within(relaunch_limit);
     InstanceGuard guard{.outcome = InstanceGuard::Outcome::already_running};
@@ -76,6 +101,12 @@ void show_already_running_notice(const Scope& scope) {
     }
     // Without a display there is nobody to tell.
     static_cast<void>(show_message_box(scope, already_running));
+}
+
+void show_running_elsewhere_notice(const std::string& machine, const Scope& scope) {
+    const MessageBox notice = running_elsewhere(machine);
+    std::fprintf(stderr, "%s\n", notice.text.c_str());
+    static_cast<void>(show_message_box(scope, notice));
 }
 
 std::string instance_guard_name(std::string_view identifier) {

@@ -56,6 +56,21 @@ TEST_F(Guard, ThatMustNotBeOpenedBelongsToAnotherCopy) {
     EXPECT_EQ(create_instance_mutex(name).outcome, already_running);
 }
 
+// Two machines with one home folder have a session each.
+TEST_F(Guard, ADataFolderHasOneCopyOnAllMachines) {
+    const std::filesystem::path data = folder.path() / "data";
+    InstanceGuard here = hold_data_folder(create_instance_mutex(name), data);
+    ASSERT_EQ(here.outcome, acquired);
+    const InstanceGuard there = lock_data_folder(data);
+    EXPECT_EQ(there.outcome, already_running);
+    std::string machine(256, '\0');
+    ASSERT_EQ(::gethostname(machine.data(), machine.size()), 0);
+    EXPECT_EQ(there.machine, machine.c_str());
+    here = {};
+    EXPECT_EQ(lock_data_folder(data).outcome, acquired);
+    EXPECT_EQ(create_instance_mutex(name).outcome, acquired);
+}
+
 TEST_F(Guard, IsUnavailableWithoutAFolder) {
     const test::Variable gone("XDG_RUNTIME_DIR", (folder.path() / "gone").string());
     const InstanceGuard guard = create_instance_mutex(name);
