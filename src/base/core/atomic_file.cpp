@@ -47,6 +47,8 @@ public:
 
     Result<> replace_target() {
         const int folder = folder_.descriptor();
+        // Who can't read what is there doesn't know what he would take away.
+        if (::faccessat(folder, target_.c_str(), R_OK, AT_EACCESS) != 0 && errno == EACCES) return file_failure();
         if (::renameat(folder, name_.c_str(), folder, target_.c_str()) != 0) return file_failure();
         name_.clear();
         return flush_folder();

@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 #include <chrono>
 #include <exception>
+#include <fstream>
 #include <functional>
 #include <map>
 #include <system_error>
@@ -54,13 +55,28 @@ void use_wal(SQLite::Database& database, int busy_ms) {
     }
 }
 
+bool tells_damage(const SQLite::Exception& failure) {
+    const int code = failure.getErrorCode() & 0xff;
+    return code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
+}
+
+// Beside a file in which somebody met damage. Looking for it in the whole file at every start would take too long.
+std::string suspicion_of(const std::string& path) { return path + ".suspect"; }
+
+bool is_suspect_with_reason(SQLite::Database& database) {
+    std::error_code ignored;
+    if (!std::filesystem::remove(suspicion_of(database.getFilename()), ignored)) return false;
+    return database.execAndGet("PRAGMA quick_check(1)").getString() != "ok";
+}
+
 // The library reports by exception; here that is an expected failure.
 template <class F>
-auto guarded(F run) -> decltype(run()) {
+auto guarded(F run, const std::string& path = {}) -> decltype(run()) {
     try {
         return run();
     } catch (const SQLite::Exception& failure) {
         if ((failure.getErrorCode() & 0xff) == SQLITE_FULL) FullDiskWatch::note();
+        if (!path.empty() && tells_damage(failure)) std::ofstream(suspicion_of(path)).flush();
         return fail(failure.what());
     }
 }
@@ -147,10 +163,9 @@ bool Database::is_damaged(const std::filesystem::path& path) {
         // Read-only, or closing could write what lies in a side file over it.
         SQLite::Database database(path.string(), SQLite::OPEN_READONLY, DatabaseOptions().busy_ms);
         database.execAndGet("SELECT count(*) FROM sqlite_master");
-        return false;
+        return is_suspect_with_reason(database);
     } catch (const SQLite::Exception& failure) {
-        const int code = failure.getErrorCode() & 0xff;
-        return code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
+        return tells_damage(failure);
     }
 }
 
@@ -169,10 +184,12 @@ Result<std::filesystem::path> Database::put_damaged_aside(const std::filesystem:
 }
 
 Result<> Database::run_script(std::string_view statements) {
-    return guarded([&]() -> Result<> {
-        state_->database.exec(std::string(statements));
-        return {};
-    });
+    return guarded(
+        [&]() -> Result<> {
+            state_->database.exec(std::string(statements));
+            return {};
+        },
+        state_->database.getFilename());
 }
 
 Result<std::int64_t> Database::run(std::string_view statement, std::initializer_list<SqlValue> values) {
@@ -180,12 +197,14 @@ Result<std::int64_t> Database::run(std::string_view statement, std::initializer_
 }
 
 Result<std::int64_t> Database::run(std::string_view statement, std::span<const SqlValue> values) {
-    return guarded([&]() -> Result<std::int64_t> {
-        // The last statement's count stays when one changes nothing by its nature.
-        const int before = state_->database.getTotalChanges();
-        state_->run(statement, values, {});
-        return state_->database.getTotalChanges() == before ? 0 : state_->database.getChanges();
-    });
+    return guarded(
+        [&]() -> Result<std::int64_t> {
+            // The last statement's count stays when one changes nothing by its nature.
+            const int before = state_->database.getTotalChanges();
+            state_->run(statement, values, {});
+            return state_->database.getTotalChanges() == before ? 0 : state_->database.getChanges();
+        },
+        state_->database.getFilename());
 }
 
 Result<> Database::each(std::string_view statement, std::initializer_list<SqlValue> values,
@@ -195,10 +214,12 @@ Result<> Database::each(std::string_view statement, std::initializer_list<SqlVal
 
 Result<> Database::each(std::string_view statement, std::span<const SqlValue> values,
                         const std::function<bool(const SqlRow&)>& row) {
-    return guarded([&]() -> Result<> {
-        state_->run(statement, values, row);
-        return {};
-    });
+    return guarded(
+        [&]() -> Result<> {
+            state_->run(statement, values, row);
+            return {};
+        },
+        state_->database.getFilename());
 }
 
 Result<SqlValue> Database::value(std::string_view statement, std::initializer_list<SqlValue> values) {

@@ -2,6 +2,7 @@
 #include "base/core/clock.hpp"
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
+#include "platform/system/file_trouble.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/match_store/match_data_schema.hpp"
 #include "services/settings/account_identity.hpp"
@@ -42,13 +43,22 @@ Result<> prepare_schema(Database& database) {
 
 }
 
-Result<fs::path> match_data_hub_path() {
+Result<fs::path> own_match_data_path() {
     if (const auto folder = app_data_dir()) return *folder / "match_data_hub_v1.sqlite3";
     return fail("match data app-data directory unavailable");
 }
 
-Result<Database> open_match_data_hub() {
-    Database database = TRY(Database::open(TRY(match_data_hub_path())));
+fs::path stand_in_match_data_path(fs::path own) { return own.replace_filename("match_data_hub_v1.recovery.sqlite3"); }
+
+Result<fs::path> match_data_hub_path() {
+    fs::path own = TRY(own_match_data_path());
+    return may_use_file(own) ? own : stand_in_match_data_path(std::move(own));
+}
+
+Result<Database> open_match_data_hub() { return open_match_data_at(TRY(match_data_hub_path())); }
+
+Result<Database> open_match_data_at(const fs::path& path) {
+    Database database = TRY(Database::open(path));
     TRY(prepare_schema(database));
     return database;
 }

@@ -1,9 +1,9 @@
 #include "services/settings/settings_load.hpp"
 #include <algorithm>
-#include "base/core/hashing.hpp"
+#include "base/core/json_changes.hpp"
+#include "base/core/kept_file.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
-#include "platform/system/folders.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/settings/beta_coach_features.hpp"
 #include "services/settings/earlier_installs.hpp"
@@ -11,6 +11,7 @@
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/settings_file.hpp"
 #include "services/settings/shortcut_bindings.hpp"
+#include "services/settings/stand_in.hpp"
 
 namespace tarnivel::settings {
 
@@ -47,15 +48,6 @@ SettingsDocument fresh_install() {
     return document;
 }
 
-// The same content gets the same name, so that another attempt makes no second copy.
-Result<> keep_copy(const fs::path& path, std::string_view content) {
-    fs::path copy = path;
-    copy.replace_filename(path.stem().string() + ".unreadable-" + sha256_hex(content).substr(0, 12) + ".json");
-    if (auto kept = create_file(copy, content, {.only_owner = true}); !kept && kept.error().cause() != "already_exists")
-        return std::unexpected(std::move(kept).error().in("keep a copy of " + path.string()));
-    return {};
-}
-
 Loaded take_over_earlier_settings() {
     std::optional<Error> unreadable;
     for (const fs::path& earlier : legacy_settings_candidates()) {
@@ -71,21 +63,22 @@ Loaded take_over_earlier_settings() {
 }
 
 Result<Loaded> find_settings(const fs::path& path) {
-    const auto content = read_file(path);
-    if (!content && content.error().cause() == "not_found") return take_over_earlier_settings();
-    // Only what was read and makes no sense may be replaced. A file that can't be read now may be fine later.
-    const std::string text = TRY(in("read " + path.string(), content));
+    auto kept = read_kept_json(path);
+    if (!kept && kept.error().cause() == "not_found") return take_over_earlier_settings();
+    if (!kept) return std::unexpected(std::move(kept).error().in("read " + path.string()));
 
-    auto json = parse_json(text);
-    if (json && !json->is_object()) json = fail("not an object");
-    if (!json) {
-        log::warn(target, "settings.json was unreadable, starting empty",
-                  {{"err", std::move(json).error().in("parse " + path.string()).text()}});
-        TRY(keep_copy(path, text));
-        return Loaded{.must_write = true};
-    }
-    StoredSettings stored = TRY(unseal_settings(*std::move(json), path));
-    return Loaded{.document = std::move(stored.document), .must_write = stored.has_plain_secret};
+    StoredSettings stored = unseal_settings(std::move(kept->document), path);
+    remember_settings_file(path, stored.document);
+    Loaded loaded{.document = std::move(stored.document), .must_write = stored.has_plain_secret};
+    if (kept->source == KeptJson::Source::file) return loaded;
+    loaded.must_write = true;
+    const bool has_copy = kept->source == KeptJson::Source::copy;
+    log::warn(target,
+              has_copy ? "settings.json was unreadable, its copy takes its place"
+                       : "settings.json was unreadable, starting empty",
+              {{"err", fmt::format("parse {}: {}", path.string(), kept->fault)}});
+    if (!has_copy) loaded.document.set(lost_settings, kept->damaged.string());
+    return loaded;
 }
 
 std::int64_t saved_at(const Json& session) {
@@ -115,7 +108,8 @@ Json find_earlier_session(const fs::path& path, std::int64_t cleared_at) {
 }
 
 void restore_session(Loaded& loaded, const fs::path& path) {
-    if (!auth_session_token(loaded.document["authSession"]).empty()) return;
+    const Json& present = loaded.document["authSession"];
+    if (!auth_session_token(present).empty() || waits_for_key(present)) return;
     Json session = find_earlier_session(path, loaded.document["authSessionClearedAt"].as_i64().value_or(0));
     if (session.is_null()) return;
     SettingsDocument restored = loaded.document;
@@ -125,36 +119,53 @@ void restore_session(Loaded& loaded, const fs::path& path) {
     log::info(target, "restored authSession from legacy desktop settings");
 }
 
-// What a run changes that couldn't read the settings, without touching their file.
+// Where a run writes that can't read the settings, without touching their file
 fs::path recovery_file(fs::path settings_file) { return settings_file.replace_filename("settings.recovery.json"); }
 
-Json laid_over(Json below, const Json& above) {
-    if (!below.is_object() || !above.is_object()) return above;
-    for (const auto& [key, value] : above.members()) below.set(key, laid_over(below[key], value));
-    return below;
+void remove_recovery(const fs::path& recovery) {
+    std::error_code ignored;
+    for (const fs::path& file : {recovery, copy_of(recovery), key_file(recovery)}) fs::remove(file, ignored);
 }
 
-// Such a run began with nothing: what it holds was changed in it, and what is null there took nothing away. Settings
-// that were written later have taken it over already. False when there is nothing to take over.
+// An earlier release's doesn't tell what its run began with, which was nothing; and settings that were written later
+// have taken it over already. It made up reminders of its own, so those don't join the player's.
+SettingsDocument with_changes_of_earlier_release(SettingsDocument settings, const SettingsDocument& recovery) {
+    const Json changes = recovery.to_json();
+    for (const auto& [key, value] : changes.members()) {
+        const bool is_made_up = key.starts_with("coachReminderLibrary") && settings.contains(key);
+        if (!value.is_null() && !is_made_up)
+            settings.set(key, key == session_key ? value : with_changes(settings[key], Json(), value));
+    }
+    return settings;
+}
+
+// False when there is nothing to take over.
 bool take_over_recovery(Loaded& loaded, const fs::path& path) {
     const fs::path recovery = recovery_file(path);
-    std::error_code missing, none;
-    const auto changed_at = fs::last_write_time(recovery, missing), written_at = fs::last_write_time(path, none);
-    if (missing || (!none && written_at > changed_at)) return false;
+    if (!is_there(recovery)) return false;
     const auto stored = read_settings_file(recovery);
     if (!stored) {
         log::warn(target, "changes of an earlier run are unreadable", {{"err", stored.error().text()}});
         return false;
     }
-    SettingsDocument document = loaded.document;
-    const Json changes = stored->document.to_json();
-    for (const auto& [key, value] : changes.members()) {
-        if (value.is_null()) continue;
-        document.set(key, key == "authSession" ? value : laid_over(document[key], value));
+    if (stands_in(stored->document)) {
+        loaded.change(with_changes_of(loaded.document, stored->document));
+    } else {
+        std::error_code unknown;
+        if (fs::last_write_time(path, unknown) > fs::last_write_time(recovery, unknown) && !unknown) return false;
+        loaded.change(with_changes_of_earlier_release(loaded.document, stored->document));
     }
-    loaded.change(std::move(document));
     log::info(target, "took over what was changed while the settings couldn't be read");
     return true;
+}
+
+void bring_up_to_date(Loaded& loaded, bool existing_install) {
+    if (auto changed = migrate_beta_coach_features(loaded.document)) {
+        loaded.change(*std::move(changed));
+        loaded.coach_features = Settings::CoachFeatures::migrated;
+    }
+    if (auto changed = migrate_left_hand_defaults(loaded.document)) loaded.change(*std::move(changed));
+    if (auto changed = apply_recording_defaults(loaded.document, existing_install)) loaded.change(*std::move(changed));
 }
 
 struct Attempt {
@@ -167,25 +178,24 @@ Result<Attempt> migrate_settings_document(bool existing_install) {
     Loaded loaded = TRY(find_settings(path));
     const bool recovered = take_over_recovery(loaded, path);
     restore_session(loaded, path);
-    if (auto changed = migrate_beta_coach_features(loaded.document)) {
-        loaded.change(*std::move(changed));
-        loaded.coach_features = Settings::CoachFeatures::migrated;
-    }
-    if (auto changed = migrate_left_hand_defaults(loaded.document)) loaded.change(*std::move(changed));
-    if (auto changed = apply_recording_defaults(loaded.document, existing_install)) loaded.change(*std::move(changed));
+    bring_up_to_date(loaded, existing_install);
     Result<> written = loaded.must_write ? write_settings_file(path, loaded.document) : Result<>();
-    if (recovered && written) {
-        std::error_code ignored;
-        fs::remove(key_file(recovery_file(path)), ignored);
-        fs::remove(recovery_file(path), ignored);
-    }
+    if (recovered && written) remove_recovery(recovery_file(path));
     return Attempt{std::make_unique<Settings>(path, std::move(loaded.document), loaded.coach_features),
                    std::move(written)};
 }
 
-fs::path recovery_path() {
-    if (auto path = settings_path()) return recovery_file(*path);
-    return temporary_folder() / "tarnivel-settings.recovery.json";
+// For a run that can't read the settings: what the last such run left, else the settings' copy, else those of a new
+// user
+std::unique_ptr<Settings> settings_that_stand_in() {
+    const auto path = settings_path();
+    const fs::path recovery = path ? recovery_file(*path) : fs::path();  // without one they live in memory alone
+    if (auto earlier = read_settings_file(recovery); earlier && stands_in(earlier->document))
+        return std::make_unique<Settings>(recovery, std::move(earlier->document));
+    const auto copy = path ? read_json(copy_of(*path)) : fail("no folder");
+    Loaded began{.document = copy ? unseal_settings(*copy, *path).document : fresh_install()};
+    bring_up_to_date(began, true);
+    return std::make_unique<Settings>(recovery, stand_in_from(std::move(began.document)));
 }
 
 }
@@ -210,8 +220,9 @@ std::unique_ptr<Settings> load_settings(const Scope& scope) {
                        {{"err", loaded->written.error().text()}});
         return std::move(loaded->settings);
     }
-    log::error(target, "settings load failed; continuing with empty document", {{"err", loaded.error().text()}});
-    return std::make_unique<Settings>(recovery_path(), SettingsDocument());
+    log::error(target, "settings load failed; continuing with what stands in for them",
+               {{"err", loaded.error().text()}});
+    return settings_that_stand_in();
 }
 
 }

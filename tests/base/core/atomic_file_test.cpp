@@ -97,6 +97,20 @@ TEST(AtomicFile, ASecretIsNotReadableUnderItsTemporaryName) {
     EXPECT_FALSE(fs::exists(left_behind));
 }
 
+TEST(AtomicFile, StaysWhereItsContentCannotBeRead) {
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    const test::TemporaryFolder folder;
+    fs::permissions(folder.path(), fs::perms::all);
+    const fs::path path = folder.write("settings.json", "all that he has");
+    fs::permissions(path, fs::perms::owner_read | fs::perms::owner_write);
+    {
+        const test::OrdinaryUser player;
+        EXPECT_EQ(cause(replace_file(path, "defaults")), "Permission denied");
+    }
+    EXPECT_EQ(read_file(path), "all that he has");
+    EXPECT_EQ(names_in(folder.path()).size(), 1u);
+}
+
 TEST(AtomicFile, CanBeCalledOffAtTheLastMoment) {
     const test::TemporaryFolder folder;
     const fs::path path = folder.write("state", "old");

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 #include <future>
 #include <map>
+#include "base/core/text.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "support/captured.hpp"
 #include "support/full_disk.hpp"
@@ -97,7 +98,7 @@ TEST_F(SettingsLoad, AFirstStartWritesTheDefaults) {
     "upgradePending": false
   }
 })");
-    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.json"));
+    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.copy.json", "settings.json"));
     EXPECT_EQ(settings->path(), path(current));
     EXPECT_TRUE(settings->take_coach_features_migrated());
     EXPECT_FALSE(settings->take_coach_features_migrated());
@@ -162,7 +163,7 @@ TEST_F(SettingsLoad, TakesOverWhatEarlierVersionsAndInstallationsLeft) {
          {{"/activeVisualConfig", "absent"}, {"/recordingDefaultOn/upgradePending", "true"}}},
     };
     for (const Case& c : cases) {
-        for (const char* name : {current, stable, development, lite}) fs::remove_all(path(name));
+        for (const char* name : {current, stable, development, lite}) fs::remove_all(path(name).parent_path());
         for (const auto& [name, content] : c.files) roaming.write(name, content);
         const Json loaded = load_settings()->document().to_json();
         EXPECT_EQ(loaded, json(current)) << c.name;
@@ -223,20 +224,39 @@ TEST_F(SettingsLoad, RestoresASessionThatAnEarlierInstallationStillHolds) {
     }
 }
 
+constexpr const char* broken_texts[] = {"{bad", "", "[1]", "{} x"};
+
 TEST_F(SettingsLoad, KeepsTheBytesOfABrokenFileAndStartsEmpty) {
-    for (const char* broken : {"{bad", "", "[1]", "{} x"}) {
+    for (const char* broken : broken_texts) {
         fs::remove_all(path(current).parent_path());
         roaming.write(current, broken);
         const auto settings = load_settings();
         const auto files = files_beside_settings();
-        ASSERT_EQ(files.size(), 2u) << broken;
-        EXPECT_EQ(text(path(current).parent_path() / files[1]), broken);
+        ASSERT_EQ(files.size(), 3u) << broken;
+        const fs::path kept = path(current).parent_path() / files[2];
+        EXPECT_EQ(text(kept), broken);
+        EXPECT_EQ(json(current)[lost_settings], Json(kept.string())) << "for the player to be told";
         EXPECT_EQ(json(current)["recordingDefaultOn"]["upgradePending"].as_bool(), true) << broken;
         EXPECT_EQ(json(current)["recordingDefaultOn"]["legacySilentAudioDefault"].as_bool(), true) << broken;
         EXPECT_FALSE(settings->read_setting_value("activeVisualConfig")) << broken;
         EXPECT_EQ(settings->path(), path(current));
     }
     EXPECT_EQ(log.count("WARN settings.json was unreadable, starting empty err="), 4);
+}
+
+TEST_F(SettingsLoad, TheCopyTakesTheDamagedFilesPlace) {
+    ASSERT_TRUE(load_settings()->commit_setting_value("authSession", Json::object({{"token", "secret"}})));
+    for (int volume = 0; const char* broken : broken_texts) {
+        ASSERT_TRUE(load_settings()->commit_setting_value("volume", ++volume));
+        roaming.write(current, broken);
+        const auto settings = load_settings();
+        EXPECT_EQ(settings->document()["volume"], Json(volume)) << broken;
+        EXPECT_EQ(runtime_auth_token(*settings), "secret") << broken;
+        EXPECT_FALSE(settings->read_setting_value(lost_settings)) << "nothing is lost: " << broken;
+        EXPECT_EQ(json(current)["volume"], Json(volume)) << broken;
+    }
+    fs::remove(path(current));
+    EXPECT_EQ(load_settings()->document()["volume"], Json(4)) << "no file at all";
 }
 
 // Loads on another thread while the test moves the time and mends the files between the attempts.
@@ -258,36 +278,109 @@ struct WatchedLoad {
     }
 };
 
-TEST_F(SettingsLoad, AFileThatCannotBeReadIsLeftAloneAndTheRunWritesElsewhere) {
-    fs::create_directories(path(current) / "inside");
-    const auto settings = WatchedLoad().after_three_attempts();
-    EXPECT_EQ(settings->document().to_json(), Json::object());
-    EXPECT_THAT(log.lines(), ElementsAre(HasSubstr("ERROR settings load failed; continuing with empty document err=")));
-
-    ASSERT_TRUE(settings->commit_setting_value("a", 1));
-    EXPECT_TRUE(fs::exists(path(current) / "inside"));
-    EXPECT_EQ(text("com.tarnivel.desktop.beta/settings.recovery.json"), "{\n  \"a\": 1\n}");
-}
-
-TEST_F(SettingsLoad, WhatWasChangedMeanwhileIsTakenOver) {
-    fs::create_directories(path(current) / "inside");
-    {
-        const auto settings = WatchedLoad().after_three_attempts();
-        ASSERT_TRUE(settings->commit_setting_value("activeVisualConfig", Json::object({{"volume", 7}})));
-        ASSERT_TRUE(settings->commit_setting_value("authSession", Json::object({{"token", "new"}})));
-        ASSERT_TRUE(settings->commit_setting_value("kept", nullptr));
+// As long as it lives, the settings' file is there and can't be read.
+class ClosedSettings {
+public:
+    explicit ClosedSettings(fs::path file) : file_(std::move(file)), aside_(file_.string() + ".aside") {
+        fs::rename(file_, aside_);
+        fs::create_directories(file_ / "inside");
     }
-    fs::remove_all(path(current));
-    roaming.write(current, R"({"activeVisualConfig":{"volume":30,"smoothModeEnabled":true},"kept":1,
-                               "authSession":{"token":"old","user":"ann"}})");
-    fs::last_write_time(path(current), fs::file_time_type::clock::now() - 1h);
+    ~ClosedSettings() {
+        EXPECT_TRUE(fs::exists(file_ / "inside")) << "it was written over";
+        fs::remove_all(file_);
+        fs::rename(aside_, file_);
+    }
+    ClosedSettings(const ClosedSettings&) = delete;
+
+private:
+    fs::path file_, aside_;
+};
+
+TEST_F(SettingsLoad, WhatWasChangedWhileTheFileCouldNotBeReadJoinsIt) {
+    const auto plan = [](const char* id, const char* rule) {
+        return Json::object({{"id", id}, {"rules", Json::array({Json::object({{"id", rule}})})}});
+    };
+    const auto plans = [&](std::initializer_list<Json> decks) { return Json::object({{"decks", Json::array(decks)}}); };
+    const auto change = [](std::string_view key, const Json& value) {
+        return WatchedLoad().after_three_attempts()->commit_setting_value(key, value);
+    };
+    const Json old_plans[] = {plan("a", "ward"), plan("b", "recall")};
+    {
+        const auto settings = load_settings();
+        ASSERT_TRUE(settings->commit_setting_value("library", plans({old_plans[0], old_plans[1]})));
+        ASSERT_TRUE(settings->commit_setting_value("authSession", Json::object({{"token", "old"}, {"savedAt", 1}})));
+        ASSERT_TRUE(settings->commit_setting_value("volume", 30));
+        ASSERT_TRUE(settings->commit_setting_value("scale", 1));
+    }
+    const std::string newer = replace_all(text(current), R"("scale": 1)", R"("scale": 2)");
+    {
+        const ClosedSettings closed(path(current));
+        {
+            const auto settings = WatchedLoad().after_three_attempts();
+            EXPECT_EQ(settings->document()["library"], plans({old_plans[0], old_plans[1]})) << "the copy's";
+            EXPECT_EQ(runtime_auth_token(*settings), "old");
+        }
+        ASSERT_TRUE(change("library", plans({old_plans[0], old_plans[1], plan("c", "dragon")})));
+        ASSERT_TRUE(change("volume", 7));
+        EXPECT_EQ(WatchedLoad().after_three_attempts()->document()["library"]["decks"].size(), 3u)
+            << "what the last start added is there in the next";
+    }
+    roaming.write(current, newer);  // by a start that could read it
 
     const auto settings = load_settings();
-    EXPECT_EQ(settings->document()["activeVisualConfig"].to_text(), R"({"smoothModeEnabled":true,"volume":7})");
-    EXPECT_EQ(settings->document()["authSession"].to_text(), R"({"token":"new"})");
-    EXPECT_EQ(settings->document()["kept"], Json(1));
-    EXPECT_EQ(json(current)["activeVisualConfig"]["volume"], Json(7));
-    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.json", "settings.key"));
+    EXPECT_EQ(settings->document()["library"], plans({old_plans[0], old_plans[1], plan("c", "dragon")}));
+    EXPECT_EQ(settings->document()["volume"], Json(7));
+    EXPECT_EQ(settings->document()["scale"], Json(2)) << "nobody changed it meanwhile";
+    EXPECT_EQ(runtime_auth_token(*settings), "old");
+    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.copy.json", "settings.json", "settings.key"));
+}
+
+TEST_F(SettingsLoad, WithoutACopyOnlyWhatThePlayerChangedJoins) {
+    roaming.write(current, R"({"activeVisualConfig": {"volume": 30, "smoothModeEnabled": true}})");
+    {
+        const ClosedSettings closed(path(current));
+        const auto settings = WatchedLoad().after_three_attempts();
+        EXPECT_EQ(settings->document()["activeVisualConfig"]["volume"], Json(50)) << "a new user's";
+        Json visuals = settings->document()["activeVisualConfig"];
+        visuals.set("coachVoiceEnabled", false);
+        ASSERT_TRUE(settings->commit_setting_value("activeVisualConfig", visuals));
+    }
+    EXPECT_EQ(load_settings()->document()["activeVisualConfig"].to_text(),
+              R"({"coachVoiceEnabled":false,"smoothModeEnabled":true,"volume":30})");
+}
+
+// As on a file server that doesn't pass locks on
+TEST_F(SettingsLoad, TwoProgramsWithOneFileKeepEachOthersChanges) {
+    const auto settings = load_settings();
+    ASSERT_TRUE(settings->commit_setting_value("plans", parse_json(R"(["a"])").value()));
+    Json theirs = json(current);
+    theirs.set("plans", Json::array({"a", "b"}));
+    theirs.set("volume", 7);
+    ASSERT_TRUE(replace_json(path(current), theirs));
+    ASSERT_TRUE(settings->commit_setting_value("plans", Json::array({"a", "c"})));
+    ASSERT_TRUE(settings->commit_setting_value("scale", 2));
+    EXPECT_EQ(json(current)["plans"].to_text(), R"(["a","b","c"])");
+    EXPECT_EQ(json(current)["volume"], Json(7));
+    EXPECT_EQ(json(current)["scale"], Json(2));
+}
+
+TEST_F(SettingsLoad, AKeyThatCannotBeReadCostsTheSignInAlone) {
+    ASSERT_TRUE(load_settings()->commit_setting_value("authSession", Json::object({{"token", "secret"}})));
+    const fs::path key = path("com.tarnivel.desktop.beta/settings.key");
+    {
+        const ClosedSettings closed(key);
+        const auto settings = load_settings();
+        EXPECT_EQ(runtime_auth_token(*settings), std::nullopt);
+        ASSERT_TRUE(settings->commit_setting_value("volume", 5));
+    }
+    EXPECT_EQ(runtime_auth_token(*load_settings()), "secret") << "once the key can be read again";
+    EXPECT_EQ(json(current)["volume"], Json(5));
+
+    fs::remove(key);
+    fs::create_directories(key);
+    const auto settings = load_settings();
+    ASSERT_TRUE(settings->commit_setting_value("authSession", Json::object({{"token", "new"}})));
+    EXPECT_EQ(runtime_auth_token(*load_settings()), "new") << "signing in anew works without the old key";
 }
 
 TEST_F(SettingsLoad, AFullDiskHidesNothingOfWhatWasRead) {
@@ -307,7 +400,7 @@ TEST_F(SettingsLoad, AFullDiskHidesNothingOfWhatWasRead) {
     ASSERT_TRUE(settings->commit_setting_value("clientLocale", "zh-CN"));
     EXPECT_EQ(json(current)["activeVisualConfig"]["volume"], Json(30));
     EXPECT_EQ(json(current)["clientLocale"], Json("zh-CN"));
-    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.json"));
+    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.copy.json", "settings.json"));
 }
 
 TEST_F(SettingsLoad, AFileThatCanBeReadAgainCostsNothing) {

@@ -8,6 +8,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/setting_readers.hpp"
+#include "services/settings/stand_in.hpp"
 
 namespace tarnivel::coach {
 
@@ -60,11 +61,18 @@ Result<SharedLibrary> first_library(const bridge::ServiceContext& context, Remin
     if (const StoredLibrary stored = stored_library(document); stored.document) return parse_stored(stored);
     const auto made = std::make_shared<const ReminderLibrary>(TRY(upgrade_library_v3(legacy_reminders(document))));
     if (!is_new_user(document)) return made;
+    // Who only can't read his own reminders gets no others in their place.
+    const bool stands_in = settings::stands_in(document);
     ReminderLibrary seeded = *made;
-    seed_official_general_packs(seeded, settings::client_locale_from_settings(context.settings));
-    if (seeded == *made) return made;
+    if (!stands_in) seed_official_general_packs(seeded, settings::client_locale_from_settings(context.settings));
+    if (seeded == *made && !stands_in) return made;
     seeded.schema_version = library_v4;
     auto stored = commit_reminder_library(context, std::move(seeded), *made);
+    if (stored && stands_in)
+        TRY(context.settings.change_settings([](settings::SettingsDocument& changed) -> Result<> {
+            settings::take_as_given(changed, key_v4);
+            return {};
+        }));
     return stored ? *stored : made;
 }
 

@@ -1,7 +1,7 @@
 #include "commands/companion/pets/active_package.hpp"
 #include <fmt/format.h>
-#include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/kept_file.hpp"
 #include "commands/companion/pets/installed_packages.hpp"
 #include "commands/companion/pets/local_record.hpp"
 #include "commands/companion/pets/package_files.hpp"
@@ -87,9 +87,9 @@ Json selection_document(std::string_view segment, const Json& package, std::uint
 }
 
 Result<bool> clear_selection(const fs::path& root) {
-    std::error_code error;
-    const bool existed = fs::remove(selection_path(root), error);
-    if (error) return fail(fmt::format("clear companion pet active selection {}", path_text(selection_path(root))));
+    const fs::path path = selection_path(root);
+    const auto existed = remove_kept_file(path);
+    if (!existed) return fail(fmt::format("clear companion pet active selection {}", path_text(path)));
     return existed;
 }
 
@@ -101,20 +101,20 @@ Result<Json> get_active_pet_package(const fs::path& root) {
     const fs::path path = selection_path(root);
     std::error_code failed;
     if (!fs::is_regular_file(path, failed)) return builtin_pet_selection_result(root, Asked::read);
-    const auto text = read_file(path);
-    if (!text) return fail(fmt::format("read companion pet active selection {}", path_text(path)));
-    const auto written = parse_json(*text);
-    if (!written) return fallback_pet_selection_result(root, "invalid_json");
-    if (!is_selection(*written)) return fallback_pet_selection_result(root, "schema_invalid");
-    auto package = read_wearable(segment_in(*written), root);
+    const auto kept = read_kept_json(path);
+    if (!kept) return fail(fmt::format("read companion pet active selection {}", path_text(path)));
+    if (kept->source == KeptJson::Source::neither) return fallback_pet_selection_result(root, "invalid_json");
+    const Json& written = kept->document;
+    if (!is_selection(written)) return fallback_pet_selection_result(root, "schema_invalid");
+    auto package = read_wearable(segment_in(written), root);
     if (!package) return std::move(package.error());
-    return build_active_pet_package_view(root, std::move(*package), (*written)["selectedAtMs"], Asked::read);
+    return build_active_pet_package_view(root, std::move(*package), written["selectedAtMs"], Asked::read);
 }
 
 std::optional<std::string> read_active_pet_segment(const fs::path& root) {
-    const auto written = read_json(selection_path(root));
-    if (!written || !is_selection(*written) || !is_safe_pet_package_segment(segment_in(*written))) return {};
-    return std::string(segment_in(*written));
+    const auto kept = read_kept_json(selection_path(root));
+    if (!kept || !is_selection(kept->document) || !is_safe_pet_package_segment(segment_in(kept->document))) return {};
+    return std::string(segment_in(kept->document));
 }
 
 Result<Json> write_active_pet_selection(std::string_view segment, const fs::path& root, std::uint64_t now_ms) {
@@ -125,8 +125,9 @@ Result<Json> write_active_pet_selection(std::string_view segment, const fs::path
     }
     auto package = read_wearable(segment, root);
     if (!package) return std::move(package.error());
-    TRY(write_json_document(selection_path(root), selection_document(segment, *package, now_ms),
-                            "companion pet active selection"));
+    const fs::path path = selection_path(root);
+    TRY(in(fmt::format("write companion pet active selection {}", path_text(path)),
+           replace_kept_file(path, selection_document(segment, *package, now_ms).to_pretty_text())));
     return build_active_pet_package_view(root, std::move(*package), now_ms, Asked::write);
 }
 

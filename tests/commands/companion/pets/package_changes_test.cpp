@@ -176,7 +176,8 @@ TEST_F(PackageChanges, ANewerVersionStandsBesideTheOldOne) {
     EXPECT_EQ(updated["activePackageSegment"], Json("mochi@1.1.0"));
     EXPECT_EQ(updated["rollbackAvailable"], Json(true));
     EXPECT_EQ(worn(), "mochi@1.1.0");
-    EXPECT_THAT(entries(), ElementsAre("mochi@1.0.0", "mochi@1.1.0", "tarnivel-active-pet-package.json"));
+    EXPECT_THAT(entries(), ElementsAre("mochi@1.0.0", "mochi@1.1.0", "tarnivel-active-pet-package.copy.json",
+                                       "tarnivel-active-pet-package.json"));
 
     EXPECT_EQ(update("mochi@1.1.0", MadeLook::version("1.2.0"), false)["activated"], Json(false));
     EXPECT_EQ(worn(), "mochi@1.1.0");

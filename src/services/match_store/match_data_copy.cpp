@@ -1,0 +1,95 @@
+#include "services/match_store/match_data_copy.hpp"
+#include "base/core/atomic_copy.hpp"
+#include "base/core/kept_file.hpp"
+#include "base/core/log.hpp"
+#include "services/match_store/match_data_hub.hpp"
+
+namespace tarnivel::match_store {
+
+namespace {
+
+constexpr log::Target target{"tarnivel_app_lib::commands::match_data_repository"};
+
+struct Table {
+    std::string_view name, key, time;
+};
+constexpr Table tables[] = {
+    {"accounts", "account_key", "last_seen_at"},
+    {"last_connected_accounts", "scope_key, account_key", "last_connected_at"},
+    {"match_index", "account_key, game_id", "cached_at"},
+    {"canonical_matches", "account_key, game_id", "cached_at"},
+    {"canonical_timelines", "account_key, game_id", "cached_at"},
+    {"derived_products", "account_key, game_id, consumer, schema_version, input_hash", "cached_at"},
+    {"review_cache", "account_key, game_id, tier, analysis_method", "cached_at"},
+    {"artifact_refs", "account_key, game_id, artifact_kind, artifact_id", "last_accessed_at"},
+    {"training_challenge_state", "scope_key, account_key, challenge_id", "updated_at"},
+    {"migration_journal", "migration_id", "started_at"},
+};
+
+// In two steps: a statement that reads what it writes would first hold all the new rows in memory.
+std::string bring_rows_of(const Table& table) {
+    return fmt::format(
+        "CREATE TEMP TABLE newer AS SELECT theirs.rowid AS id FROM other.{0} theirs LEFT JOIN main.{0} ours USING({1}) "
+        "WHERE ours.{2} IS NULL OR theirs.{2} > ours.{2};"
+        "INSERT OR REPLACE INTO main.{0} SELECT * FROM other.{0} WHERE rowid IN (SELECT id FROM newer);"
+        "DROP TABLE newer",
+        table.name, table.key, table.time);
+}
+
+bool has_content(const fs::path& file) {
+    std::error_code missing;
+    return fs::file_size(file, missing) > 0 && !missing;
+}
+
+void remove_database(const fs::path& path) {
+    std::error_code ignored;
+    for (const char* part : {"", "-wal", "-shm"}) fs::remove(path.string() + part, ignored);
+}
+
+}
+
+Result<> bring_newer_rows(Database& to, const fs::path& from) {
+    TRY(to.run("ATTACH DATABASE ?1 AS other", {from.string()}));
+    Result<> all;
+    for (const Table& table : tables) {
+        // What one table has lost isn't missing in the next.
+        auto brought = to.transaction([&] { return to.run_script(bring_rows_of(table)); });
+        if (!brought && all) all = std::unexpected(std::move(brought).error().in(std::string(table.name)));
+    }
+    TRY(to.run_script("DETACH DATABASE other"));
+    return all;
+}
+
+Result<> restore_match_data() {
+    const fs::path path = TRY(match_data_hub_path())
+    , copy = copy_of(TRY(own_match_data_path()));
+    const fs::path damaged = TRY(in("putting a damaged match database aside", Database::put_damaged_aside(path)));
+    if (!damaged.empty())
+        log::error(target, "the match database was damaged; it was put aside", {{"kept", damaged.string()}});
+    if (has_content(path) || !has_content(copy)) return {};
+    TRY(replace_with_copy(path, copy, {.only_owner = true}));
+    log::warn(target, "the match database was restored from its copy");
+    if (damaged.empty()) return {};
+    Database database = TRY(open_match_data_hub());
+    if (const auto saved = bring_newer_rows(database, damaged); !saved)
+        log::warn(target, "the damaged match database couldn't be read whole", {{"err", saved.error().text()}});
+    return {};
+}
+
+Result<> take_over_match_data(Database& database) {
+    const fs::path own = TRY(own_match_data_path())
+    , other = stand_in_match_data_path(own);
+    if (TRY(match_data_hub_path()) != own || !has_content(other)) return {};
+    TRY(bring_newer_rows(database, other));
+    remove_database(other);
+    return {};
+}
+
+Result<> copy_match_data() {
+    const fs::path own = TRY(own_match_data_path());
+    if (TRY(match_data_hub_path()) != own) return {};
+    Database copy = TRY(open_match_data_at(copy_of(own)));
+    return bring_newer_rows(copy, own);
+}
+
+}
