@@ -20,9 +20,12 @@ std::string text_for(std::string_view locale, std::string_view key, const FileTr
     return native_text(locale, key, fmt::arg("file", trouble.file.string()), fmt::arg("remedy", trouble.remedy));
 }
 
-void show(const bridge::ServiceContext& context, std::string text) {
+void show(const bridge::ServiceContext& context, std::string_view locale, std::string text) {
     show_dialog(context.application,
-                MessageDialog{.kind = MessageDialog::Kind::warning, .title = "Tarnivel", .text = std::move(text)},
+                MessageDialog{.kind = MessageDialog::Kind::warning,
+                              .title = "Tarnivel",
+                              .text = std::move(text),
+                              .buttons = {std::string(native_text(locale, "files.seen"))}},
                 [](std::optional<std::size_t>) {});
 }
 
@@ -57,7 +60,8 @@ void tell_of_file_trouble(const bridge::ServiceContext& context) {
         settings::Settings& settings = context.settings;
         const std::string_view locale = settings::client_locale_from_settings(settings);
         if (const auto lost = settings.read_setting_value(settings::lost_settings)) {
-            show(context, text_for(locale, "files.settings_lost", {std::string(lost->as_text().value_or("")), {}}));
+            show(context, locale,
+                 text_for(locale, "files.settings_lost", {std::string(lost->as_text().value_or("")), {}}));
             remember(settings, settings::lost_settings, Json());
         }
         const auto data = app_data_dir();
@@ -66,7 +70,7 @@ void tell_of_file_trouble(const bridge::ServiceContext& context) {
         if (*settings.read_setting_value(told_key) == told) return;
         if (trouble) {
             log::warn(target, "a file of the player's can't be used", {{"file", trouble->file.string()}});
-            show(context, text_for(locale, "files.unusable", *trouble));
+            show(context, locale, text_for(locale, "files.unusable", *trouble));
         }
         remember(settings, told_key, told);
     });

@@ -193,7 +193,7 @@ TEST_F(Start, SettingsThatCannotBeReadAreLeftAlone) {
     fs::create_directories(profile.data_folder() / "settings.json");
     StartedProgram program(profile, display);
     program.wait_for("main_ready");
-    EXPECT_THAT(log(), HasSubstr("settings load failed; continuing with empty document"));
+    EXPECT_THAT(log(), HasSubstr("settings load failed; continuing with what stands in for them"));
     EXPECT_TRUE(fs::is_directory(profile.data_folder() / "settings.json"));
 }
 

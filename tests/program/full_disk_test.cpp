@@ -19,8 +19,14 @@ TEST_F(FullDiskPages, SayWhyNothingCanBeSaved) {
     disk.fill();
     program.evaluate("main", turn + ".click(); true");
     program.wait_until("main", "document.body.innerText.includes('The disk is full.')");
+
+    const std::string setting = "document.querySelector('.page [role=switch]')";
+    program.evaluate("main", "location.hash = '/settings/coach'; true");
+    program.wait_until("main", "!document.querySelector('.plan-row') && !!" + setting);
+    program.evaluate("main", setting + ".click(); true");
+    program.wait_until("main", "document.body.innerText.includes('The disk is full.')");
     disk.make_room();
-    program.evaluate("main", turn + ".click(); true");
+    program.evaluate("main", setting + ".click(); true");
     program.wait_until("main", "!document.body.innerText.includes('The disk is full.')");
 }
 

@@ -103,6 +103,16 @@ TEST_F(Storage, TheNewestMatchesKeepTheirVideos) {
     EXPECT_EQ(days_with(video), newest);
 }
 
+TEST_F(Storage, AClockThatIsWeeksAheadMakesNothingOld) {
+    add_match(33);  // five days old in truth
+    test::settle_clock(std::chrono::days(28));
+    run_storage_maintenance(automatic_maintenance_options(), "");
+    EXPECT_THAT(days_with(video), ElementsAre(33));
+    test::settle_clock();
+    run_storage_maintenance(automatic_maintenance_options(), "");
+    EXPECT_THAT(days_with(video), ElementsAre());
+}
+
 TEST_F(Storage, ClipsOfReplaysCostNoRecording) {
     add_match(1);
     add_match(2);
