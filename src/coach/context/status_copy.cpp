@@ -14,7 +14,8 @@ struct Wording {
 };
 
 std::string_view resource_label(std::string_view objective) {
-    constexpr Wording names[] = {{"dragon", "小龙"}, {"voidgrubs", "巢虫"}, {"herald", "先锋"}, {"baron", "大龙"}};
+    constexpr Wording names[] = {
+        {"dragon", "小龙"}, {"elder", "远古龙"}, {"voidgrubs", "巢虫"}, {"herald", "先锋"}, {"baron", "大龙"}};
     const auto* name = std::ranges::find_if(names, [&](const Wording& n) { return objective.starts_with(n.key); });
     return name == std::end(names) ? "资源" : name->text;
 }

@@ -26,8 +26,10 @@ std::string_view ally_down(const Json& lane) {
 
 std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& evidence) {
     const bool is_pending = copy.starts_with("gank_window_pending.");
-    const bool only_lane_left =
-        evidence["resourceDecision"]["jungleResourceDecisionTreePackage"]["objectiveOnlyLaneLeft"].as_bool() == true;
+    const Json& package = evidence["resourceDecision"]["jungleResourceDecisionTreePackage"];
+    const bool only_lane_left = package["objectiveOnlyLaneLeft"].as_bool() == true;
+    // Who is elsewhere needn't be kept from it.
+    const bool is_elsewhere = package["objectivePresence"]["selfInReach"].as_bool() == false;
     if (copy.ends_with(".self_state_verify.v0")) return self_state;
     if (copy.contains(".ally_recheck.")) return ally_changed;
     if (is_pending && copy.ends_with(".weak_wave")) return wave_short;
@@ -37,7 +39,8 @@ std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& ev
     if (is_pending && evidence["pendingOnlyVetoesLeft"].as_bool() == true) return gank_almost;
     if (copy.starts_with("gank_window_skip.")) return gank_skip;
     if (copy.starts_with("objective_resource_commit.")) return objective_go;
-    if (copy.starts_with("objective_resource_risk.")) return objective_risk;
+    if (copy.starts_with("objective_resource_risk."))
+        return is_elsewhere ? std::nullopt : std::optional(objective_risk);
     if (copy.starts_with("objective_resource_verify.") && only_lane_left) return objective_almost;
     return copy.starts_with("objective_resource_skip.") ? std::optional(objective_skip) : std::nullopt;
 }
@@ -71,10 +74,7 @@ public:
           evidence_(evidence),
           jungler_sighting_(jungler_sighting),
           lane_(lane_record(evidence, call.lane.value_or(""))),
-          decision_(evidence["resourceDecision"]) {
-        const auto allies = decision_["allyAliveCount"].as_i64(), enemies = decision_["enemyAliveCount"].as_i64();
-        if (allies && enemies) ahead_ = *allies - *enemies;
-    }
+          decision_(evidence["resourceDecision"]) {}
 
     std::string find() const {
         switch (call_.kind) {
@@ -119,12 +119,12 @@ private:
     }
 
     std::string of_risk() const {
+        if (ahead_ < 0) return fmt::format("numbers_down:{}", -ahead_);
         for (const Json& each : evidence_["objectiveLanes"]["relevantLanes"].items()) {
             const std::string_view lane = exact_lane_code(text_of(each));
             if (!lane.empty() && is_surely(lane_record(evidence_, lane), "teammateDead"))  // who shops is soon back
                 return fmt::format("lane_ally_down:{}", lane);
         }
-        if (ahead_ < 0) return fmt::format("numbers_down:{}", -ahead_);
         if (const auto side = recent_jungler_sighting_side("same_side"); !side.empty())
             return fmt::format("enemy_jg_seen_near:{}", side);
         return lists(decision_["riskReasons"], "no_entry_support") ? "lanes_pushed" : "";
@@ -159,16 +159,29 @@ private:
 
     const JungleCall& call_;
     const Json &evidence_, &jungler_sighting_, &lane_, &decision_;
-    std::int64_t ahead_ = 0;  // living allies more than enemies, where both are known
+    const std::int64_t ahead_ = call_.lead.value_or(0);
 };
 
 std::optional<std::string> unless_empty(std::string_view text) {
     return text.empty() ? std::nullopt : std::optional<std::string>(text);
 }
 
-void explain(JungleCall& call, const Json& evidence, const Json& jungler_sighting) {
+// On the side of the map that lies opposite, unless enemies would find him there
+std::string_view alternative_to(std::string_view objective, const std::set<std::string_view>& taken_halves) {
+    const std::string_view half = objective_side(objective).band == "lower" ? "upper" : "lower";
+    return taken_halves.contains(half) ? "home" : half;
+}
+
+void explain(JungleCall& call, const Json& evidence, const JungleCallMoment& moment) {
     constexpr std::string_view ally_missing = "lane_ally_down:";
-    call.reason = unless_empty(Reasons(call, evidence, jungler_sighting).find());
+    const Json& decision = evidence["resourceDecision"];
+    const auto allies = decision["allyAliveCount"].as_i64(), enemies = decision["enemyAliveCount"].as_i64();
+    if (call.objective && allies && enemies) call.lead = *allies - *enemies;
+    if (call.objective) {
+        call.alternative = alternative_to(*call.objective, moment.taken_halves);
+        call.monster = moment.is_elder_next && call.objective == "dragon" ? "elder" : *call.objective;
+    }
+    call.reason = unless_empty(Reasons(call, evidence, moment.jungler_sighting).find());
     if (call.reason && call.reason->starts_with(ally_missing))
         call.reason_detail = unless_empty(ally_down(lane_record(evidence, call.reason->substr(ally_missing.size()))));
 }
@@ -211,7 +224,7 @@ std::optional<JungleCall> read_jungle_call(const JungleCallMoment& moment, const
                     .copy_id = std::string(*copy)};
     const bool holds = observed <= moment.now_ms && moment.now_ms < call.expires_at_ms;
     if (!holds || !find_target(call, *evidence)) return {};
-    explain(call, *evidence, moment.jungler_sighting);
+    explain(call, *evidence, moment);
     return call;
 }
 

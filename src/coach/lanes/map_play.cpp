@@ -42,9 +42,9 @@ public:
             return {"map_play.deciding_dragon", "prepare", "dragon", 50};
         for (const std::string_view monster : {"baron", "dragon", "herald"})
             if (spawns_within(monster, soon) && !is_up(monster))
-                return {"map_play.soon.{objective}", "prepare", monster, 40};
+                return {"map_play.soon.{objective}", "prepare", name_of(monster), 40};
         for (const std::string_view monster : {"baron", "dragon", "herald"})
-            if (is_up(monster)) return {"map_play.up.{objective}", "stable", monster, 20};
+            if (is_up(monster)) return {"map_play.up.{objective}", "stable", name_of(monster), 20};
         return {"map_play.calm", "stable", "", 20};
     }
 
@@ -52,9 +52,9 @@ private:
     Play use_lead() const {
         constexpr std::uint8_t priority = 90;
         if (spawns_within("dragon", at_once) && is_dragon_decisive())
-            return {"map_play.free.{objective}", "go", "dragon", priority};
+            return {"map_play.free.{objective}", "go", name_of("dragon"), priority};
         for (const std::string_view monster : {"baron", "dragon", "herald"})
-            if (spawns_within(monster, at_once)) return {"map_play.free.{objective}", "go", monster, priority};
+            if (spawns_within(monster, at_once)) return {"map_play.free.{objective}", "go", name_of(monster), priority};
         return {"map_play.push", "go", "", priority};
     }
 
@@ -64,6 +64,10 @@ private:
         return timer && !timer->is_gone && timer->spawns_at - tick_.game_time <= seconds;
     }
     bool is_up(std::string_view monster) const { return spawns_within(monster, 0); }
+    // The dragon may be an elder one.
+    std::string_view name_of(std::string_view monster) const {
+        return timers_.find(monster, tick_.game_time)->objective;
+    }
 
     // It would give a soul, or is an elder dragon.
     bool is_dragon_decisive() const {

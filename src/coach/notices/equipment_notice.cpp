@@ -46,7 +46,7 @@ std::vector<Purchase> purchases(const OpponentItems& opponent, const ItemCounts&
         if (count <= had_count) continue;
         if (is_key_item(item))
             found.push_back({item, count - had_count, "key_item"});
-        else if (opponent.lane == own_role && is_finished_item(item))
+        else if (opponent.lane == own_role && is_announced_item(item))
             found.push_back({item, count - had_count, "completed_item"});
     }
     return found;

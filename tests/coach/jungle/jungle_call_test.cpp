@@ -17,11 +17,12 @@ Json gank_status(std::string_view lane, std::string_view window, std::string_vie
         fmt::format("{}{}", copy, lane), fmt::format("gank_{}_window", lane),
         fmt::format(R"({{"jungleGankWindow": {{"windowId": "{}"}}, "pendingOnlyVetoesLeft": true}})", window));
 }
-Json dragon_status(std::string_view verdict, std::string_view cycle = "dragon:3") {
+Json dragon_status(std::string_view verdict, std::string_view cycle = "dragon:3", int allies = 5, int enemies = 5) {
     return status(fmt::format("objective_resource_{}.dragon", verdict), "objective_resource_dragon",
                   fmt::format(R"({{"objectiveWindow": {{"key": "{}"}},
-                      "resourceDecision": {{"jungleResourceDecisionTreePackage": {{"objectiveOnlyLaneLeft": true}}}}}})",
-                              cycle));
+                      "resourceDecision": {{"allyAliveCount": {}, "enemyAliveCount": {},
+                                            "jungleResourceDecisionTreePackage": {{"objectiveOnlyLaneLeft": true}}}}}})",
+                              cycle, allies, enemies));
 }
 
 std::optional<JungleCall> read(const Json& judged, const Json& jungler_sighting = {}) {
@@ -57,6 +58,12 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
         {"objective_resource_verify.x", "objective_resource_dragon", R"({"objectiveWindow": {"key": "dragon:5"}})",
          "none"},
         {"objective_resource_skip.x", "objective_resource_dragon", "{}", "none"},
+        {"objective_resource_risk.x", "objective_resource_dragon", R"({"objectiveWindow": {"key": "dragon:5"}})",
+         "objective_risk - dragon:5"},
+        {"objective_resource_risk.x", "objective_resource_dragon",
+         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"jungleResourceDecisionTreePackage":
+             {"objectivePresence": {"selfInReach": false}}}})",
+         "none"},
         {"something_else", "x_top", "{}", "none"},
     };
     for (const Case& c : cases) {
@@ -106,6 +113,14 @@ TEST(JungleCallReading, SaysWhy) {
         const std::string detail = call->reason_detail ? " " + *call->reason_detail : "";
         EXPECT_EQ(call->reason.value_or("") + detail, c.reason) << c.evidence;
     }
+}
+
+TEST(JungleCallReading, SendsNobodyWhereEnemiesAre) {
+    const Json risk = dragon_status("risk");
+    JungleCallMoment moment{.role = MatchRole::jungle, .game_time = 600, .now_ms = start_ms};
+    EXPECT_EQ(read_jungle_call(moment, risk)->alternative, "upper");
+    moment.taken_halves = {"upper"};
+    EXPECT_EQ(read_jungle_call(moment, risk)->alternative, "home");
 }
 
 TEST(JungleCallReading, HoldsForThreeSecondsAtMost) {
@@ -183,9 +198,19 @@ TEST_F(JungleCalls, ThatAreCalledOffWereCalledBefore) {
 TEST_F(JungleCalls, SpeakOfEachMonsterTwiceAtMost) {
     EXPECT_EQ(at(0, dragon_status("commit")), "7001:1 entered");
     EXPECT_EQ(at(1, dragon_status("verify")), "7001:2 entered objective_cycle_limit");
-    EXPECT_EQ(at(2, dragon_status("risk")), "7001:3 entered");
+    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 4)), "7001:3 entered");
     EXPECT_EQ(at(3, dragon_status("skip")), "7001:4 entered objective_cycle_limit");
     EXPECT_EQ(at(4, dragon_status("commit", "dragon:4")), "7001:5 entered");
+}
+
+TEST_F(JungleCalls, AreTakenBackOnlyWhenTheNumbersHaveTurned) {
+    EXPECT_EQ(at(0, dragon_status("commit", "dragon:3", 4, 3)), "7001:1 entered");
+    EXPECT_EQ(at(1, dragon_status("risk", "dragon:3", 4, 3)), "7001:2 entered numbers_unchanged");
+    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 4, 3)), "");
+    EXPECT_EQ(at(3, dragon_status("risk", "dragon:3", 2, 3)), "7001:3 entered") << "it has waited for that";
+    EXPECT_EQ(at(4, dragon_status("risk", "dragon:4", 2, 3)), "7001:4 entered");
+    EXPECT_EQ(at(20, dragon_status("commit", "dragon:4", 2, 3)), "7001:5 entered numbers_unchanged");
+    EXPECT_EQ(at(34, dragon_status("commit", "dragon:4", 2, 3)), "7001:6 entered") << "that was long ago";
 }
 
 TEST_F(JungleCalls, NumbersGoOnThroughoutAMatch) {

@@ -66,6 +66,9 @@ TEST_F(MatchNotices, TellOfGreatItemsOnceEach) {
     syndra.push(item(rabadon));
     EXPECT_THAT(at(603), ElementsAre("item-purchase:syndra:3089"));
     EXPECT_EQ(last["kind"], Json("completed_item"));
+    constexpr int muramana = 3042;
+    syndra.push(item(muramana));
+    EXPECT_THAT(at(604), IsEmpty()) << "nobody buys it: it grows out of another";
 
     darius = Json::array();
     at(604);

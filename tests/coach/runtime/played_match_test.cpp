@@ -30,9 +30,8 @@ TEST_F(PlayedMatch, AMonsterIsAnnouncedWithWhatItMeans) {
 }
 
 TEST_F(PlayedMatch, WhatIsFreeIsTold) {
-    EXPECT_THAT(spoken("comeback", 2, 1310, 1352),
-                AllOf(Contains("Dragon is up and only 2 enemies are alive. Take it."),
-                      Contains("Baron is up and only 2 enemies are alive. Take it.")));
+    EXPECT_THAT(spoken("comeback", 2, 1310, 1352), AllOf(Contains("Dragon is up and you outnumber them. Take it."),
+                                                         Contains("Baron is up and you outnumber them. Take it.")));
 }
 
 TEST_F(PlayedMatch, NobodyIsSentAwayFromASoul) {

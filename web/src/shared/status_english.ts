@@ -3,7 +3,7 @@
  * are the same words in English. {lane}, {objective} and {action} stand for the names below them.
  */
 const lanes: Record<string, string> = { 上路: "top", 中路: "mid", 下路: "bot", 目标路: "that lane" };
-const objectives: Record<string, string> = { 小龙: "dragon", 巢虫: "grubs", 先锋: "Herald", 大龙: "Baron", 资源: "objective" };
+const objectives: Record<string, string> = { 小龙: "dragon", 远古龙: "Elder", 巢虫: "grubs", 先锋: "Herald", 大龙: "Baron", 资源: "objective" };
 const actions: Record<string, string> = { 越塔: "Dive", 传送: "Teleport", 追击: "Chase", 换血: "Trade" };
 
 const texts: Record<string, string> = {

@@ -93,7 +93,8 @@ public:
         : view_(view), state_(state), reasons_(reasons) {}
 
     BaronApproach run() {
-        if (!state_.entry_supported) reasons_.missing.emplace_back("baron_entry_support_missing");
+        if (!state_.entry_supported && !state_.leads_by(1))
+            reasons_.missing.emplace_back("baron_entry_support_missing");
         if (state_.lanes_blocked) reasons_.risks.emplace_back("baron_front_side_blocked");
         if (view_.visual_evidence.is_null())
             lack("baron_ally_positions_unknown");
@@ -115,6 +116,8 @@ private:
         reasons_.risks.emplace_back(code);
         approach_ = {.is_risk = true, .is_ready = false};
     }
+    // Nobody has to leave because of it while two more of the enemies are dead.
+    void warn_unless_ahead(const char* code) { state_.leads_by(2) ? lack(code) : warn(code); }
 
     void check_positions() {
         constexpr std::size_t enough = 3;
@@ -123,9 +126,9 @@ private:
         if (team.upper.size() >= enough)
             reasons_.stable.emplace_back("baron_upper_presence_ready");
         else
-            warn("baron_upper_presence_insufficient");
+            warn_unless_ahead("baron_upper_presence_insufficient");
         if (team.support_is_low && team.marksman_is_low && power_lead_.value_or(0) < clear_power_lead)
-            warn("baron_bot_duo_lower_side");
+            warn_unless_ahead("baron_bot_duo_lower_side");
     }
 
     void check_gold() {
@@ -149,8 +152,8 @@ private:
     ObjectiveReasons& reasons_;
     std::optional<double> power_lead_ =
         view_.match.own_team == Team::unknown ? std::nullopt : std::optional(team_power_diff(view_.match));
-    BaronApproach approach_{.is_risk = state_.lanes_blocked,
-                            .is_ready = state_.entry_supported && !state_.lanes_blocked};
+    BaronApproach approach_{.is_risk = state_.lanes_blocked && !state_.leads_by(1),
+                            .is_ready = state_.leads_by(1) || (state_.entry_supported && !state_.lanes_blocked)};
 };
 
 }

@@ -15,7 +15,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double near_radius = 2200, distant_from = 7000;
+constexpr double near_radius = 2200, in_reach = 5000, distant_from = 7000;
 constexpr double enough_health = 0.55;
 
 std::optional<bool> known(Answer answer) {
@@ -83,10 +83,11 @@ private:
     }
 
     void add_ally(ObjectivePresence& presence, const LivePlayer& player) const {
-        const auto reach = reach_of(player, "ally");
-        const auto near = reach ? std::optional(reach->is_near()) : std::nullopt;
+        const auto place = reach_of(player, "ally");
+        const auto near = place ? std::optional(place->is_near()) : std::nullopt;
         const bool is_me = &player == match_.me();
         if (is_me) presence.self_near = near;
+        if (is_me && place) presence.self_in_reach = place->least <= in_reach;
         if (near == true && player.dead == false && (is_me ? presence.self_ready : readiness(player)) == true)
             presence.ready_allies.push_back(player.champion);
     }
@@ -167,6 +168,7 @@ Json objective_presence_json(const ObjectivePresence& presence) {
         {{"schemaVersion", "objective_presence_v1"},
          {"radiusMapUnits", static_cast<std::int64_t>(near_radius)},
          {"selfNear", presence.self_near},
+         {"selfInReach", presence.self_in_reach},
          {"selfReady", presence.self_ready},
          {"readyAllies", presence.ready_allies},
          {"nearbyEnemies", presence.nearby_enemies},

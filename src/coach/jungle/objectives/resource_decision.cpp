@@ -152,8 +152,9 @@ private:
         if (lanes_blocked_ && !is_lane_risk()) support("team_state_offsets_blocked_lane");
     }
 
+    // Who is more needs no lane to help.
     bool is_lane_risk() const {
-        return lanes_blocked_ && !(entry_supported_ && (is_stronger() || profits_from_absence()));
+        return lanes_blocked_ && !is_ahead_ && !(entry_supported_ && (has_power() || profits_from_absence()));
     }
 
     bool is_tolerable(std::string_view lack) const {
@@ -163,14 +164,14 @@ private:
     }
 
     bool may_approach() const {
-        return entry_supported_ && (!result_.enemy_jungler_on_objective_side || outweighs_jungler()) &&
+        return (entry_supported_ || is_ahead_) && (!result_.enemy_jungler_on_objective_side || outweighs_jungler()) &&
                std::ranges::all_of(reasons_.missing, [&](const std::string& each) { return is_tolerable(each); });
     }
 
     ObjectiveVerdict verdict(bool has_opening, const BaronApproach& baron) const {
         if (result_.not_spawned) return ObjectiveVerdict::verify;
         const bool is_pressed =
-            result_.enemy_jungler_on_objective_side && !entry_supported_ && !(has_power() && is_even_);
+            result_.enemy_jungler_on_objective_side && !entry_supported_ && !is_ahead_ && !(has_power() && is_even_);
         const bool is_risk = result_.outnumbered_by_two || is_lane_risk() || is_pressed || baron.is_risk;
         if (is_risk && !brings_soul_) return ObjectiveVerdict::risk;
         if (!result_.presence.is_clear()) return ObjectiveVerdict::verify;

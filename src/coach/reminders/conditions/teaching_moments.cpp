@@ -116,14 +116,14 @@ std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionConte
     return inventory;
 }
 
-// A cheap part changes nothing in the lane, and a finished item is announced by the program itself.
+// A cheap part changes nothing in the lane, what grows out of another item isn't brought from the shop, and a finished
+// one is announced by the program itself.
 bool is_worth_telling(const TeachingMemory::Item& item, const ConditionContext& context) {
     constexpr std::int64_t least_price = 800;
     const auto silent = context.reading("disabledSystemReminders").items();
     const auto id = static_cast<std::uint64_t>(item.id);
-    const bool is_announced =
-        (is_key_item(id) || is_finished_item(id)) && std::ranges::find(silent, Json("opponents")) == silent.end();
-    return item.price >= least_price && !is_announced;
+    if (is_announced_item(id)) return std::ranges::find(silent, Json("opponents")) != silent.end();
+    return item.price >= least_price && !is_finished_item(id);
 }
 
 // The dearest of what he has more of than before
@@ -207,6 +207,16 @@ bool is_at_lane_of(const LivePlayer& ally, const ConditionContext& context) {
     return at && lane && lane_region_distance(*lane, *at).value_or(beside) < beside;
 }
 
+// The other half of the map than the one where their jungler has just been; empty when that isn't known.
+std::string_view half_without_jungler(const ConditionContext& context, std::string_view lane_of_victim) {
+    constexpr double just_seen = 15;
+    const Json& seen = context.reading("enemyJungler")["last"];
+    const auto time = seen["gameTime"].as_f64();
+    std::string_view half = lane_of_victim == "top" ? "upper" : lane_of_victim == "bot" ? "lower" : "";
+    if (time && is_within(*time, context.player.game_time, just_seen)) half = text_of(seen["side"]);
+    return half == "upper" ? "lower" : half == "lower" ? "upper" : "";
+}
+
 }
 
 ConditionAnswer holds::ally_ganked(const ConditionContext& context) {
@@ -230,6 +240,7 @@ ConditionAnswer holds::ally_ganked(const ConditionContext& context) {
             facts.set("position", *position);
             if (const auto lane = role_lane_word(victim.role)) facts.set("lane", *lane);
         }
+        append_nonempty(facts, "area", half_without_jungler(context, role_lane_word(victim.role).value_or("")));
         return {Truth::yes, std::move(facts), &victim};
     }
     return {has_unknown ? Truth::unknown : Truth::no};

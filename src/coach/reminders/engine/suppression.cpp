@@ -3,11 +3,11 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/condition_kinds.hpp"
-#include "coach/context/runtime_mechanics.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 
 namespace tarnivel::coach {
@@ -15,16 +15,6 @@ namespace tarnivel::coach {
 namespace {
 
 bool is_own_or(const Json& position, std::string_view role) { return one_of(position, {"self", role}); }
-
-// Items that every opponent's purchase of is announced, and one that is too cheap to matter
-bool is_announced_item(const Json& item_id) {
-    constexpr std::uint64_t always[] = {3157, 3026, 3190, 3222, 3053}, never = 2055, least_gold = 2000;
-    const std::uint64_t id = item_id.as_u64().value_or(0);
-    if (std::ranges::find(always, id) != std::end(always)) return true;
-    const Json& item = runtime_mechanics_catalogue()["items"][std::to_string(id)];
-    return id != never && item["notificationFinal"].as_bool() == true &&
-           item["totalGold"].as_u64().value_or(0) >= least_gold;
-}
 
 // Of an enemy in any position, only the one in the player's own lane is announced.
 bool is_announced_buyer(const Json& position, const RuleOutcome& outcome, const ReminderPass& pass) {
@@ -46,7 +36,8 @@ bool family_speaks(std::string_view family, const Json& condition, const RuleOut
     if (family == "returns") return is_own_or(condition["position"], role);
     if (family == "resources")
         return is_match_role_label(role) && objective_call_applies(role, text_of(condition["objective"]));
-    return is_announced_buyer(condition["position"], outcome, pass) && is_announced_item(condition["itemId"]);
+    return is_announced_buyer(condition["position"], outcome, pass) &&
+           is_announced_item(condition["itemId"].as_u64().value_or(0));
 }
 
 // Equal for rules that speak of the same moment; empty where moments can't be compared.

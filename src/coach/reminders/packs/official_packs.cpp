@@ -82,7 +82,7 @@ const Json& earlier_official_reminder_packs() {
 const Json& official_pack(const Json& catalogue, std::string_view id) { return record_by_id(catalogue["packs"], id); }
 
 bool is_jungler_watch_rule(const Json& rule) {
-    return one_of(rule["origin"], {"official:enemy-jungler-watch@1", "official:enemy-jungler-watch@2"});
+    return text_of(rule["origin"]).starts_with("official:enemy-jungler-watch@");
 }
 
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale) {

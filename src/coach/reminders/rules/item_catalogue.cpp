@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
 
 namespace tarnivel::coach {
@@ -84,6 +85,10 @@ bool is_finished_item(std::uint64_t id) {
     if (!catalog || item_kind(id) != "completed") return false;
     const auto price = catalog->prices.find(id);
     return price != catalog->prices.end() && price->second >= least_gold;
+}
+
+bool is_announced_item(std::uint64_t id) {
+    return is_key_item(id) || (is_finished_item(id) && item_catalogue_entry(id)["notificationFinal"].as_bool() == true);
 }
 
 bool is_item_category(std::string_view name) { return category_of(name); }

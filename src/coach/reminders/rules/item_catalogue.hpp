@@ -12,9 +12,9 @@ std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_engl
 std::string_view item_kind(std::uint64_t id);  // "component", "completed", "boots" and others; empty when not known
 const Json& item_catalogue_version();
 
-// What opponents buy of these is announced.
-bool is_key_item(std::uint64_t id);       // one that changes every fight, whoever has it
-bool is_finished_item(std::uint64_t id);  // one of the great ones
+bool is_key_item(std::uint64_t id);        // one that changes every fight, whoever has it
+bool is_finished_item(std::uint64_t id);   // one of the great ones
+bool is_announced_item(std::uint64_t id);  // a key or finished one that is bought: some only grow out of others
 
 bool is_item_category(std::string_view name);
 std::optional<std::string_view> item_category_called(std::string_view chinese_name);

@@ -43,6 +43,12 @@ TEST(ObjectiveResources, WhatTheJunglerIsToldOfTheDragon) {
          "objective_resource_commit.dragon"},
         {"a lane that can't come, and he is near", leave_no_lane_to_help, "小龙争夺不利",
          "objective_resource_risk.{objective}"},
+        {"a laner is dead, but so are two of theirs",
+         [](MonsterMatch& m) {
+             leave_no_lane_to_help(m);
+             for (const std::size_t each : {0, 5, 7}) m.player(each).set("isDead", true);
+         },
+         "小龙条件已齐", "objective_resource_commit.{objective}.entrance_first"},
         {"the same, but it would give them the soul",
          [](MonsterMatch& m) {
              leave_no_lane_to_help(m);

@@ -18,20 +18,20 @@ TEST(PackInstallation, InstallsAnOfficialPackOnce) {
     };
     const Case cases[] = {
         {R"({"locale": "en-US", "expectedRevision": 2})", "invalid_official_pack"},
-        {R"({"packId": "enemy-jungler-watch", "locale": "en-us", "expectedRevision": 2})", "invalid_pack_locale"},
+        {R"({"packId": "enemy-jungler-watch", "locale": "en-us", "expectedRevision": 3})", "invalid_pack_locale"},
         {R"({"packId": "other", "locale": "en-US"})", "official_pack_missing"},
         {R"({"packId": "enemy-jungler-watch", "locale": "en-US"})", "official_pack_revision_changed"},
-        {R"({"packId": "enemy-jungler-watch", "locale": "en-US", "expectedRevision": 2})", ""},
+        {R"({"packId": "enemy-jungler-watch", "locale": "en-US", "expectedRevision": 3})", ""},
     };
     ReminderLibrary library = library_of({});
     for (const Case& c : cases) EXPECT_EQ(outcome(import_official_pack(library, parsed(c.request))), c.outcome);
     ASSERT_EQ(library.decks.size(), 1);
     EXPECT_EQ(library.decks[0].name, "Enemy jungler watch");
-    EXPECT_EQ(std::as_const(library.decks[0].rules)[0]["origin"], "official:enemy-jungler-watch@2");
+    EXPECT_EQ(std::as_const(library.decks[0].rules)[0]["origin"], "official:enemy-jungler-watch@3");
     EXPECT_TRUE(library.applied_deck_ids.empty());
 
     const auto again = import_official_pack(
-        library, parsed(R"({"packId": "enemy-jungler-watch", "locale": "zh-CN", "expectedRevision": 2})"));
+        library, parsed(R"({"packId": "enemy-jungler-watch", "locale": "zh-CN", "expectedRevision": 3})"));
     EXPECT_TRUE(again->was_present);
     EXPECT_EQ(again->deck_id, library.decks[0].id);
 }
@@ -99,7 +99,7 @@ TEST(PackRefresh, WhatThePlayerHasMadeOfADeckStays) {
     };
     EXPECT_EQ(named("Spend gold before Dragon")["text"], "My own words.");
     EXPECT_EQ(named("Spend gold before Dragon")["sourceEdited"], true);
-    EXPECT_EQ(named("Spend gold before Dragon")["origin"], "official:official-mid-general@2");
+    EXPECT_EQ(named("Spend gold before Dragon")["origin"], "official:official-mid-general@3");
     EXPECT_EQ(named("Mid prio before first scuttle")["enabled"], false);
     EXPECT_TRUE(named("Opening · Early strong enemy jungler").is_null());
     EXPECT_TRUE(named("Enemy jungler spotted").is_null()) << "the pack has it no more";

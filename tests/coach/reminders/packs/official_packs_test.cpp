@@ -43,15 +43,15 @@ TEST(OfficialPacks, AreTheOnesThatPlayersKnow) {
         packs += fmt::format("{}@{} {}\n", *pack["id"].as_text(), *pack["revision"].as_u64(),
                              pack["locales"]["en-US"]["rules"].size());
     EXPECT_EQ(packs, R"(jungle-recommended@2 12
-enemy-jungler-watch@2 5
+enemy-jungler-watch@3 5
 objective-prep@3 4
-enemy-key-items@1 5
+enemy-key-items@2 5
 anti-throw@1 1
-official-top-general@2 17
-official-jungle-general@2 21
-official-mid-general@2 18
-official-adc-general@2 18
-official-support-general@2 16
+official-top-general@3 24
+official-jungle-general@3 28
+official-mid-general@3 25
+official-adc-general@3 25
+official-support-general@3 23
 )");
     const Json& support = official_pack(official_reminder_packs(), "official-support-general")["locales"]["en-US"];
     EXPECT_EQ(support["name"], "Support Core");
@@ -68,8 +68,10 @@ TEST(OfficialPacks, KnowWhatPlayersHaveInstalledBefore) {
         EXPECT_NE(pack["locales"], current["locales"]) << packs;
     }
     EXPECT_EQ(packs,
-              "jungle-recommended@1 enemy-jungler-watch@1 objective-prep@1 objective-prep@2 official-top-general@1 "
-              "official-jungle-general@1 official-mid-general@1 official-adc-general@1 official-support-general@1 ");
+              "jungle-recommended@1 enemy-jungler-watch@1 enemy-jungler-watch@2 objective-prep@1 objective-prep@2 "
+              "enemy-key-items@1 official-top-general@1 official-top-general@2 official-jungle-general@1 "
+              "official-jungle-general@2 official-mid-general@1 official-mid-general@2 official-adc-general@1 "
+              "official-adc-general@2 official-support-general@1 official-support-general@2 ");
 }
 
 TEST(OfficialPacks, KnowWhatTheJunglersWatchCanSay) {

@@ -101,6 +101,10 @@ TEST(RuleText, ExplainsTheJunglersCall) {
                           {"{reason}", {}, {}, {}},
                           {"{alt}", {R"({"objective":"dragon"})"}, "去上半区刷野", "Farm the top side instead"},
                           {"{alt}", {.call = R"({"objective":"herald"})"}, "去下半区刷野", "Farm the bot side instead"},
+                          {"{alt}",
+                           {.call = R"({"objective":"herald","alternative":"home"})"},
+                           "先刷自家野区",
+                           "Farm your own jungle instead"},
                           {"{alt}", {R"({"objective":"elder"})"}, {}, {}},
                           {skip,
                            {.call = R"({"call":"gank_skip","reason":"enemy_dead","lane":"top"})"},
@@ -172,7 +176,7 @@ TEST(RuleText, TellsEventsAndPlaces) {
         {"{dragon}", {R"({"dragon":"fire"})"}, {}, {}},
         {"{game_time}", {}, "12分5秒", "12:05"},
         {"{place}", {R"({"place":"top_river","area":"upper"})"}, "上路河道", "the top river"},
-        {"{place} {area}", {R"({"place":"moon","area":"upper"})"}, "上半区 上半区", "top side top side"},
+        {"{place} {area}", {R"({"place":"moon","area":"upper"})"}, "上半区 上半区", "top lane top side"},
         {"{place}", {R"({"place":"moon"})"}, {}, {}},
         {"{wave}", {R"({"wave":0})", R"({"wave":5})"}, {}, {}},
         {"{wave}", {"{}", R"({"wave":5})"}, "5", "5"},
@@ -237,11 +241,27 @@ TEST(RuleText, TellsWhatWasSeenOfGreatMonstersAndEnemies) {
     expect_texts(cases);
 }
 
+TEST(RuleText, SaysPlacesAndTimesAsAPlayerWould) {
+    const Case cases[] = {
+        {"对面打野在{place}露头。",
+         {R"({"place":"their_red"})"},
+         "对面打野在自家红区露头。",
+         "对面打野在自家红区露头。"},
+        {"去{place}", {R"({"place":"their_red"})"}, "去对面的红区", "去their red-side jungle"},
+        {"{spawn_in}秒 {spawn_in} seconds", {R"({"spawn_in":89})"}, "89秒 89 seconds", "89秒 89 seconds"},
+    };
+    expect_texts(cases);
+    EXPECT_EQ(render("{objective}还有{spawn_in}秒", {R"({"objective":"baron","spawn_in":99})"}, false),
+              "大龙还有一分半");
+    EXPECT_EQ(render("Back in {spawn_in} seconds.", {R"({"spawn_in":152})"}, true), "Back in 2 and a half minutes.");
+    EXPECT_EQ(render("{objective}能打", {.call = R"({"objective":"dragon","monster":"elder"})"}, false), "远古龙能打");
+}
+
 TEST(PlaceNames, ATextWithAPlaceHasOneVariantForEach) {
     const auto variants = expand_place_variants("At {place}, {place}", true);
     ASSERT_EQ(variants.size(), 32u);
     EXPECT_EQ(variants.front(), "At Baron, Baron");
-    EXPECT_EQ(variants.back(), "At top side, top side");
+    EXPECT_EQ(variants.back(), "At top lane, top lane");
 }
 
 }

@@ -21,11 +21,11 @@ export const zh = {
         "status-light": { name: "状态灯", note: "左侧：现在能不能打、该不该回城" },
         "mainline-panel": { name: "本局打法", note: "左侧：教练为本局制定的打法，局势反转后会更新" },
         "quest-log": { name: "对局任务", note: "左侧：本局任务和得分" },
-        "starter-reference": { name: "对线对手", note: "左侧：对手技能的冷却时间，你还有没有技能点没加" },
+        "starter-reference": { name: "对位", note: "左侧：对手技能的冷却时间，你还有没有技能点没加" },
         "objective-timers": { name: "即将刷新", note: "右侧：小龙、先锋、大龙等还有多久刷新，快刷新时才出现" },
         "flash-timers": { name: "对手的闪现", note: "右侧：你说过没闪的对手大约多久后又有闪现；点 × 去掉，滚轮调整时间" },
         "lane-return-timers": { name: "对手回线", note: "右侧：阵亡的对手大约多久后回到线上" },
-        "enemy-skill-reference": { name: "对手的装备", note: "右侧：对线对手的等级和成型装备" },
+        "enemy-skill-reference": { name: "对手的装备", note: "右侧：对位的等级和成型装备" },
         "coach-timers": { name: "倒计时", note: "右侧：你的提醒还有多久" },
     },
 };

@@ -1,5 +1,5 @@
 export const zh = {
-    against: (champion: string) => `对线 ${champion}`,
+    against: (champion: string) => `对位 ${champion}`,
     level: (level: number) => `${level} 级`,
     points: (count: number, slot?: string | null) => `${count} 个技能点未加${slot ? `：${slot}` : ""}`,
 };
