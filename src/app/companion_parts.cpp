@@ -62,6 +62,7 @@ void make_companion(const bridge::ServiceContext& context, CompanionSurroundings
         .desktop = *desktop,
         .store = store,
         .memories = memories,
+        .settings = context.settings,
         .tasks = context.tasks,
         .panels = panels->windows,
         .has_appeared =

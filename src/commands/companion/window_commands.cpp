@@ -2,6 +2,7 @@
 #include "base/core/text.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/companion/companion_windows.hpp"
+#include "services/companion/habits.hpp"
 #include "services/companion/window_layers.hpp"
 
 namespace tarnivel::commands {
@@ -20,8 +21,9 @@ Json set_layer_policy(const bridge::ServiceContext& context, const CommandCall& 
     companion::RuntimeStore& store = companion::companion_runtime_store(context.bridge);
     std::string_view reason = trim(call.text("reason"));
     if (reason.empty()) reason = "fullscreen_layer_policy_updated";
-    companion::store_shell_set_fullscreen_layer_policy(
-        store, call["alwaysOnTopDuringBorderlessFullscreen"].as_bool().value_or(false), reason);
+    const bool above = call["alwaysOnTopDuringBorderlessFullscreen"].as_bool().value_or(false);
+    companion::store_shell_set_fullscreen_layer_policy(store, above, reason);
+    companion::change_habits(context.settings, [above](companion::Habits& habits) { habits.is_above_games = above; });
     Json layers = companion::apply_companion_window_layers(context, reason);
     Json snapshot = store.to_json();
     return Json::object({{"schemaVersion", "tarnivel_companion_fullscreen_layer_policy_result_v1"},

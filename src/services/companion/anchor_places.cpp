@@ -97,6 +97,16 @@ LogicalRect expanded_pet_window_bounds(const Monitors& monitors, const std::opti
     return is_large_figure(current) ? current : default_pet_character_bounds(monitors);
 }
 
+std::optional<LogicalRect> figure_left_at(const overlays::WindowMemoryStore& memories, std::string_view key,
+                                          const Monitors& monitors) {
+    const auto place = memories.cached_window_memory(key), then = memories.reference_viewport(key);
+    if (!place || !then) return place;
+    const LogicalRect now = figure_area(monitors, {then->x, then->y, 2, 2});
+    const bool is_the_same = overlays::rects_nearly_equal(now, *then), has_gone = now.x != then->x || now.y != then->y;
+    if (is_the_same || has_gone) return place;
+    return overlays::at_whole_pixels(overlays::kept_inside(overlays::carried_over(*place, *then, now), now));
+}
+
 bool is_near_work_area_edge(const Monitors& monitors, const LogicalRect& rect) {
     if (monitors.empty()) return false;
     const double scale = desktop_scale(monitors);

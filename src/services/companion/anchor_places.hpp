@@ -2,6 +2,7 @@
 #include <optional>
 #include "platform/web_view/geometry.hpp"
 #include "services/overlays/places/monitor_areas.hpp"
+#include "services/overlays/places/window_memories.hpp"
 
 // Where the figure stands, in logical pixels. The panels are placed around it.
 namespace tarnivel::companion {
@@ -32,6 +33,10 @@ LogicalRect initial_pet_window_bounds(const Monitors& monitors, const std::optio
 // The large figure's place that goes with this one
 LogicalRect expanded_pet_window_bounds(const Monitors& monitors, const std::optional<LogicalRect>& remembered,
                                        const LogicalRect& current);
+
+// The same corner of its monitor, which may be larger or smaller now than when the figure was left there
+std::optional<LogicalRect> figure_left_at(const overlays::WindowMemoryStore& memories, std::string_view key,
+                                          const Monitors& monitors);
 
 bool is_near_work_area_edge(const Monitors& monitors, const LogicalRect& rect);
 

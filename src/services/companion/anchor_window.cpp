@@ -31,6 +31,12 @@ AnchorPresentationMode mode_of(const LogicalRect& rect) {
 
 }
 
+void AnchorWindow::recall_form() {
+    const auto left = parts_.memories.cached_window_memory(pet);
+    if (left && mode_of(*left) == AnchorPresentationMode::character)
+        store_anchor_presentation(parts_.store, AnchorPresentationMode::character, size_of(*left), "player_returns");
+}
+
 Result<Json> AnchorWindow::open(std::string_view persona) {
     const auto source = companion_native_window_switch();
     if (!source) return companion_native_window_disabled_result();
@@ -60,11 +66,10 @@ Result<Json> AnchorWindow::show_again(std::optional<std::string_view> persona, s
 
 Result<Json> AnchorWindow::create(std::string_view persona, std::string_view source) {
     const Monitors monitors = parts_.desktop.monitors();
-    LogicalRect place = initial_pet_window_bounds(monitors, parts_.memories.cached_window_memory(pet));
+    LogicalRect place = initial_pet_window_bounds(monitors, left_at(pet, monitors));
     if (anchor_presentation(parts_.store).mode == AnchorPresentationMode::compact && !is_small_figure(place))
         place = fit_small_figure(place, figure_area(monitors, place));
-    const LogicalRect expanded =
-        expanded_pet_window_bounds(monitors, parts_.memories.cached_window_memory(expanded_key), place);
+    const LogicalRect expanded = expanded_pet_window_bounds(monitors, left_at(expanded_key, monitors), place);
 
     if (auto made = parts_.desktop.create(*find_surface(pet), persona, place,
                                           {.moved = [this] { follow_player(); }, .left = [] {}});
@@ -115,8 +120,32 @@ Result<> AnchorWindow::put(const LogicalRect& place) {
 }
 
 void AnchorWindow::remember(const LogicalRect& place, const LogicalRect& expanded) {
-    parts_.memories.remember_window_geometry(pet, place);
-    parts_.memories.remember_window_geometry(expanded_key, expanded);
+    const LogicalRect area = figure_area(parts_.desktop.monitors(), place);
+    parts_.memories.remember_window_geometry_with_viewport(pet, place, area);
+    parts_.memories.remember_window_geometry_with_viewport(expanded_key, expanded, area);
+}
+
+std::optional<LogicalRect> AnchorWindow::left_at(std::string_view key, const Monitors& monitors) const {
+    return figure_left_at(parts_.memories, key, monitors);
+}
+
+void AnchorWindow::follow_monitors() {
+    const auto window = parts_.desktop.placement(pet);
+    const auto then = parts_.memories.reference_viewport(pet);
+    const Monitors monitors = parts_.desktop.monitors();
+    if (!window || !then || monitors.empty()) return;
+    if (overlays::rects_nearly_equal(figure_area(monitors, window->rect), *then)) return;
+    if (changes_itself_.exchange(true)) return;
+    const AtExit done([&] { changes_itself_ = false; });
+
+    const LogicalRect left = initial_pet_window_bounds(monitors, left_at(pet, monitors)),
+                      area = figure_area(monitors, left),
+                      place = fit_figure(mode_of(window->rect), left, area, size_of(window->rect));
+    if (auto moved = put(place); !moved)
+        log::warn(target, "companion didn't follow its monitor", {{"error", moved.error().text()}});
+    const AnchorPresentation large = anchor_presentation(parts_.store);
+    remember(place, fit_large_figure(place, area, {large.expanded_width, large.expanded_height}));
+    parts_.panels.follow_figure_soon();
 }
 
 void AnchorWindow::follow_player() {
@@ -189,8 +218,8 @@ Json AnchorWindow::set_presentation(std::string_view wanted, std::string_view re
     const Monitors monitors = parts_.desktop.monitors();
     const AnchorPresentationMode before = anchor_presentation(parts_.store).mode;
     const bool is_large = before == AnchorPresentationMode::character && !is_small_figure(now);
-    const LogicalSize large = size_of(
-        is_large ? now : expanded_pet_window_bounds(monitors, parts_.memories.cached_window_memory(expanded_key), now));
+    const LogicalSize large =
+        size_of(is_large ? now : expanded_pet_window_bounds(monitors, left_at(expanded_key, monitors), now));
     const LogicalRect area = figure_area(monitors, now);
     const LogicalRect place = fit_figure(*mode, now, area, large);
     const LogicalRect expanded = fit_large_figure(place, area, large);

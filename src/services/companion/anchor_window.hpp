@@ -25,9 +25,11 @@ public:
     };
     explicit AnchorWindow(Parts parts) : parts_(std::move(parts)) {}
 
+    void recall_form();                           // that it had at the end of the last run
     Result<Json> open(std::string_view persona);  // an unknown one is as good as none
     Result<Json> reset();                         // back to the first monitor's corner
     Json set_presentation(std::string_view mode, std::string_view reason);
+    void follow_monitors();  // one of them may have another size now
 
 private:
     Result<Json> create(std::string_view persona, std::string_view source);
@@ -36,6 +38,7 @@ private:
     Result<> activate(const LogicalRect& place);
     Result<> put(const LogicalRect& place);
     void remember(const LogicalRect& place, const LogicalRect& expanded);
+    std::optional<LogicalRect> left_at(std::string_view key, const Monitors& monitors) const;
     void follow_player();
 
     const Parts parts_;

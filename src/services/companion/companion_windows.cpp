@@ -1,6 +1,7 @@
 #include "services/companion/companion_windows.hpp"
 #include "base/core/failures.hpp"
 #include "base/core/log.hpp"
+#include "services/companion/habits.hpp"
 #include "services/companion/window_answers.hpp"
 
 namespace tarnivel::companion {
@@ -19,6 +20,16 @@ CompanionWindows::CompanionWindows(Parts parts)
       anchor_({parts_.desktop, policy_, parts_.store, parts_.memories, parts_.panels, parts_.has_appeared}) {}
 
 Result<Json> CompanionWindows::open(std::string_view persona) {
+    Json answer = TRY(show(persona));
+    if (answer["success"].as_bool() == true)
+        change_habits(parts_.settings, [&](Habits& habits) {
+            habits.is_open = true;
+            habits.persona = parts_.store.read([](const RuntimeRecord& record) { return record.session.persona; });
+        });
+    return answer;
+}
+
+Result<Json> CompanionWindows::show(std::string_view persona) {
     if (parts_.is_launcher_active()) return companion_open_failure("startup_in_progress");
     if (!companion_native_window_switch()) return companion_native_window_disabled_result();
     const auto user = parts_.signed_in_user();
@@ -31,9 +42,20 @@ void CompanionWindows::open_soon(std::string_view failure, std::string_view pers
     if (persona.empty() && parts_.desktop.visibility(pet) == Visibility::visible) return;
     parts_.tasks.start("companion",
                        [this, failure = std::string(failure), persona = std::string(persona)](const Scope&) {
-                           if (auto opened = open(persona); !opened)
+                           if (auto opened = persona.empty() ? show(persona) : open(persona); !opened)
                                log::warn(target, failure, {{"error", opened.error().text()}});
                        });
+}
+
+void CompanionWindows::come_back() {
+    if (!parts_.signed_in_user() || parts_.desktop.visibility(pet) == Visibility::visible) return;
+    constexpr std::string_view reason = "player_returns";
+    const Habits habits = read_habits(parts_.settings);
+    anchor_.recall_form();
+    if (habits.is_above_games) store_shell_set_fullscreen_layer_policy(parts_.store, true, reason);
+    if (habits.is_quiet) store_audio_control(parts_.store, Json::object({{"muted", true}, {"reason", reason}}));
+    if (auto_open_by_environment().value_or(habits.is_open))
+        open_soon("companion could not be opened at start", persona_from_environment() ? "" : habits.persona);
 }
 
 // Another user may have come meanwhile, and whoever hid the windows for him couldn't see this one yet.
@@ -55,6 +77,12 @@ Result<Json> CompanionWindows::reset() {
 }
 
 Result<Json> CompanionWindows::hide() {
+    Json answer = TRY(put_away());
+    change_habits(parts_.settings, [](Habits& habits) { habits.is_open = false; });
+    return answer;
+}
+
+Result<Json> CompanionWindows::put_away() {
     const AtExit synced([&] { parts_.sync_tray_menu(); });
     parts_.withdraw_draft_summary();
     TRY(hide_panels());
@@ -98,7 +126,7 @@ void CompanionWindows::hide_from_other_user() {
     hide_at_once(pet);
     for (const PanelWindow* panel : panel_windows) hide_at_once(panel->label);
     if (!any) return;
-    if (auto hidden = hide(); !hidden)
+    if (auto hidden = put_away(); !hidden)
         log::warn(target, "companion window cleanup failed after auth change", {{"error", hidden.error().text()}});
 }
 

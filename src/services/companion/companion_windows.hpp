@@ -17,6 +17,7 @@ public:
         CompanionDesktop& desktop;
         RuntimeStore& store;
         overlays::WindowMemoryStore& memories;
+        settings::Settings& settings;
         TaskPool& tasks;
         PanelWindows& panels;
         std::function<void(std::string_view reason)> has_appeared;  // see AnchorWindow
@@ -30,13 +31,17 @@ public:
     explicit CompanionWindows(Parts parts);
     CompanionWindows(const CompanionWindows&) = delete;
 
+    // These are the player's wishes, and hold for the next start, too.
     Result<Json> open(std::string_view persona = {});
-    // On a task of its own, unless it can be seen already as who was asked for. Nobody hears of a refusal; a failure is
-    // logged as this text.
-    void open_soon(std::string_view failure, std::string_view persona = {});
     Result<Json> reset();  // opens it, too
     Result<Json> hide();
+
+    // On a task of its own, unless it can be seen already as who was asked for. Nobody hears of a refusal; a failure is
+    // logged as this text. It is the player's wish, too, if a persona is called.
+    void open_soon(std::string_view failure, std::string_view persona = {});
+    void come_back();  // as the player left it, when he has started the program or signed in
     void hide_from_other_user();
+    void follow_monitors() { anchor_.follow_monitors(); }
     Json set_presentation(std::string_view mode, std::string_view reason);
     Json state() const;
 
@@ -49,6 +54,8 @@ public:
     TrayFlags tray_flags() const;
 
 private:
+    Result<Json> show(std::string_view persona);
+    Result<Json> put_away();
     Result<Json> for_user(const std::string& user, const std::function<Result<Json>()>& act);
     Result<> hide_panels();
     Result<Json> hide_figure();

@@ -51,6 +51,12 @@ void PanelKeyboard::cancel_input_focus(std::string_view reason) {
     });
 }
 
+Result<> PanelKeyboard::give_back(std::string_view reason) {
+    cancel_input_focus(reason);
+    TRY(parts_.desktop.set_takes_focus(input_panel.label, false));  // whoever had the keyboard before has it again
+    return parts_.desktop.set_takes_focus(input_panel.label, true);
+}
+
 void PanelKeyboard::run(const Scope& scope, const Effort& effort) {
     Attempt next{.number = 0, .manner = InputFocus::Manner::polite};
     Duration slept = 0ms;
@@ -140,7 +146,9 @@ Result<Json> PanelKeyboard::take_report(const Report& report) {
 
 void PanelKeyboard::leave_input_panel() {
     if (parts_.desktop.visibility(input_panel.label) != Visibility::visible) return;
-    const InputFocus focus = parts_.store.read([](const RuntimeRecord& record) { return record.shell.input_focus(); });
+    const auto [focus, is_read] = parts_.store.read(
+        [](const RuntimeRecord& record) { return std::pair(record.shell.input_focus(), record.shell.is_only_read()); });
+    if (is_read) return;  // until its page says that he has done so
     if (focus.generation() == 0 || focus.is_blur_suppressed(parts_.store.now_ms())) return;
     const std::uint64_t token = generation_;
     static_cast<void>(

@@ -29,6 +29,7 @@ public:
     // For typing, by whoever has the turn. The last word counts: what was asked before ends.
     void request_input_focus(std::string_view reason);
     void cancel_input_focus(std::string_view reason);
+    Result<> give_back(std::string_view reason);  // he plays on, and reads what the panel shows
 
     struct Report {
         std::uint64_t generation, attempt;

@@ -32,6 +32,11 @@ Result<> PanelVisibility::set(std::string_view wanted_key, bool visible, Surface
 Result<> PanelVisibility::open(const PanelWindow& panel, const SurfacePatch& patch, std::string_view reason) {
     PanelWindows& windows = parts_.windows;
     if (&panel == &reply_panel) return fail("companion_reply_panel_visibility_native_owned");
+    const bool is_only_read = &panel == &input_panel && patch.focusable == false;
+    if (is_only_read && parts_.desktop.visibility(panel.label) == CompanionDesktop::Visibility::visible) {
+        update_companion_shell_surface(parts_.store, panel.key, patch, reason);
+        return windows.keyboard().give_back(reason);
+    }
     if (&panel == &menu_panel) windows.keyboard().cancel_input_focus("menu_panel_requested");
     if (auto made = windows.prepare(panel); !made) return fail_to_open(panel, "visibility", made.error());
     if (&panel == &blocking_panel)
@@ -41,7 +46,7 @@ Result<> PanelVisibility::open(const PanelWindow& panel, const SurfacePatch& pat
     const Json layers = apply_companion_window_layers(parts_.desktop, parts_.store, reason);
     if (!has_layer(layers, panel.label)) return fail_to_open(panel, "layer");
     if (auto shown = windows.show(panel); !shown) return fail_to_open(panel, "show", shown.error());
-    if (&panel == &input_panel) windows.keyboard().request_input_focus(reason);
+    if (&panel == &input_panel && !is_only_read) windows.keyboard().request_input_focus(reason);
     return {};
 }
 

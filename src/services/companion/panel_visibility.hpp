@@ -16,7 +16,8 @@ public:
     };
     explicit PanelVisibility(const Parts& parts) : parts_(parts) {}
 
-    // A key that is none of theirs belongs to a window of somebody else: then only the record changes.
+    // A key that is none of theirs belongs to a window of somebody else: then only the record changes. The text box
+    // asks for the keyboard, unless it isn't to be focusable: then whoever had it gets it back.
     Result<> set(std::string_view key, bool visible, SurfacePatch patch, std::string_view reason);
 
     // For the player's shortcut and the coach's voice. Nobody waits for it.

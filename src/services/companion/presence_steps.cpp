@@ -1,5 +1,7 @@
 #include "services/companion/presence_steps.hpp"
 #include "platform/tracker/window_events.hpp"
+#include "platform/web_view/application.hpp"
+#include "services/companion/companion_windows.hpp"
 #include "services/companion/runtime_store.hpp"
 #include "services/companion/screen_store.hpp"
 #include "services/companion/window_layers.hpp"
@@ -34,7 +36,11 @@ PresenceSteps presence_steps(const bridge::ServiceContext& context) {
         .scan_processes =
             [&store](std::string_view reason) { return store_presence_process_scan(store, PresenceSight(), reason); },
         .refresh_window_catalog = [&store](std::string_view reason) { store_window_catalog_refresh(store, reason); },
-        .apply_layers = [context](std::string_view reason) { apply_companion_window_layers(context, reason); },
+        .apply_layers =
+            [context](std::string_view reason) {
+                apply_companion_window_layers(context, reason);
+                context.application.managed().get<CompanionWindows>().follow_monitors();
+            },
         .publish =
             [&store](const PresenceWorkerState& state) {
                 store_patch_session_transport(store, state.transport_patch());

@@ -83,6 +83,8 @@ public:
         return surface != surfaces_.end() && surface->visible;
     }
     bool is_ready_for_typing() const { return shows("input_panel") && find("input_panel")->focusable; }
+    // He plays meanwhile: the text box has no keyboard.
+    bool is_only_read() const { return shows("input_panel") && !find("input_panel")->focusable; }
     const AnchorPresentation& presentation() const { return presentation_; }
     const InputFocus& input_focus() const { return input_focus_; }
     const PanelLayout& layout(Panel panel) const { return layouts_[static_cast<std::size_t>(panel)]; }

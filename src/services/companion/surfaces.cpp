@@ -69,9 +69,16 @@ std::optional<std::string_view> region_hit_test_switch() {
     return first_switched_on({"TARNIVEL_COMPANION_REGION_HIT_TEST_ENABLED"});
 }
 
+std::optional<bool> auto_open_by_environment() {
+    constexpr std::array variables{"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN",
+                                   "TARNIVEL_COMPANION_DESKTOP_PET_WINDOW_AUTO_OPEN"};
+    if (std::ranges::any_of(variables, env_switch)) return true;
+    const bool any = std::ranges::any_of(variables, [](const char* name) { return !trim(env_or(name, "")).empty(); });
+    return any ? std::optional(false) : std::nullopt;
+}
+
 bool companion_native_window_auto_open_enabled() {
-    return companion_native_window_switch() && first_switched_on({"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN",
-                                                                  "TARNIVEL_COMPANION_DESKTOP_PET_WINDOW_AUTO_OPEN"});
+    return companion_native_window_switch() && auto_open_by_environment().value_or(false);
 }
 
 }

@@ -47,5 +47,6 @@ std::optional<std::string_view> companion_native_window_switch();  // without it
 std::optional<std::string_view> click_through_switch();
 std::optional<std::string_view> region_hit_test_switch();
 bool companion_native_window_auto_open_enabled();
+std::optional<bool> auto_open_by_environment();  // nothing where nobody has set it
 
 }

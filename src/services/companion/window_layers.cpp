@@ -89,18 +89,20 @@ struct Wish {
     std::optional<WindowId> game;
     LayerMode figure = LayerMode::hidden;
 };
-// A panel that has the keyboard, or is about to get it, lies above the game: the player must see what he types.
-bool is_typed_in(const CompanionDesktop& desktop, const RuntimeRecord& record, const ShellSurface& surface) {
+// A panel that has the keyboard, or is about to get it, lies above the game: the player must see what he types, and
+// then what the answer is.
+bool is_in_use(const CompanionDesktop& desktop, const RuntimeRecord& record, const ShellSurface& surface) {
     if (surface.is_anchor) return false;
     return surface.key == "menu_panel" || desktop.is_focused(surface.label) ||
-           (surface.key == "input_panel" && record.shell.input_focus().is_recovering());
+           (surface.key == "input_panel" &&
+            (record.shell.input_focus().is_recovering() || record.shell.is_only_read()));
 }
 
 Wish wish_of(const RuntimeRecord& record, const CompanionDesktop& desktop) {
     Wish wish{.figure = record.shell.anchor().layer};
     for (const ShellSurface& surface : record.shell.surfaces()) {
         if (!surface.visible || !is_companion_surface_label(surface.label)) continue;
-        const bool comes_up = is_typed_in(desktop, record, surface);
+        const bool comes_up = is_in_use(desktop, record, surface);
         wish.layers.push_back({.label = surface.label,
                                .is_anchor = surface.is_anchor,
                                .always_on_top = surface.always_on_top || comes_up,

@@ -21,10 +21,7 @@ CompanionWindows& windows_of(const bridge::ServiceContext& context) {
 
 }
 
-void open_companion_at_startup(const bridge::ServiceContext& context) {
-    if (companion_native_window_auto_open_enabled())
-        windows_of(context).open_soon("companion could not be opened at start");
-}
+void open_companion_at_startup(const bridge::ServiceContext& context) { windows_of(context).come_back(); }
 
 void leave_companion_with_user(const bridge::ServiceContext& context) {
     windows_of(context).hide_from_other_user();
@@ -34,6 +31,7 @@ void leave_companion_with_user(const bridge::ServiceContext& context) {
 
 void admit_companion_user(const bridge::ServiceContext& context) {
     store_admit_user(companion_runtime_store(context.bridge));
+    windows_of(context).come_back();
 }
 
 void show_game_connection(const bridge::ServiceContext& context, bool connected) {

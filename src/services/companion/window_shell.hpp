@@ -8,13 +8,13 @@ struct PhaseReport;
 
 namespace tarnivel::companion {
 
-// Opens the companion's window by itself after a start, when the user wants that.
+// Opens the companion's window by itself after a start, when the user wants that or had it open before.
 void open_companion_at_startup(const bridge::ServiceContext& context);
 
 // Another user is signed in now, or nobody: what the companion shows and knows belongs to the last one.
 void leave_companion_with_user(const bridge::ServiceContext& context);
 
-// He has signed in, perhaps after the service had wanted him signed out.
+// He has signed in, perhaps after the service had wanted him signed out, and finds the companion as he left it.
 void admit_companion_user(const bridge::ServiceContext& context);
 
 // What the companion knows of the player: whether the League client runs, the phase of the game, and whether he is

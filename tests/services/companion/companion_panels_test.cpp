@@ -223,6 +223,25 @@ TEST_F(CompanionPanelsTest, WhatThePlayerTypesLiesAboveTheGame) {
     EXPECT_FALSE(is_on_top("companion-input"));
 }
 
+TEST_F(CompanionPanelsTest, WhoPlaysOnStillReadsTheAnswer) {
+    store.change([](RuntimeRecord& record, std::uint64_t now_ms) {
+        record.shell.follow_game("foreground_fullscreen", ShellState::Place::below_game, now_ms);
+    });
+    open_and_focus();
+    clock.advance(1s);
+    ASSERT_EQ(set("input_panel", true, {.focusable = false}, "player_plays_on"), "");
+    EXPECT_FALSE(desktop.at("companion-input").focused) << "the game has the keyboard";
+    EXPECT_TRUE(tasks.running().empty()) << "and the panel doesn't go for that";
+    apply_companion_window_layers(desktop, store, "a look at the game");
+    EXPECT_TRUE(desktop.at("companion-input").on_top);
+    EXPECT_TRUE(is_seen("companion-input"));
+    panels.windows.resume_typing("the figure was moved");
+    EXPECT_TRUE(tasks.running().empty());
+
+    ASSERT_EQ(set("input_panel", true, {.focusable = true}), "");
+    EXPECT_EQ(focus()["status"], Json("recovering")) << "he asks something else";
+}
+
 TEST_F(CompanionPanelsTest, SixTimesItAsksForTheKeyboard) {
     desktop.gives_focus = false;
     ASSERT_EQ(set("input_panel"), "");

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "services/companion/scripted_companion_desktop.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::companion {
@@ -40,6 +41,7 @@ protected:
     CompanionWindows windows{{.desktop = desktop,
                               .store = store,
                               .memories = memories,
+                              .settings = settings,
                               .tasks = tasks,
                               .panels = panels,
                               .has_appeared = [](std::string_view) {},
@@ -106,6 +108,69 @@ TEST_F(CompanionWindowsTest, ComeBackWhereTheyWere) {
                                                                       parsed(R"({"persona":"didi"})"))));
     EXPECT_EQ(open()["personaSynced"], Json(false));
     EXPECT_EQ(record("/session/personaSlot"), Json("didi"));
+}
+
+// The next start of the program
+class NextRun : public CompanionWindowsTest {
+protected:
+    // What the player did is in the settings.
+    void begin_again() {
+        windows.come_back();
+        ASSERT_TRUE(test::eventually([&] { return tasks.running().size() == 1; })) << "but for the memories";
+    }
+    bool is_there() { return desktop.visibility(pet) == CompanionDesktop::Visibility::visible; }
+    void end_program() { desktop.windows.clear(); }
+
+    const test::Variable auto_open{"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", std::nullopt},
+        other_auto_open{"TARNIVEL_COMPANION_DESKTOP_PET_WINDOW_AUTO_OPEN", std::nullopt};
+};
+
+TEST_F(NextRun, FindsTheCompanionAsThePlayerLeftIt) {
+    begin_again();
+    EXPECT_FALSE(is_there()) << "he has never wanted it";
+    open("didi");
+    windows.set_presentation("full", "");
+    end_program();
+    store_anchor_presentation(store, AnchorPresentationMode::compact, {}, "a new run");
+    begin_again();
+    ASSERT_TRUE(is_there());
+    EXPECT_EQ(desktop.at(pet).persona, "didi");
+    EXPECT_EQ(place(), large_corner);
+
+    windows.hide_from_other_user();
+    begin_again();
+    EXPECT_TRUE(is_there()) << "he has signed in again";
+    windows.hide().value();
+    end_program();
+    begin_again();
+    EXPECT_FALSE(is_there()) << "he has closed it";
+}
+
+TEST_F(NextRun, DoesWhatTheEnvironmentSays) {
+    const auto comes = [&](const char* value) {
+        const test::Variable told("TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", value);
+        end_program();
+        begin_again();
+        return is_there();
+    };
+    EXPECT_TRUE(comes("1"));
+    open();
+    EXPECT_FALSE(comes("0"));
+}
+
+TEST_F(CompanionWindowsTest, StandInTheSameCornerOfAnotherScreen) {
+    open();
+    desktop.at(pet).rect = {1838, 18, 64, 64};
+    desktop.at(pet).moved();
+    desktop.screens = {{.bounds = {0, 0, 1366, 768}, .primary = true}};
+    windows.follow_monitors();
+    EXPECT_EQ(place(), (LogicalRect{1289, 13, 64, 64}));
+    desktop.screens = {{.bounds = {0, 0, 2560, 1440}, .primary = true}};
+    desktop.windows.clear();
+    open();
+    EXPECT_EQ(place(), (LogicalRect{2471, 25, 64, 64}));
+    windows.follow_monitors();
+    EXPECT_EQ(place(), (LogicalRect{2471, 25, 64, 64}));
 }
 
 TEST_F(CompanionWindowsTest, HaveTwoForms) {

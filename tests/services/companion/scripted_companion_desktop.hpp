@@ -91,7 +91,10 @@ public:
         });
     }
     Result<> set_takes_focus(std::string_view label, bool on) override {
-        return change("focusable", label, [&](Window& window) { window.takes_focus = on; });
+        return change("focusable", label, [&](Window& window) {
+            window.takes_focus = on;
+            if (!on && std::exchange(window.focused, false)) window.left();
+        });
     }
     Result<> focus(std::string_view label) override {
         return change("focus", label, [&](Window& window) { window.focused = gives_focus; });

@@ -8,8 +8,9 @@ import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
 import { type CommandResult, shownOf } from "./command_result";
 import type { Answer, OpenReply } from "./open_reminder";
-import { showPanel, useFit } from "./panel_window";
-import { type Heard, type Runtime, tell } from "./runtime";
+import { isPlaying, playOn, showPanel, useFit } from "./panel_window";
+import { useReading } from "./reading";
+import { type Heard, tell } from "./runtime";
 import * as texts from "./texts";
 import { troubleIn } from "./trouble";
 
@@ -56,6 +57,7 @@ const useFading = () => {
         };
         const leave = () => void tell("tarn:companion-writing", false).catch(reportError);
         if (document.hasFocus()) stay();
+        else leave(); // opened to be read, while he plays
         addEventListener("focus", stay);
         addEventListener("blur", leave);
         return () => {
@@ -115,18 +117,21 @@ export const Chat = () => {
         setOpen(null);
         setHeard({ hearing: null });
         setSaid({ own: text });
+        void playOn().catch(reportError);
         void attempt(async () => {
             const isTaken = await deliver({ control: voiceControl, question: ask }, { text, by: "text", endedAt: steadyNow() });
-            if (isTaken || (await call<Runtime>("companion_session_get_state")).presence.inGame) return;
+            if (isTaken || (await isPlaying())) return;
             setSaid({ own: text, text: t.noMatch }); // it may well be what he says during a match
         });
     };
     const answer: Answer = (op, keys) => {
         setOpen(null);
+        void playOn().catch(reportError);
         void attempt(() => voiceControl(op, keys));
     };
     const isCoachsTurn = trouble === "game_voice_active" && key !== "";
-    const shown = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : said;
+    const shown: Said | undefined = isCoachsTurn ? { text: t.talkKey(key) } : trouble ? troubleIn(t, trouble) : said;
+    useReading(shown?.text ?? shown?.own ?? "", busy || open !== null || hearing !== null);
     return (
         <ChatBox
             line={line}

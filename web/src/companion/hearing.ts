@@ -7,7 +7,7 @@ import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
 import { currentLocale } from "../shared/texts";
-import { showPanel } from "./panel_window";
+import { playOn, showPanel } from "./panel_window";
 import { isAsleep, isQuiet, runtime, tell } from "./runtime";
 
 /** For so long after his wish it is plain to the player what a failure is about. Later a text box would only disturb him. */
@@ -28,9 +28,9 @@ export const useHearing = () => {
     const tellTrouble = (trouble: string) => void tell("tarn:companion-heard", { hearing: null, trouble }).catch(reportError);
     useEvent("tarn:companion-native-hidden", () => setListens(false));
     // A text box that was opened for it can't hear of it before it is there.
-    useEvent<boolean>("tarn:companion-writing", (writes) => {
+    useEvent("tarn:companion-writing", () => {
         const { trouble } = lastWish.current;
-        if (!writes || !trouble || !hasJustWished()) return;
+        if (!trouble || !hasJustWished()) return;
         lastWish.current.trouble = undefined;
         tellTrouble(trouble);
     });
@@ -52,7 +52,7 @@ export const useHearing = () => {
                 tellTrouble(code);
                 if (!hasJustWished()) return;
                 lastWish.current.trouble = code;
-                void showPanel("input_panel").catch(reportError);
+                void showPanel("input_panel").then(playOn).catch(reportError);
             },
             sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
         }),

@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "preact/hooks";
 import { call } from "../shared/call";
 import { useSource } from "../shared/source";
 import { MenuList, type Wishes } from "./menu_list";
-import { showPanel } from "./panel_window";
+import { isPlaying, showPanel } from "./panel_window";
 import { isAsleep, isQuiet, type Runtime, runtime, tell } from "./runtime";
 
 const wishesIn = (now: Runtime): Wishes => ({
@@ -40,6 +40,7 @@ export const Menu = () => {
     const change = (wish: Partial<Wishes>) => {
         const [[name, on]] = Object.entries(wish) as [[keyof Wishes, boolean]];
         const fulfilled = fulfil[name](on).catch(reportError).then(runtime.again);
+        void isPlaying().then((plays) => plays && showPanel("menu_panel", false)).catch(reportError); // the game needs the keyboard
         void fulfilled.then(() => draw((times) => times + 1)); // a switch that couldn't be moved goes back
     };
     return <MenuList now={value} change={change} hide={() => void tell("tarn:companion-wish", { hide: true }).catch(reportError)} />;

@@ -1,10 +1,22 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { call } from "../shared/call";
+import { type Runtime, tell } from "./runtime";
 
 type Panel = "input_panel" | "menu_panel" | "blocking_panel";
 
-export const showPanel = (key: Panel, visible = true) =>
-    call("companion_shell_set_panel_visible", { key, visible, reason: visible ? "player_opens" : "player_closes" });
+const setPanel = (key: Panel, visible: boolean, focusable: boolean, reason: string) =>
+    call("companion_shell_set_panel_visible", { key, visible, focusable, reason });
+
+export const showPanel = (key: Panel, visible = true) => setPanel(key, visible, true, visible ? "player_opens" : "player_closes");
+
+export const isPlaying = async () => (await call<Runtime>("companion_session_get_state")).presence.inGame;
+
+/** The game gets the keyboard back as soon as he has said what he wants, and the text box stays until he has read it. */
+export const playOn = async () => {
+    if (!(await isPlaying())) return;
+    await tell("tarn:companion-plays-on", true);
+    await setPanel("input_panel", true, false, "player_plays_on");
+};
 
 /** Has the window made as high as what it shows. */
 export const useFit = (fit: (height: number) => Promise<unknown>) => {

@@ -9,7 +9,7 @@ import { type Posture, type Temper, temperOf } from "./figure";
 import { drag, setLarge, useBlinking, useIsLarge, useRegions } from "./figure_window";
 import { useHearing } from "./hearing";
 import { DressedFigure, usePicture } from "./look";
-import { showPanel } from "./panel_window";
+import { playOn, showPanel } from "./panel_window";
 import { useGestures } from "./pointer";
 import type { VisibleReply } from "./reply";
 import { endReply, ReplyCard } from "./reply_card";
@@ -98,7 +98,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
         hold: () => void hear().catch(reportError),
         letGo: (meant) => {
             held.current = false;
-            void hold(false, meant ? "released" : "cancelled").catch(reportError);
+            void hold(false, meant ? "released" : "cancelled").then(playOn).catch(reportError);
         },
     });
     return (

@@ -70,6 +70,8 @@ export interface Heard {
 }
 interface Told {
     "tarn:companion-writing": boolean;
+    /** He has said what he wanted, and plays. */
+    "tarn:companion-plays-on": true;
     "tarn:companion-wish": Wish;
     "tarn:companion-heard": Heard;
 }

@@ -159,12 +159,12 @@ export default {
     "chat, no microphone": chat({ said: { text: "No microphone found.", settings: "voice-input" } }),
     "chat, asks": chat({ said: { own: "Ward every 3 min" }, open: ward }),
     "chat, asks whose": chat({
-        said: { own: "劫死了提醒我抱团", text: "你说的是我方的，还是敌方的？" },
+        said: { own: "劫死了提醒我抱团", text: "你说的是我方的，还是对面的？" },
         open: {
             ...ward,
             preview: undefined,
             choices: [
-                { id: "0", label: "敌方" },
+                { id: "0", label: "对面" },
                 { id: "1", label: "我方" },
             ],
         },

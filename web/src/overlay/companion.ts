@@ -17,11 +17,8 @@ export const useWriting = () => {
     const end = useMemo((): { timer?: ReturnType<typeof setTimeout> } => ({}), []);
     useEvent<boolean>("tarn:companion-writing", (now) => {
         clearTimeout(end.timer);
-        if (!now) {
-            end.timer = setTimeout(() => setWrites(false), gameReturnsWithinMs);
-            return;
-        }
-        setWrites(true);
+        if (now) setWrites(true);
+        else end.timer = setTimeout(() => setWrites(false), gameReturnsWithinMs);
         void tellTalkKey().catch(reportError);
     });
     return writes;

@@ -241,7 +241,10 @@ void NativeWindow::restack() {
     if (auto application = state_.application.lock()) application->overlays->put_in_order_soon();
 }
 
-void NativeWindow::set_takes_focus(bool on) { gtk_window_set_accept_focus(window_, on); }
+void NativeWindow::set_takes_focus(bool on) {
+    if (!on) return_keyboard();
+    gtk_window_set_accept_focus(window_, on);
+}
 
 void NativeWindow::set_click_through(bool on) {
     cairo_region_t* nothing = on ? cairo_region_create() : nullptr;

@@ -1,0 +1,27 @@
+import { useLayoutEffect, useState } from "preact/hooks";
+import { useEvent } from "../shared/hooks";
+import { readingMs } from "../shared/reading_time";
+import { showPanel } from "./panel_window";
+
+/** Closes the text box once the player has read it while he plays. He may be busy, so he has twice the time. */
+export const useReading = (text: string, isOpen: boolean) => {
+    const [plays, setPlays] = useState(false);
+    const [writes, setWrites] = useState(document.hasFocus());
+    useEvent("tarn:companion-plays-on", () => setPlays(true));
+    useEvent("tarn:companion-input-focus-request", () => setPlays(false));
+    useLayoutEffect(() => {
+        const look = () => setWrites(document.hasFocus());
+        addEventListener("focus", look);
+        addEventListener("blur", look);
+        return () => {
+            removeEventListener("focus", look);
+            removeEventListener("blur", look);
+        };
+    }, []);
+    const isRead = plays && !writes && !isOpen;
+    useLayoutEffect(() => {
+        if (!isRead) return;
+        const timer = setTimeout(() => void showPanel("input_panel", false).catch(reportError), 2 * readingMs(text));
+        return () => clearTimeout(timer);
+    }, [isRead, text]);
+};
