@@ -8,6 +8,7 @@
 #include "services/overlays/draft/draft_panels.hpp"
 #include "services/overlays/draft/pregame_gestures.hpp"
 #include "services/overlays/orchestrator/overlay_shortcuts.hpp"
+#include "services/overlays/places/panel_rects.hpp"
 #include "services/overlays/places/pregame_layout.hpp"
 #include "services/overlays/windows/window_placement.hpp"
 #include "services/settings/pregame_scale.hpp"
@@ -16,7 +17,7 @@ namespace tarnivel::commands {
 
 namespace {
 
-using overlays::PregameLayout;
+using overlays::LogicalRect, overlays::PregameLayout;
 
 constexpr std::uint32_t largest_champion_id = 10000;
 
@@ -65,6 +66,16 @@ Result<Json> fit_pregame_text(const bridge::ServiceContext& context, const Comma
     return succeeded();
 }
 
+Result<Json> fold_lanes(const bridge::ServiceContext& context, const CommandCall& call) {
+    const auto rect = overlays::window_logical_rect(call.window);
+    if (!rect || call.window.label() != "overlay-lane") return fail("unavailable");
+    const LogicalRect area = overlays::game_monitor_work_area(context.bridge, overlays::current_monitors());
+    const auto [x, y, width, height] = overlays::fold_lane_panel(*rect, area, call["folded"].as_bool().value_or(false));
+    TRY(overlays::apply_window_logical_size(context, call.window, {width, height}));
+    TRY(overlays::apply_window_logical_position(context, call.window, {x, y}));
+    return succeeded();
+}
+
 Result<Json> open_live_workspace(const bridge::ServiceContext& context, const CommandCall& call,
                                  const std::function<Result<>()>& show_main_window) {
     RecordReader read(call["payload"]);
@@ -98,6 +109,7 @@ void add_pregame_commands(CommandRegistry& registry, const bridge::ServiceContex
     registry.add("overlay_set_pregame_layout",
                  [context](CommandCall& call) { return set_pregame_layout(context, call); });
     registry.add("overlay_fit_pregame_text", [context](CommandCall& call) { return fit_pregame_text(context, call); });
+    registry.add("overlay_fold_lanes", [context](CommandCall& call) { return fold_lanes(context, call); });
     registry.add("overlay_close_for_draft", [context](CommandCall& call) -> Result<Json> {
         overlays::hide_by_hand(context, call.window.label(), true);
         return succeeded();

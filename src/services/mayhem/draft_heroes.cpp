@@ -106,9 +106,16 @@ std::optional<Json> hero_pool_entry(const Json& hero) {
     return name.empty() ? std::nullopt : std::optional<Json>(name);
 }
 
-Json pending_hero_slots(const Json& heroes) {
+Json pending_hero_slots(const Json& heroes, const Json& shown) {
     Json slots = Json::array();
-    for (const Json& hero : heroes.items()) slots.push(slot_of(hero, slots.size(), hero));
+    for (const Json& hero : heroes.items()) {
+        Json slot = slot_of(hero, slots.size(), hero);
+        const auto known =
+            std::ranges::find_if(shown.items(), [&](const Json& other) { return other["id"] == hero["id"]; });
+        if (std::as_const(slot)["display_grade"] == Json("?") && known != shown.items().end())
+            for (const char* key : {"display_grade", "display_tier"}) slot.set(key, (*known)[key]);
+        slots.push(std::move(slot));
+    }
     return slots;
 }
 
@@ -171,11 +178,12 @@ void MayhemDraft::handle_mayhem_draft_phase(const Json& draft, std::uint64_t gen
 
     Json heroes = draft_slot_heroes(draft);
     if (heroes.empty()) return;
-    Question question{.signature = signature,
-                      .session_key = draft["sessionKey"],
-                      .pending = pending_hero_slots(heroes),
-                      .generation = generation,
-                      .platform = mayhem_platform_snapshot(context_.bridge)};
+    Question question{
+        .signature = signature,
+        .session_key = draft["sessionKey"],
+        .pending = pending_hero_slots(heroes, bridge::mayhem_overlay_data(context_.bridge)["currentHeroes"]),
+        .generation = generation,
+        .platform = mayhem_platform_snapshot(context_.bridge)};
     question.heroes = std::move(heroes);
     publish_mayhem_overlay(context_, payload(question.session_key, question.pending, "draft_hero_slots_pending"));
     grades_.start(std::move(signature), [this, question = std::move(question)](const Scope& scope) {

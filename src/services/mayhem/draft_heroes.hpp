@@ -17,7 +17,8 @@ Json draft_slot_heroes(const Json& draft);
 std::optional<Json> hero_pool_entry(const Json& hero);  // as the backend is asked about it
 
 // The heroes with their places and grades; those of the answer, where it knows them.
-Json pending_hero_slots(const Json& heroes);
+// Until there is an answer, a champion keeps the grade with which he is shown already.
+Json pending_hero_slots(const Json& heroes, const Json& shown = {});
 Json graded_hero_slots(const Json& heroes, const Json& recommendations);
 
 // Tells pages of a draft that they don't know yet, first with the grades that it brings along, then with the backend's.

@@ -15,8 +15,13 @@ interface Chosen {
     champion: string;
 }
 
-/** Both teams by lane, the player's on the left. A click on a champion and one on a lane move him there. */
+/**
+ * Both teams by lane, the player's on the left. A click on a champion and one on a lane move him there. Where the panel
+ * would lie on the client, it begins as its title alone.
+ */
 export const LanesPanel = (props: {
+    folded?: boolean;
+    fold: (folded: boolean) => void;
     lineup: ReturnType<typeof lineupOf>;
     correction: Correction;
     correct: (correction: Correction) => void;
@@ -54,13 +59,20 @@ export const LanesPanel = (props: {
         lineup[side].others.map((champion) => button(side, champion)),
     );
     const isCorrected = Object.values(correction).some((lanes) => Object.keys(lanes).length > 0);
+    const { folded = false } = props;
+    const header = (
+        <header onPointerDown={({ button, target }) => button === 0 && !(target as Element).closest("button") && props.drag()}>
+            <i class="grip" />
+            <button type="button" class="fold" aria-expanded={!folded} title={folded ? t.open : t.fold} onClick={() => props.fold(!folded)}>
+                {t.title}
+            </button>
+            <CloseButton />
+        </header>
+    );
+    if (folded) return <main class="lanes">{header}</main>;
     return (
         <main class="lanes">
-            <header onPointerDown={({ button, target }) => button === 0 && !(target as Element).closest("button") && props.drag()}>
-                <i class="grip" />
-                <b>{t.title}</b>
-                <CloseButton />
-            </header>
+            {header}
             <ul>
                 {roles.map((role) => (
                     <li key={role} class={role === lineup.ownRole ? "self" : undefined}>

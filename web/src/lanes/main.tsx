@@ -1,5 +1,5 @@
 import { render } from "preact";
-import { useState } from "preact/hooks";
+import { useLayoutEffect, useState } from "preact/hooks";
 import type { AlgoResult } from "../overlay/draft/advice";
 import { call } from "../shared/call";
 import { firstLocale, useEvent, useLocale } from "../shared/hooks";
@@ -11,8 +11,22 @@ import { type Correction, lineupOf, type Session } from "./lineup";
 
 const tell = (command: string, payload?: unknown) => void call(command, payload ? { payload } : undefined).catch(reportError);
 
+const titleAlone = 100; // or lower
+
+/** The program makes the window as high as what it is to show. */
+const useIsFolded = () => {
+    const [folded, setFolded] = useState(innerHeight < titleAlone);
+    useLayoutEffect(() => {
+        const look = () => setFolded(innerHeight < titleAlone);
+        addEventListener("resize", look);
+        return () => removeEventListener("resize", look);
+    }, []);
+    return folded;
+};
+
 const Page = ({ first }: { first: Locale }) => {
     useLocale(first);
+    const folded = useIsFolded();
     const [session, setSession] = useState<Session | null>(null);
     const [advice, setAdvice] = useState<AlgoResult | null>(null);
     const [correction, setCorrection] = useState<Correction>({});
@@ -26,6 +40,8 @@ const Page = ({ first }: { first: Locale }) => {
     if (!session) return null;
     return (
         <LanesPanel
+            folded={folded}
+            fold={(fold) => void call("overlay_fold_lanes", { folded: fold }).catch(reportError)}
             lineup={lineupOf(session, advice, correction)}
             correction={correction}
             correct={({ myLaneAssignments = {}, enemyLaneAssignments = {} }) =>

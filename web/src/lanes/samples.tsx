@@ -21,11 +21,16 @@ const expected: AlgoResult = {
 const panel = (session: Session, advice: AlgoResult | null, correction: Correction = {}): Samples[string] => ({
     style: "lanes",
     size: [320, 300],
-    show: () => <LanesPanel lineup={lineupOf(session, advice, correction)} correction={correction} correct={() => {}} reset={() => {}} drag={() => {}} />,
+    show: () => <LanesPanel lineup={lineupOf(session, advice, correction)} correction={correction} correct={() => {}} reset={() => {}} drag={() => {}} fold={() => {}} />,
 });
 
 export default {
     "while they pick": panel(picking, null),
+    folded: {
+        style: "lanes",
+        size: [320, 40],
+        show: () => <LanesPanel folded lineup={lineupOf(picking, null, {})} correction={{}} correct={() => {}} reset={() => {}} drag={() => {}} fold={() => {}} />,
+    },
     "all have picked": panel(whole, expected),
     "corrected, and about to be again": {
         ...panel(whole, expected, { enemyLaneAssignments: { TOP: "62", JUNGLE: "122" } }),

@@ -9,6 +9,8 @@ export const zh = {
     others: "位置未知",
     free: "空位",
     you: "你",
+    fold: "收起",
+    open: "展开",
 };
 
 export const en: typeof zh = {
@@ -20,4 +22,6 @@ export const en: typeof zh = {
     others: "Lane unknown",
     free: "nobody yet",
     you: "You",
+    fold: "Fold",
+    open: "Open",
 };

@@ -12,8 +12,31 @@ namespace {
 // The lower limit wins where the two contradict each other, as on a very small screen.
 double within(double value, double least, double most) { return std::max(least, std::min(most, value)); }
 
+constexpr LogicalSize lane_panel{320, 300};
+constexpr double folded_lane_panel = 40;
+
 double right_of(const LogicalRect& rect) { return rect.x + rect.width; }
 double bottom_of(const LogicalRect& rect) { return rect.y + rect.height; }
+
+// On the right, the advice for the draft has the upper part. On the client, both are least in the way where it shows
+// the other team.
+LogicalRect beside_client(LogicalRect rect, const LogicalRect& client, const LogicalRect& area) {
+    constexpr double gap = 8;
+    if (!intersect_rects(rect, client)) return rect;
+    if (client.x - rect.width >= area.x) {
+        rect.x = client.x - rect.width;
+    } else if (right_of(client) + rect.width <= right_of(area)) {
+        rect.x = right_of(client);
+        rect.y = std::min(bottom_of(client), bottom_of(area)) - rect.height;
+    } else {
+        const bool has_room_above = client.y - folded_lane_panel >= area.y;
+        rect.height = folded_lane_panel;
+        rect.x = std::min(right_of(client), right_of(area)) - rect.width - gap;
+        rect.y =
+            has_room_above ? client.y - rect.height : std::min(bottom_of(client), bottom_of(area)) - rect.height - gap;
+    }
+    return rect;
+}
 
 }
 
@@ -27,7 +50,8 @@ LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view
     }
     if (label == "overlay-lane")
         return {std::max(area.x + 18, std::round(area.x + std::min(0.015 * area.width, 28.0))),
-                std::max(area.y + 22, std::round(area.y + std::min(0.04 * area.height, 34.0))), 320, 300};
+                std::max(area.y + 22, std::round(area.y + std::min(0.04 * area.height, 34.0))), lane_panel.width,
+                lane_panel.height};
     if (label == "overlay-build") return {area.x + (area.width - 260) / 2, bottom - 320, 260, 92};
     if (label == "overlay-mayhem" || label == "overlay-mayhem-draft") {
         const bool draft = label == "overlay-mayhem-draft";
@@ -55,8 +79,13 @@ LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Mon
     const auto game = label == economy_window ? game_client_bounds(state, monitors) : std::nullopt;
     LogicalRect rect = default_overlay_panel_rect(game.value_or(area), label);
     const auto client = label == "overlay-lane" ? league_client_window_rect(state, monitors) : std::nullopt;
-    if (client && client->x - rect.width >= area.x) rect.x = std::min(rect.x, client->x - rect.width);
-    return rect;
+    return client ? beside_client(rect, *client, area) : rect;
+}
+
+LogicalRect fold_lane_panel(const LogicalRect& rect, const LogicalRect& area, bool folded) {
+    const double height = folded ? folded_lane_panel : lane_panel.height;
+    const bool is_low = rect.y + rect.height / 2 > area.y + area.height / 2;
+    return {rect.x, is_low ? bottom_of(rect) - height : rect.y, rect.width, height};
 }
 
 LogicalRect review_card_rect(const LogicalRect& usual, std::optional<double> height,
@@ -158,7 +187,8 @@ bool remembered_rect_acceptable(const Monitors& monitors, std::string_view label
         return std::abs(rect.width - draft_panel_width) <= 1 && std::abs(rect.height - draft_panel_height) <= 1;
     if (label == "overlay-economy") return fits(340, 292, 460, 420);
     if (label == "overlay-minimap") return fits(160, 160, 420, 420);
-    if (label == "overlay-lane") return fits(320, 300, 340, 320);
+    if (label == "overlay-lane")
+        return fits(320, 300, 340, 320) || fits(320, folded_lane_panel, 340, folded_lane_panel);
     return false;
 }
 

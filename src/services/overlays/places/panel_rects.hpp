@@ -10,9 +10,13 @@ namespace tarnivel::overlays {
 
 // On the monitor where game or client are: its work area.
 LogicalRect default_overlay_panel_rect(const LogicalRect& area, std::string_view label);
-// The same where game and client are now. Who plays where stands beside the client, if there is room.
+// The same where game and client are now. Who plays where stands beside the client; where there is no room, it is
+// folded to its title, or it would hide the player's own team.
 LogicalRect first_overlay_panel_rect(const bridge::BridgeState& state, const Monitors& monitors,
                                      std::string_view label);
+
+// Who plays where, as its title alone or whole again: it grows away from the nearer edge of the area.
+LogicalRect fold_lane_panel(const LogicalRect& rect, const LogicalRect& area, bool folded);
 
 // At the lower edge of its usual place, as tall as its page has made it for its text, and beside the companion where he
 // stands there.

@@ -241,6 +241,16 @@ void WorkspaceDrags::finish_workspace_drag(const WorkspaceDrag& drag) {
     if (*session == drag.started_at) session->reset();
 }
 
+// Without the hint about grips, which hangs below the panel for a while: it comes as the player first takes hold of
+// one, and goes as he does so again.
+double WorkspaceDrags::own_height(const WorkspaceDrag& drag) const {
+    const auto report = current_report();
+    if (!report) return drag.base.height;
+    const auto panel = std::ranges::find(report->surfaces, drag.surface, &WorkspaceSurfaceReport::Surface::id);
+    if (panel == report->surfaces.end()) return drag.base.height;
+    return std::min(drag.base.height, (panel->rect[3] - panel->rect[1]) / panel->scale);
+}
+
 Json WorkspaceDrags::remember(const WorkspaceDrag& drag) const {
     auto* const memories = context_.application.managed().find<WindowMemoryStore>();
     Json kept = Json::object({{"scale", drag.scale}});
@@ -264,7 +274,7 @@ Json WorkspaceDrags::remember(const WorkspaceDrag& drag) const {
     } else {
         kept.set("viewportHeight", drag.viewport.height);
         kept.set("width", drag.base.width * drag.scale);
-        kept.set("height", drag.base.height * drag.scale);
+        kept.set("height", own_height(drag) * drag.scale);
     }
     kept.set("x", position.x);
     kept.set("y", position.y);

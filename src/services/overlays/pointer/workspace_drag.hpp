@@ -59,6 +59,7 @@ private:
     bool workspace_drag_valid(const WorkspaceDrag& drag) const;
     std::optional<WorkspaceSurfaceReport> current_report() const;
     bool place_window(WorkspaceDrag& drag, const LogicalRect& rect);
+    double own_height(const WorkspaceDrag& drag) const;
     Json remember(const WorkspaceDrag& drag) const;  // returns what the settings keep of it
     void emit_overlay_layout_motion(const WorkspaceDrag& drag, bool clear) const;
     Workspace* workspace() const;

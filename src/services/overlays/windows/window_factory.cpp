@@ -228,7 +228,7 @@ bool overlay_mouse_policy_for(std::string_view label, bool visible, bool main_mo
 
 LogicalSize min_size_for_label(std::string_view label) {
     if (draft_panel_from_label(label)) return {320, 400};
-    if (label == "overlay-lane") return {320, 300};
+    if (label == "overlay-lane") return {320, 40};  // folded
     if (label == "overlay-bp-queue") return {240, 24};
     return {120, 80};
 }

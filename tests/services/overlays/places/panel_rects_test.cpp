@@ -52,6 +52,33 @@ TEST(PanelRects, HaveADefaultForEachWindow) {
     }
 }
 
+TEST(PanelRects, WhoPlaysWhereNeverHidesThePlayersTeam) {
+    const struct {
+        const char* name;
+        Bounds client, monitor;
+        LogicalRect expected;
+    } cases[] = {
+        {"beside it", {320, 180, 1280, 720}, {0, 0, 1920, 1080}, {0, 34, 320, 300}},
+        {"far from it", {640, 360, 1280, 720}, {0, 0, 2560, 1440}, {28, 34, 320, 300}},
+        {"on the other side", {0, 0, 1280, 720}, {0, 0, 1920, 1080}, {1280, 420, 320, 300}},
+        {"above it", {171, 76, 1024, 576}, {0, 0, 1366, 768}, {867, 36, 320, 40}},
+        {"no room at all", {43, 4, 1280, 720}, {0, 0, 1366, 768}, {995, 676, 320, 40}},
+    };
+    for (const auto& c : cases) {
+        bridge::BridgeState state;
+        state.area<bridge::TrackedWindow>().lock()->latest =
+            WindowInfo{.process_name = "LeagueClientUx.exe", .kind = "client", .bounds = c.client};
+        const Monitors monitors{{.bounds = c.monitor, .primary = true}};
+        const LogicalRect rect = first_overlay_panel_rect(state, monitors, "overlay-lane");
+        EXPECT_EQ(rect, c.expected) << c.name;
+        const LogicalRect area = primary_monitor_workspace_rect(monitors), open = fold_lane_panel(rect, area, false);
+        EXPECT_GE(open.y, area.y) << c.name;
+        EXPECT_LE(open.y + open.height, area.y + area.height) << c.name;
+        const LogicalRect again = rect.height == 40 ? fold_lane_panel(open, area, true) : open;
+        EXPECT_EQ(again, rect) << c.name;
+    }
+}
+
 TEST(PanelRects, FollowTheGameInAMatch) {
     bridge::BridgeState state;
     state.inner.lock()->map_id = 11;

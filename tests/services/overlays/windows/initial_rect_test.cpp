@@ -70,8 +70,7 @@ TEST_F(InitialRect, LinesUpTheDraftsPanels) {
 TEST_F(InitialRect, ShowsWhoPlaysWhereBesideTheClient) {
     const LogicalRect usual = default_overlay_panel_rect(area, "overlay-lane");
     const int left = static_cast<int>(area.x), width = static_cast<int>(usual.width);
-    for (const auto& [client, x] :
-         {std::pair(left + width, area.x), {left + width + 400, usual.x}, {left + 60, usual.x}}) {
+    for (const auto& [client, x] : {std::pair(left + width, area.x), {left + width + 400, usual.x}}) {
         track("LeagueClientUx.exe", {client, 100, 1280, 720});
         EXPECT_EQ(place("overlay-lane", "ChampSelect"), (LogicalRect{x, usual.y, usual.width, usual.height})) << client;
     }

@@ -37,7 +37,7 @@ TEST_F(Factory, MakesWindowsThatLeaveTheGameAlone) {
     };
     const Case cases[] = {
         {"overlay-main", {120, 80}, true, true, 3},
-        {"overlay-lane", {320, 300}},
+        {"overlay-lane", {320, 40}},
         {"overlay-bp-queue", {240, 24}},
         {"overlay-draft-bp", {320, 400}, false, false},
         {"overlay-draft-team", {320, 400}, false},
