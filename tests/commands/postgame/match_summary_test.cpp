@@ -44,8 +44,8 @@ TEST(MatchSummary, PutsThePlayerBesideHisOpponentAndTellsTheBestScenes) {
     std::vector<std::string> scenes;
     for (const Json& scene : told["scenes"].items())
         scenes.push_back(
-            fmt::format("{} {} {}", scene["time"].to_text(), text_of(scene["tag"]), scene["championId"].to_text()));
-    EXPECT_EQ(scenes, (std::vector<std::string>{"310.0 death 106", "900.0 death 106", "1200.0 teamfight null"}));
+            fmt::format("{} {} {}", scene["time"].to_text(), text_of(scene["tag"]), scene["championIds"].to_text()));
+    EXPECT_EQ(scenes, (std::vector<std::string>{"310.0 death [106]", "900.0 death [106]", "1200.0 teamfight [null]"}));
     EXPECT_EQ(told["scenes"][2]["fallen"], parsed(R"({"ally": 1, "enemy": 2})"));
 }
 

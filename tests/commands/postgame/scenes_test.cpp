@@ -205,8 +205,23 @@ TEST(SceneManifest, FallsBackToTheOfficialTimeline) {
     EXPECT_EQ(scenes[0]["scene_id"], "official_timeline_1");
     EXPECT_EQ(scenes[0]["start"], 0.0);
     EXPECT_EQ(scenes[0]["official_events"][0]["actor_slot"], "A3");
+    EXPECT_EQ(scenes[0]["anchor"]["victim_slots"], parsed(R"(["E3", "E2"])"));
     EXPECT_EQ(scenes[1]["tag_code"], "structure");
     EXPECT_EQ(manifest["sourceCoverage"]["video"], false);
+}
+
+TEST(TimelineScenes, NeverLeaveOutTheirPlayersKill) {
+    Json helped = key_event(100, "CHAMPION_KILL", "A1", "E1", R"({"multiKillLength": 3})");
+    helped.set("assist_slots", Json::array({"A3"}));
+    const std::vector<Json> events = {
+        helped, key_event(101.5, "CHAMPION_KILL", "A3", "E3"),
+        key_event(300, "CHAMPION_KILL", "E3", "A3", R"({"shutdownBounty": 700})"),
+        key_event(301, "CHAMPION_KILL", "A3", "E3"),  // as he falls himself
+    };
+    std::vector<double> times;
+    for (const TimelineScene& scene : timeline_scenes({.events = events, .focus_slot = "A3"}))
+        times.push_back(events[scene.event]["t"].as_f64().value());
+    EXPECT_EQ(times, (std::vector<double>{101.5, 300, 301}));
 }
 
 TEST(ClipEvidence, GivesScenesTheirClipsAndHidesPathsFromTheService) {

@@ -7,9 +7,10 @@ type Payload = Partial<Record<string, unknown>>;
 
 // What other windows do that leads the player to a page of this one.
 const addresses: Record<string, (payload: Payload) => string | undefined> = {
-    "tarn:postgame-popup-action": ({ action, gameId }) => {
+    "tarn:postgame-popup-action": ({ action, gameId, at }) => {
         if (action === "login") return "/settings/account";
-        return action === "open-review" && gameId ? `/matches/${gameId}/review` : undefined;
+        if (action !== "open-review" || !gameId) return undefined;
+        return typeof at === "number" ? `/matches/${gameId}/scenes?at=${Math.floor(at)}` : `/matches/${gameId}/review`;
     },
     "tarn:bp-pool-upgrade": () => "/champions",
     "tarn:companion-open-settings": ({ group }) => `/settings/${group}`,

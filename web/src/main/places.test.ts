@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 const page = () => Promise.reject(new Error("not loaded here"));
 vi.mock("./areas", () => ({
     areas: [
-        { pages: { "/matches/recorded": page, "/matches/:id/review": page, "/matches/:id/players": page } },
+        { pages: { "/matches/recorded": page, "/matches/:id/review": page, "/matches/:id/scenes": page, "/matches/:id/players": page } },
         { pages: { "/champions": page, "/settings": page } },
     ],
 }));
@@ -32,6 +32,7 @@ test("a page knows those beside and above it", () => {
     expect(hereOf(lookUp("/matches/5210/players"), en)).toEqual({
         tabs: [
             { address: "/matches/5210/review", name: "Review", open: false },
+            { address: "/matches/5210/scenes", name: "Scenes", open: false },
             { address: "/matches/5210/players", name: "Players", open: true },
         ],
         parent: { address: "/matches/recorded", name: "Matches" },
@@ -40,6 +41,7 @@ test("a page knows those beside and above it", () => {
 
 test.each([
     ["tarn:postgame-popup-action", { action: "open-review", gameId: 5210 }, "/matches/5210/review"],
+    ["tarn:postgame-popup-action", { action: "open-review", gameId: 5210, at: 388.4 }, "/matches/5210/scenes?at=388"],
     ["tarn:postgame-popup-action", { action: "close", gameId: 5210 }, undefined],
     ["tarn:postgame-popup-action", { action: "login" }, undefined], // no group for accounts yet
     ["tarn:bp-pool-upgrade", {}, "/champions"],

@@ -66,7 +66,8 @@ export const Card = (props: {
     debrief: Debrief & { smoothModeUsed?: boolean };
     rating?: Rating | null;
     rate: (rating: Rating) => unknown;
-    act: (action: "close" | "login" | "open-review") => unknown;
+    /** The review opens at a second of the match, if there is one. */
+    act: (action: "close" | "login" | "open-review", second?: number) => unknown;
     /** The window is as tall as the card. */
     fit: (height: number) => unknown;
 }) => {
@@ -90,7 +91,7 @@ export const Card = (props: {
                     <Sentences debrief={debrief} />
                 ) : match ? (
                     <>
-                        <WorthSeeing {...match} />
+                        <WorthSeeing {...match} open={(second) => act("open-review", second)} />
                         <Missing key={debrief.gameId} {...debrief} />
                     </>
                 ) : (

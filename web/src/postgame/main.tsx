@@ -43,7 +43,7 @@ const Page = ({ first }: { first: Locale }) => {
             rating={rated?.status === "ready" ? (state?.rating ?? null) : undefined}
             rate={(rating) => learn(debrief, { action: "write", bodySha256: state?.body_sha256, rating })}
             fit={(height) => ask({ action: "fit", height }).catch(reportError)}
-            act={(action) => ask({ action, gameId: debrief.gameId }).catch(reportError)}
+            act={(action, at) => ask({ action, gameId: debrief.gameId, at }).catch(reportError)}
         />
     );
 };

@@ -52,7 +52,7 @@ export const Outcome = ({ result, seconds, own, opponent }: MatchSummary) => {
 };
 
 /** What is worth seeing again, and the reminder that rang most. */
-export const WorthSeeing = ({ scenes, reminder }: MatchSummary) => {
+export const WorthSeeing = ({ scenes, reminder, open }: MatchSummary & { open: (second: number) => unknown }) => {
     const t = useTexts(texts);
     return (
         <dl>
@@ -60,9 +60,11 @@ export const WorthSeeing = ({ scenes, reminder }: MatchSummary) => {
                 <div>
                     <dt>{t.scenes}</dt>
                     {scenes.map((scene) => (
-                        <dd key={scene.time} class="scene">
-                            <time>{matchTime(scene.time)}</time>
-                            {sceneWords(scene)}
+                        <dd key={scene.time}>
+                            <button type="button" class="scene" onClick={() => void open(scene.time)}>
+                                <time>{matchTime(scene.time)}</time>
+                                {sceneWords(scene)}
+                            </button>
                         </dd>
                     ))}
                 </div>

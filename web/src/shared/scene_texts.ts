@@ -21,7 +21,10 @@ export const zh = {
     } as Partial<Record<string, string>>,
     fight: (enemies: number, allies: number) => `团战，${enemies} 换 ${allies}`,
     killed: (who: string) => `击杀${who}`,
+    and: "和",
     killedBy: (who: string) => `被${who}击杀`,
+    gold: (gold: string, isOurs: boolean) => `${isOurs ? "我方" : "对面"}一分钟内多赚了 ${gold} 金币`,
+    chance: (percent: string, isUp: boolean) => `胜率一分钟内${isUp ? "涨" : "跌"}了 ${percent}`,
 };
 
 export const en: typeof zh = {
@@ -46,5 +49,8 @@ export const en: typeof zh = {
     },
     fight: (enemies, allies) => `Teamfight, ${enemies} for ${allies}`,
     killed: (who) => `You killed ${who}`,
+    and: " and ",
     killedBy: (who) => `${who} killed you`,
+    gold: (gold, isOurs) => (isOurs ? `Your team gained ${gold} gold on them in a minute` : `They gained ${gold} gold on you in a minute`),
+    chance: (percent, isUp) => `Your chances ${isUp ? "rose" : "fell"} by ${percent} in a minute`,
 };

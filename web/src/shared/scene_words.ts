@@ -1,4 +1,5 @@
 import { championName } from "./champions";
+import { number, percent } from "./formats";
 import * as texts from "./scene_texts";
 import { takenWords } from "./taken";
 import { useTexts } from "./texts";
@@ -14,19 +15,27 @@ export interface SceneTold {
     /** What the player had to do with it. */
     part?: "actor" | "victim" | "helper" | "" | null;
     /** Whom the player killed, or who killed him. */
-    championId?: number | null;
+    championIds?: (number | null | undefined)[];
+    /** By how much his team gained or lost in that minute. */
+    swing?: { kind: string; value: number } | null;
 }
 
 const aboutWhatFell = ["baron", "herald", "dragon", "objective", "structure"];
 
-export const sceneWords = ({ tag, fallen, taken, team, part, championId }: SceneTold) => {
+const swingWords = ({ kind, value }: NonNullable<SceneTold["swing"]>, t: typeof texts.zh) => {
+    if (kind === "team_gold_swing") return t.gold(number(Math.abs(value)), value > 0);
+    return kind === "win_chance_swing" ? t.chance(percent(Math.abs(value)), value > 0) : undefined;
+};
+
+export const sceneWords = ({ tag, fallen, taken, team, part, championIds = [], swing }: SceneTold) => {
     const t = useTexts(texts);
     const kind = tag ?? "event";
-    const champion = championName(championId);
+    const champions = championIds.map((id) => championName(id)).filter(Boolean);
     if (kind === "teamfight" && fallen) return t.fight(fallen.enemy, fallen.ally);
     if (["kill", "event"].includes(kind) && part === "helper") return t.tags.assist!;
-    if (kind === "kill" && champion) return t.killed(champion);
-    if (kind === "death" && champion) return t.killedBy(champion);
+    if (["kill", "multikill"].includes(kind) && champions.length) return t.killed(champions.join(t.and));
+    if (kind === "death" && champions.length) return t.killedBy(champions[0]!);
     if (taken && team && aboutWhatFell.includes(kind)) return takenWords(taken, part === "actor" ? "you" : team === "ALLY" ? "ours" : "theirs");
-    return t.tags[kind] ?? t.tags.event!;
+    const swung = ["gold_swing", "win_swing"].includes(kind) && swing && swingWords(swing, t);
+    return swung || (t.tags[kind] ?? t.tags.event!);
 };

@@ -15,6 +15,7 @@ export const zh = {
         ATAKHAN: "厄塔汗",
         TOWER_BUILDING: "防御塔",
         INHIBITOR_BUILDING: "水晶",
+        TURRET_PLATE: "一层塔皮",
     } as Words,
 };
 
@@ -33,5 +34,6 @@ export const en: typeof zh = {
         ATAKHAN: "Atakhan",
         TOWER_BUILDING: "a tower",
         INHIBITOR_BUILDING: "an inhibitor",
+        TURRET_PLATE: "a turret plate",
     },
 };

@@ -46,9 +46,12 @@ Json figures_of(const Json& player) {
 }
 
 // Whom the player killed, or who killed him
-Json other_champion(const Json& payload, const Json& event, const Json& own_slot) {
+Json other_champions(const Json& payload, const Json& event, const Json& own_slot) {
     const Json& other = event["actor_slot"] == own_slot ? event["victim_slot"] : event["actor_slot"];
-    return player_in_slot(payload, other)["champion_id"];
+    Json champions = Json::array();
+    for (const Json& slot : event["victim_slots"].items()) champions.push(player_in_slot(payload, slot)["champion_id"]);
+    if (champions.empty()) champions.push(player_in_slot(payload, other)["champion_id"]);
+    return champions;
 }
 
 Json scene_entry(const Json& payload, const Json& scene) {
@@ -60,7 +63,8 @@ Json scene_entry(const Json& payload, const Json& scene) {
          {"team", event["team"]},
          {"taken", event["taken"]},
          {"part", event["part"]},
-         {"championId", other_champion(payload, event, payload["core"]["match"]["focus_player_slot"])}});
+         {"swing", scene["sub_metric"]},
+         {"championIds", other_champions(payload, event, payload["core"]["match"]["focus_player_slot"])}});
 }
 
 // Of what happened together, one is enough.

@@ -74,12 +74,32 @@ Moment moment_of(const SceneContext& context, const Teamfight& fight) {
             .kind = teamfight};
 }
 
-// Void grubs fall one after the other.
+std::string_view part_in(const Moment& moment) { return text_of(moment.scene.metadata.fields["anchor"]["part"]); }
+bool is_own_kill(const Moment& moment) { return moment.kind == "CHAMPION_KILL" && part_in(moment) == "actor"; }
+
+// Void grubs fall one after the other. Who kills and falls at the same moment has two things to see.
 bool tell_the_same(const Moment& one, const Moment& other) {
     constexpr double same_moment = 2, same_objective = 25;
     const bool is_monster = !one_of(one.kind, {"CHAMPION_KILL", "BUILDING_KILL"});
-    return one.kind == other.kind && one.kind != teamfight &&
+    const bool is_trade =
+        (is_own_kill(one) && part_in(other) == "victim") || (is_own_kill(other) && part_in(one) == "victim");
+    return one.kind == other.kind && one.kind != teamfight && !is_trade &&
            std::abs(one.time - other.time) < (is_monster ? same_objective : same_moment);
+}
+
+// Two kills of the player's own are one scene, which names both.
+void add_victim(Moment& scene, const Moment& kill) {
+    Json& anchor = scene.scene.metadata.fields.member("anchor");
+    Json::Items victims;
+    const Json& known = std::as_const(anchor)["victim_slots"];
+    if (known.is_array())
+        victims.assign(known.items().begin(), known.items().end());
+    else
+        victims.push_back(std::as_const(anchor)["victim_slot"]);
+    const Json victim = std::as_const(kill.scene.metadata.fields)["anchor"]["victim_slot"];
+    victims.insert(kill.time < scene.time ? victims.begin() : victims.end(), victim);
+    anchor.set("victim_slots", Json(std::move(victims)));
+    scene.scene.end = std::max(scene.scene.end, kill.scene.end);
 }
 
 double seconds_to_nearest(const Candidate& candidate, const Candidates& chosen) {
@@ -134,13 +154,17 @@ std::vector<TimelineScene> timeline_scenes(const SceneContext& context) {
     const auto is_other = [](const Moment& each) { return each.relation == Relation::other; };
     if (!std::ranges::all_of(moments, is_other)) std::erase_if(moments, is_other);
     std::ranges::sort(moments, {}, [](const Moment& each) {
-        return std::tuple(each.relation, -static_cast<std::int64_t>(each.scene.metadata.score), each.time,
-                          each.scene.event);
+        return std::tuple(each.relation, !is_own_kill(each), -static_cast<std::int64_t>(each.scene.metadata.score),
+                          each.time, each.scene.event);
     });
     Moments kept;
-    for (Moment& each : moments)
-        if (std::ranges::none_of(kept, [&](const Moment& other) { return tell_the_same(each, other); }))
+    for (Moment& each : moments) {
+        const auto told = std::ranges::find_if(kept, [&](const Moment& other) { return tell_the_same(each, other); });
+        if (told == kept.end())
             kept.push_back(std::move(each));
+        else if (is_own_kill(each))
+            add_victim(*told, each);
+    }
     std::ranges::sort(kept, {}, [](const Moment& each) { return std::pair(each.time, each.scene.event); });
     std::vector<TimelineScene> scenes;
     for (Moment& each : kept) scenes.push_back(std::move(each.scene));

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 vi.stubGlobal("window", { tarnivel: {} });
 const { fightsOf } = await import("./minute_strip");
 const { linesOf } = await import("./minute_lines");
-const { matchTimeOf, placeIn, videoTimeOf } = await import("./video_clock");
+const { matchTimeOf, placeIn, placeInMinute, videoTimeOf } = await import("./video_clock");
 const { en } = await import("./minute_texts");
 const { speakIn } = await import("../../shared/texts");
 speakIn("en-US");
@@ -102,4 +102,10 @@ test("a match that was filmed on after a crash is found in each of its films", (
     const films = [film("first", 100, 600), film("second", 700, 900)];
     const found = [50, 599, 650, 720, 900].map((second) => placeIn(films, second)).map((place) => place && `${place.film.url} ${place.second}`);
     expect(found).toEqual(["first 0", "first 499", "second 0", "second 20", undefined]);
+
+    // A minute of which a part was filmed plays that, and no other minute stands in for one without a film.
+    const minutes = [0, 60, 540, 590, 600, 605, 645, 660, 719, 840].map((second) => placeInMinute(films, second));
+    expect(minutes.map((place) => place && `${place.film.url} ${place.second}`)).toEqual([
+        undefined, "first 0", "first 440", "first 490", undefined, undefined, undefined, "second 0", "second 19", "second 140",
+    ]);
 });

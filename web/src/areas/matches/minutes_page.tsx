@@ -13,7 +13,7 @@ import * as texts from "./minute_texts";
 import { type Film, filmsOf, type KnownMinute, type MatchState, type Minute, minuteOf, recordedMatch } from "./minutes";
 import { NoRecordings } from "./recorded";
 import { useRecordedMatches } from "./recordings";
-import { matchTimeOf, placeIn } from "./video_clock";
+import { matchTimeOf, placeInMinute } from "./video_clock";
 
 /** What a code of the program means to the player; most say nothing to him. */
 const unknownOf = (code: string): keyof typeof texts.zh.unknowns | undefined => {
@@ -66,16 +66,16 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
     const minutes = match.evidence.map(({ data }) => data);
     const films = filmsOf(match);
     const placeOf = (second: number, play = false) => {
-        const place = placeIn(films, second);
+        const place = placeInMinute(films, second);
         return place && { film: place.film, at: { second: place.second, play } };
     };
     const [place, setPlace] = useState<{ film: Film | undefined; at?: { second: number; play: boolean } }>(
-        () => (at === undefined ? undefined : placeOf(at)) ?? { film: films[0] },
+        () => (at === undefined ? { film: films[0] } : (placeOf(at) ?? { film: undefined })),
     );
     const [shown, show] = useState(Math.floor((at ?? (minutes[0]?.start_ms ?? 0) / 1000) / 60));
     const choose = (minute: number) => {
         show(minute);
-        setPlace(({ film }) => placeOf(minute * 60, true) ?? { film });
+        setPlace(placeOf(minute * 60, true) ?? { film: undefined });
     };
     const follow = (videoTime: number) => {
         const second = matchTimeOf(place.film?.alignedWindows ?? [], videoTime);
@@ -90,7 +90,8 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
     return (
         <Page title={title} settings="recording" layout="side">
             <>
-                {place.film ? <Video url={place.film.url} at={place.at} playing={follow} ended={goOn} /> : <p class="list-note">{t.noVideo}</p>}
+                {place.film && <Video url={place.film.url} at={place.at} playing={follow} ended={goOn} />}
+                {!place.film && <p class={films.length ? "not-filmed" : "list-note"}>{films.length ? t.notFilmed : t.noVideo}</p>}
                 {minutes.length > 0 && <MinuteStrip minutes={minutes} shown={shown} open={choose} />}
                 <Unknowns codes={match.unknowns} />
             </>

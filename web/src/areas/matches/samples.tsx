@@ -146,6 +146,16 @@ export default {
         address: "/matches/1/minutes",
         answers: { ...recorded, client_live_get_history_window: recordedMatch({ wholeRecording: { url: "/missing.mp4", durationSec: 1860 } }) },
     },
+    "a minute that isn't in the video": {
+        address: "/matches/1/minutes?at=1000",
+        answers: {
+            ...recorded,
+            client_live_get_history_window: recordedMatch({
+                wholeRecording: { url: "/missing.mp4", durationSec: 900 },
+                alignedWindows: [{ clockSegments: [{ startSec: 0, endSec: 900, mediaStartSec: 0, mediaEndSec: 900 }] }],
+            }),
+        },
+    },
     "a match that wasn't recorded": { address: "/matches/2/minutes", answers: { ...recorded, client_live_get_history_window: refused("history_not_found") } },
     "list, second page failed": {
         address: "/matches",

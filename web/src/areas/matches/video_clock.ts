@@ -19,6 +19,13 @@ export const placeIn = (films: readonly Film[], second: number) => {
     return undefined;
 };
 
+/** The same within that second's minute, or its part that was filmed; undefined if none of it was. */
+export const placeInMinute = (films: readonly Film[], second: number) => {
+    const minute = 60 * Math.floor(second / 60);
+    const places = [second, minute].map((from) => placeIn(films, from));
+    return places.find((place) => place && (matchTimeOf(place.film.alignedWindows, place.second) ?? Infinity) < minute + 60);
+};
+
 /** Which second of the match the video shows there; undefined if nobody knows. */
 export const matchTimeOf = (stretches: readonly ShownStretch[], videoTime: number) => {
     const piece = piecesOf(stretches).find(({ mediaStartSec, mediaEndSec }) => mediaStartSec <= videoTime && videoTime < mediaEndSec);

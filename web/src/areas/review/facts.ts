@@ -38,6 +38,7 @@ export interface Payload {
             game_creation?: number | null; // ms since 1970
             result: "WIN" | "LOSS" | "UNCLEAR";
             duration_s: number;
+            map_id?: number | null;
             focus_player_slot: string;
             lane_opponent?: { championId?: number | null; champion?: string | null };
             roster: { players: RosterPlayer[] };
@@ -103,6 +104,10 @@ export const codeOf = (answer: unknown, otherwise: string) => {
     const { error_code: code } = (answer ?? {}) as { error_code?: unknown };
     return typeof code === "string" ? code : otherwise;
 };
+
+const summonersRift = 11;
+/** Elsewhere nobody has a role. */
+export const hasLanes = ({ core }: Payload) => (core.match.map_id ?? summonersRift) === summonersRift;
 
 export const playersOf = ({ core }: Payload) => core.match.roster.players;
 export const selfOf = (payload: Payload) => playersOf(payload).find(({ is_focus_player: isSelf }) => isSelf);

@@ -16,7 +16,8 @@ export interface Scene {
     scene_id: string;
     tag_code?: string;
     fallen?: SceneTold["fallen"];
-    anchor?: Pick<SceneTold, "taken" | "team" | "part"> & { actor_slot?: string | null; victim_slot?: string | null };
+    anchor?: Pick<SceneTold, "taken" | "team" | "part"> & { actor_slot?: string | null; victim_slot?: string | null; victim_slots?: string[] };
+    sub_metric?: SceneTold["swing"];
     game_time?: number | null;
     start: number;
     end: number;
@@ -45,10 +46,10 @@ export const clipOf = ({ clips = [], video_url: url }: Scene) => clips.findLast(
 export const useSceneWords = (id: string) => {
     const { value } = useSource(matchFacts(id));
     const match = value?.payload.core.match;
-    return ({ tag_code: tag, fallen, anchor }: Scene) => {
+    const championIn = (of: string | null | undefined) => match?.roster.players.find(({ slot }) => slot === of)?.championId;
+    return ({ tag_code: tag, fallen, anchor, sub_metric: swing }: Scene) => {
         const other = anchor?.actor_slot === match?.focus_player_slot ? anchor?.victim_slot : anchor?.actor_slot;
-        const championId = match?.roster.players.find(({ slot }) => slot === other)?.championId;
-        return sceneWords({ ...anchor, tag, fallen, championId });
+        return sceneWords({ ...anchor, tag, fallen, swing, championIds: (anchor?.victim_slots ?? [other]).map(championIn) });
     };
 };
 

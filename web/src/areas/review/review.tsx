@@ -8,7 +8,7 @@ import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { useMatchTitle } from "../matches/match_title";
 import { tellReviewRead } from "../telemetry/sent_matches";
-import { championOf, codeOf, deathsOf, type Facts, goldOf, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
+import { championOf, codeOf, deathsOf, type Facts, goldOf, hasLanes, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
 import { comparison, valueText } from "./performance";
 import { requestReview, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
 import "./review.css";
@@ -75,7 +75,7 @@ const Review = ({ id }: { id: string }) => {
 const Moments = ({ payload }: { payload: Payload }) => {
     const t = useTexts(texts);
     const words = useEventWords(payload);
-    const moments = momentsOf(payload);
+    const moments = momentsOf(payload).filter(words);
     if (!moments.length) return <State kind="empty" text={t.noMoments} />;
     return (
         <List
@@ -159,7 +159,7 @@ const Missing = ({ facts }: { facts: Facts }) => {
         facts.settlementOnly && t.missingParts.official,
         !facts.settlementOnly && warnings.includes("timeline_unavailable") && t.missingParts.timeline,
         !facts.settlementOnly && !facts.sceneIndexReady && !facts.videoReady && t.missingParts[facts.segments?.length ? "video" : "recording"],
-        warnings.includes("focus_role_below_quality_gate") && t.missingParts.role,
+        warnings.includes("focus_role_below_quality_gate") && hasLanes(facts.payload) && t.missingParts.role,
     ].filter(Boolean);
     if (!parts.length) return null;
     return (

@@ -25,6 +25,7 @@ export const useEventWords = (payload: Payload) => {
         }
         if (event.type === "ELITE_MONSTER_KILL") return takenWords(raw?.monsterType, takerOf(event, self));
         if (event.type === "BUILDING_KILL") return takenWords(raw?.buildingType, takerOf(event, self));
+        if (event.type === "TURRET_PLATE_DESTROYED") return takenWords("TURRET_PLATE", takerOf(event, self));
         return "";
     };
 };
