@@ -1,4 +1,5 @@
 #include "support/evening/scripted_evening.hpp"
+#include "base/core/json_fields.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/recording/setup/recording_directories.hpp"
 #include "services/recording/setup/recording_preferences.hpp"
@@ -11,8 +12,6 @@ namespace tarnivel::test {
 namespace resource = lcu::resource;
 
 namespace {
-
-constexpr Bounds usual_window{160, 90, 1600, 900};
 
 // What the backend recommends for the player's champion
 void recommend_build(ScriptedBackend& backend) {
@@ -35,6 +34,39 @@ void advise_draft(ScriptedBackend& backend) {
         "match_forecast": {"matchups": {"TOP": {"wr": 0.48}, "MID": {"wr": 0.53}, "ADC": {"wr": 0.5}}}}}})"));
 }
 
+// What the player's match is measured by: his lane at first, later what his team makes of it
+Json tasks_of_phase(std::string_view phase, std::string_view locale) {
+    const bool is_english = locale == "en-US", is_late = phase == "post_laning_plan";
+    const auto say = [&](const char* zh, const char* en) { return is_english ? en : zh; };
+    Json plan =
+        Json::object({{"schemaVersion", "quest_plan_v1"}, {"planId", phase}, {"role", "MID"}, {"locale", locale}});
+    Json ids = Json::array();
+    const auto add = [&](const char* id, const char* name, const char* reason, Json methods) {
+        ids.push(id);
+        plan.member("tasksById")
+            .set(id, Json::object({{"taskId", id},
+                                   {"name", name},
+                                   {"generatedReason", Json::array({reason})},
+                                   {"completionMethods", std::move(methods)}}));
+    };
+    if (is_late) {
+        add("lead_to_tower", say("拿下防御塔", "Take towers"), say("赢下团战后先推塔", "A won fight is worth a tower"),
+            parsed(R"([{"id": "mid_tower_convert"}])"));
+    } else {
+        add("mid_not_behind", say("补刀", "Farm"), say("你六级后更强", "You are stronger from six on"),
+            parsed(R"([{"id": "mid_cs_not_behind_minute"}, {"id": "mid_cs_lead_minute"},
+                       {"id": "mid_level_not_behind_minute"}])"));
+        add("mid_lane_pressure", say("赢下中路", "Win mid"), say("辛德拉怕被近身", "Syndra is weak up close"),
+            parsed(R"([{"id": "mid_lane_kill_assist"}, {"id": "mid_lane_solo_kill"}, {"id": "mid_first_tower"}])"));
+    }
+    plan.set("phaseGroups", Json::array({Json::object({{"phaseId", phase}, {"activeTaskIds", ids}})}));
+    plan.set("openingTaskBrief", Json::object({{"schemaVersion", "quest_opening_task_brief_v1"},
+                                               {"primaryTaskIds", ids},
+                                               {"text", is_late ? say("抱团推塔", "Group up and take towers")
+                                                                : say("先发育到六级", "Farm to six")}}));
+    return plan;
+}
+
 // The plan for the match, another one when it turns, a lesson about the lane, and the player's tasks
 void coach_match(ScriptedBackend& backend, std::string_view locale) {
     const auto say = [is_english = locale == "en-US"](const char* zh, const char* en) { return is_english ? en : zh; };
@@ -43,7 +75,8 @@ void coach_match(ScriptedBackend& backend, std::string_view locale) {
     };
     backend.answer_with(
         "POST /api/coach/mainline",
-        [first = plan(say("先发育到六级", "Farm to six"), say("六级后再找机会打架。", "Then look for a fight.")),
+        [first = plan(say("靠中路赢", "Win through mid"),
+                      say("六级前先发育，之后找机会打架。", "Farm to six, then look for fights.")),
          next = plan(say("围着小龙打", "Play around dragon"),
                      say("先推中线，再和打野一起过去。", "Push mid first, then move with your jungler.")),
          times = 0](const Json&) mutable { return times++ ? next : first; });
@@ -62,18 +95,9 @@ void coach_match(ScriptedBackend& backend, std::string_view locale) {
     backend.answer("POST /api/coach/mainline/teaching",
                    Json::object({{"source", "reviewed_lane"}, {"available", true}, {"teachingQueue", queue}}));
 
-    Json tasks = parsed(R"({
-        "schemaVersion": "quest_plan_v1", "planId": "p1", "role": "MID",
-        "phaseGroups": [{"phaseId": "early_plan", "activeTaskIds": ["farm"]}],
-        "openingTaskBrief": {"schemaVersion": "quest_opening_task_brief_v1", "primaryTaskIds": ["farm"]}})");
-    tasks.set("locale", locale);
-    tasks.member("openingTaskBrief").set("text", say("先发育到六级", "Farm to six"));
-    const char* reason = say("你六级后更强", "You are stronger from six on");
-    tasks.member("tasksById")
-        .set("farm",
-             Json::object(
-                 {{"taskId", "farm"}, {"name", say("补刀", "Farm")}, {"generatedReason", Json::array({reason})}}));
-    backend.answer("POST /api/coach/quest-plan", tasks);
+    backend.answer_with("POST /api/coach/quest-plan", [locale = std::string(locale)](const Json& context) {
+        return tasks_of_phase(text_of(context["phase"]), locale);
+    });
 }
 
 Json usual_frame() { return parsed(R"({"camera_lane": "mid", "heroes": [], "minions": []})"); }
@@ -88,7 +112,8 @@ void keep_builds(ScriptedLeagueClient& client) {
 
 }
 
-ScriptedEvening::ScriptedEvening(std::string_view locale, std::string display) : display_(std::move(display)) {
+ScriptedEvening::ScriptedEvening(std::string_view locale, std::string display, Bounds place)
+    : display_(std::move(display)), place_(place) {
     folder_.write("authority.pem", local_certificate().certificate);
     recommend_build(backend_);
     advise_draft(backend_);
@@ -103,7 +128,7 @@ std::vector<std::pair<std::string, std::string>> ScriptedEvening::environment() 
     return {{"TARNIVEL_LIVE_CLIENT_CA", folder_.path() / "authority.pem"}, {"TARNIVEL_OSTREL_EXE", sidecar_.program()}};
 }
 
-void ScriptedEvening::fill_screen(bool on) { window_->move(on ? Bounds() : usual_window); }
+void ScriptedEvening::fill_screen(bool on) { window_->move(on ? Bounds() : place_); }
 
 void ScriptedEvening::show_draft(int steps) {
     client_.update(resource::gameflow_phase, "ChampSelect");
@@ -118,7 +143,7 @@ void ScriptedEvening::begin_match(Json session, Json told_by_game) {
     client_.update(resource::gameflow_session, std::move(session));
     client_.remove(resource::champ_select_session);
     client_.update(resource::gameflow_phase, "InProgress");
-    window_ = std::make_unique<ScriptedGameWindow>(usual_window, display_);
+    window_ = std::make_unique<ScriptedGameWindow>(place_, display_);
 }
 
 void ScriptedEvening::see_on_minimap(Json champions) {

@@ -18,7 +18,8 @@ namespace tarnivel::test {
 // and a backend that only seem to be there. On a machine of one's own (support/own_machine.hpp).
 class ScriptedEvening {
 public:
-    explicit ScriptedEvening(std::string_view locale, std::string display = {});  // none: the one of $DISPLAY
+    // No display: the one of $DISPLAY. The game's window stands there, while it doesn't fill the screen.
+    explicit ScriptedEvening(std::string_view locale, std::string display = {}, Bounds place = {160, 90, 1600, 900});
 
     // Leads the program to them.
     std::vector<std::pair<std::string, std::string>> environment() const;
@@ -42,6 +43,7 @@ public:
 
 private:
     const std::string display_;
+    const Bounds place_;
     TemporaryFolder folder_;
     ScriptedBackend backend_{{.status = 404, .body = R"({"error": "not_offered"})"}};  // all that it isn't made for
     ScriptedSidecar sidecar_;

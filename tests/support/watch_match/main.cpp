@@ -1,9 +1,9 @@
-#include <X11/Xlib.h>
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include "base/core/atomic_file.hpp"
 #include "platform/system/child_process.hpp"
+#include "platform/system/monitors.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "support/evening/player_stories.hpp"
 #include "support/evening/scripted_evening.hpp"
@@ -89,34 +89,30 @@ double speed_at(double time) {
     return std::ranges::any_of(moments, [&](double at) { return time >= at - 6 && time < at + 6; }) ? 1 : 4;
 }
 
-// What a player would have before his eyes
+// What a player would have before his eyes: on one monitor, however many there are
 class Screen {
 public:
-    explicit Screen(ScriptedEvening& evening) : evening_(evening) {}
+    Screen() : monitor_(list_monitors().value().front().bounds) {}
 
-    void fill(bool on) {
-        fills_ = on;
-        evening_.fill_screen(on);
+    Bounds window() const {
+        const auto& [x, y, width, height] = monitor_;
+        return {x + width / 12, y + height / 12, width * 5 / 6, height * 5 / 6};
     }
-    void show(const Seat& seat, double time) {
-        const auto [width, height] = fills_ ? whole_ : std::pair(1600, 900);
-        evening_.window().show(width, height, draw_game(seat, time, width, height).pixels);
+    void fill(ScriptedEvening& evening, bool on) {
+        fills_ = on;
+        evening.fill_screen(on);
+    }
+    void show(ScriptedEvening& evening, const Seat& seat, double time) const {
+        const Bounds place = fills_ ? monitor_ : window();
+        evening.window().show(place.width, place.height, draw_game(seat, time, place.width, place.height).pixels);
     }
 
 private:
-    static std::pair<int, int> size_of_screen() {
-        Display* const display = XOpenDisplay(nullptr);
-        const std::pair size(XDisplayWidth(display, 0), XDisplayHeight(display, 0));
-        XCloseDisplay(display);
-        return size;
-    }
-
-    ScriptedEvening& evening_;
-    const std::pair<int, int> whole_ = size_of_screen();
+    const Bounds monitor_;
     bool fills_ = false;
 };
 
-void play(const Scope& scope, ScriptedEvening& evening, std::string_view locale) {
+void play(const Scope& scope, ScriptedEvening& evening, Screen& screen, std::string_view locale) {
     auto wait = [&](Duration duration) { return scope.sleep(duration).has_value(); };
     if (!wait(15s)) return;
     for (int steps = 0; steps <= draft_length; ++steps) {
@@ -127,17 +123,16 @@ void play(const Scope& scope, ScriptedEvening& evening, std::string_view locale)
     const OfficialMatch match(detail, timeline);
     const Seat seat{match, own_player, locale};
     evening.begin_match(told_by_client(seat), told_by_game(seat, 0));
-    Screen screen(evening);
     // For half a minute it fills the screen: the companion steps aside.
     constexpr int fills_screen_at = 40, leaves_room_at = 100;
     TaskPool hands;
     std::span<const Question> next_questions(questions);
     int step = 0;
     for (double time = 0; time < match.length(); time += speed_at(time) / 2, ++step) {
-        if (step == fills_screen_at || step == leaves_room_at) screen.fill(step == fills_screen_at);
+        if (step == fills_screen_at || step == leaves_room_at) screen.fill(evening, step == fills_screen_at);
         evening.tell(told_by_game(seat, time));
         evening.see_on_minimap(seen_on_minimap(seat, time));
-        screen.show(seat, time);
+        screen.show(evening, seat, time);
         if (!next_questions.empty() && time >= next_questions[0].time) {
             const std::string_view words = locale == "en-US" ? next_questions[0].english : next_questions[0].chinese;
             hands.start("question", [words](const Scope& typing) { type_question(typing, words); });
@@ -153,10 +148,11 @@ void play(const Scope& scope, ScriptedEvening& evening, std::string_view locale)
 
 int watch(const std::string& program, const Player& player) {
     const TemporaryFolder home;
-    ScriptedEvening evening(player.locale);
+    Screen screen;
+    ScriptedEvening evening(player.locale, {}, screen.window());
     TaskPool tasks;
     auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, player, evening)).value();
-    tasks.start("match", [&](const Scope& scope) { play(scope, evening, player.locale); });
+    tasks.start("match", [&](const Scope& scope) { play(scope, evening, screen, player.locale); });
     std::signal(SIGINT, SIG_IGN);  // from the terminal it reaches Tarnivel too, which ends in good order
     tasks.start("output", [&](const Scope& scope) {
         for (auto text = tarnivel.read_errors(scope); text && !text->empty(); text = tarnivel.read_errors(scope))

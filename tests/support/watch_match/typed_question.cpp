@@ -36,7 +36,6 @@ void type_question(const Scope& scope, std::string_view words) {
     if (!scope.sleep(500ms)) return;  // until it has the keyboard
     if (!use_keyboard(scope, {"type", "--delay", "90", std::string(words)}) || !use_keyboard(scope, {"key", "Return"}))
         std::fputs("watch_match: the question couldn't be typed\n", stderr);
-    if (scope.sleep(8s) && may_write()) use_keyboard(scope, {"key", "Escape"});
 }
 
 }
