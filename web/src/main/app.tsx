@@ -4,6 +4,7 @@ import { native } from "../shared/native";
 import { Link } from "../shared/parts";
 import { Questions } from "../shared/parts/notice";
 import { addressNow, back, HereContext, open, useAddress } from "../shared/router";
+import { useSource } from "../shared/source";
 import { type Locale, useTexts } from "../shared/texts";
 import { useClips } from "./clips";
 import { ClosePrompt } from "./close_prompt";
@@ -23,7 +24,16 @@ const drag = (event: PointerEvent & { currentTarget: Element }) => {
     if (event.button === 0 && !onControl) void native.window.startDragging().catch(reportError);
 };
 
-const Bar = ({ place, news }: { place: string; news: boolean }) => {
+/** Until it is known whether there is something in a place, it isn't there; who can't find out sees it. */
+const usePlaces = () =>
+    openPlaces.filter(({ offered }) => {
+        if (!offered) return true; // the same ones each time, as hooks want it
+        const { value, failure } = useSource(offered);
+        return value ?? failure !== undefined;
+    });
+type Places = ReturnType<typeof usePlaces>;
+
+const Bar = ({ places, place, news }: { places: Places; place: string; news: boolean }) => {
     const t = useTexts(texts);
     return (
         <header class="bar" onPointerDown={drag}>
@@ -32,7 +42,7 @@ const Bar = ({ place, news }: { place: string; news: boolean }) => {
                 <circle cx="32" cy="12" r="5" />
             </svg>
             <nav>
-                {openPlaces.map(({ name, address }) => (
+                {places.map(({ name, address }) => (
                     <Link to={address} current={name === place}>
                         {t.places[name]}
                         {news && name === "home" && <i class="news" role="img" aria-label={t.news} />}
@@ -55,11 +65,11 @@ const Bar = ({ place, news }: { place: string; news: boolean }) => {
 };
 
 /** Keys that work on every page; a page's own come first, and may keep them to themselves. */
-const useKeys = () =>
+const useKeys = (places: Places) =>
     useLayoutEffect(() => {
         const press = (event: KeyboardEvent) => {
             if (event.defaultPrevented || document.querySelector("dialog[open]")) return;
-            const place = event.ctrlKey && !event.altKey ? openPlaces[Number(event.key) - 1] : undefined;
+            const place = event.ctrlKey && !event.altKey ? places[Number(event.key) - 1] : undefined;
             const goesBack = (event.altKey && event.key === "ArrowLeft") || (event.key === "Escape" && addressNow() !== "/");
             if (place) open(place.address);
             else if (goesBack) back();
@@ -68,7 +78,7 @@ const useKeys = () =>
         };
         addEventListener("keydown", press);
         return () => removeEventListener("keydown", press);
-    }, []);
+    }, [places.length]);
 
 const textSize = 15;
 const noteSize = 13;
@@ -92,18 +102,19 @@ export const App = ({ first }: { first: Locale }) => {
     const t = useTexts(texts);
     const address = useAddress();
     const page = useShownPage(address);
+    const places = usePlaces();
     const moment = useMoment();
     const news = useTurnToHome(moment, address, hasPartsFor);
     usePhaseNotices();
     useDraftSummary();
     useClips(moment);
     useEventsThatLead();
-    useKeys();
+    useKeys(places);
     useKeptFocus();
     useReadableNotes();
     return (
         <>
-            <Bar place={page.found.place} news={news} />
+            <Bar places={places} place={page.found.place} news={news} />
             <HereContext.Provider value={hereOf(page.found, t)}>
                 <Shown {...page} moment={moment} />
             </HereContext.Provider>

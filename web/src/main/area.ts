@@ -1,4 +1,5 @@
 import type { ComponentType } from "preact";
+import type { Source } from "../shared/source";
 
 /** What an address tells its page: "/matches/:id/review" gives `id`, and "?at=754" gives `at`. */
 export type PageProps = Partial<Record<string, string>>;
@@ -39,6 +40,8 @@ export interface HomePart {
 export interface Area {
     /** By address. A place, or a tab of one, appears with its page. */
     pages?: Record<string, Load<PageProps>>;
+    /** Whether its place is there at all: some need a service that has what they are for. */
+    offered?: Source<boolean>;
     /** Rows of the settings, each group's in a file of its own. */
     settings?: Partial<Record<SettingsGroup, Load<object>>>;
     home?: readonly HomePart[];

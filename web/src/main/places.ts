@@ -38,12 +38,13 @@ const places: { name: keyof typeof zh.places; groups: Partial<Record<string, Tab
 ];
 
 const pages = new Map(areas.flatMap((area) => Object.entries(area.pages ?? {})));
+const offered = new Map(areas.flatMap((area) => Object.keys(area.pages ?? {}).map((pattern) => [pattern, area.offered])));
 const exists = (pattern: string) => pattern === "/" || pages.has(pattern);
 
 /** The places that have a page. Each leads to its first one. */
 export const openPlaces = places.flatMap(({ name, groups }) => {
     const address = groups.flatMap((group) => Object.keys(group)).find((pattern) => exists(pattern) && !pattern.includes(":"));
-    return address ? [{ name, address }] : [];
+    return address ? [{ name, address, offered: offered.get(address) }] : [];
 });
 
 const known = places.flatMap(({ name, groups }) =>

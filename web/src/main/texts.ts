@@ -46,8 +46,8 @@ export const zh = {
     unknownShort: "连接状态未知",
 
     closeTitle: "关闭 Tarnivel",
-    closeToTray: "最小化到系统托盘后会继续运行；直接退出会关闭悬浮窗并停止后台运行时。",
-    closeToTaskbar: "最小化后会继续运行；直接退出会关闭悬浮窗并停止后台运行时。",
+    closeToTray: "最小化到系统托盘，对局中还会提醒你；直接退出，就不会了。",
+    closeToTaskbar: "最小化后，对局中还会提醒你；直接退出，就不会了。",
     quit: "直接退出",
     cancel: "取消",
 };
@@ -107,8 +107,8 @@ export const en: typeof zh = {
     unknownShort: "Connection unknown",
 
     closeTitle: "Close Tarnivel",
-    closeToTray: "Minimizing to the system tray keeps it running. Quitting closes the overlays and stops background services.",
-    closeToTaskbar: "Minimizing keeps it running. Quitting closes the overlays and stops background services.",
+    closeToTray: "Minimized to the system tray, it still helps you in matches. Once you quit, it doesn't.",
+    closeToTaskbar: "Minimized, it still helps you in matches. Once you quit, it doesn't.",
     quit: "Quit",
     cancel: "Cancel",
 };

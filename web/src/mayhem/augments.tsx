@@ -86,11 +86,12 @@ export const Augments = ({ offer }: { offer: AugmentOffer }) => {
     useReceipt(offer);
     const window = runtime?.debug?.overlayBounds;
     if (offer.presentation !== "overlay_mayhem_augments" || !runtime?.panelVisible || !window) return null;
+    if (runtime.unavailableReason === "not_offered" && !currentAugments.some(({ grade }) => grade)) return null; // as his settings say
 
     const best = bestGrade(currentAugments);
     const said = ({ grade, loading, recognition_missing }: Augment) => {
         if (grade) return <Grade grade={grade} best={grade === best} />;
-        if (runtime.choiceUnavailable) return <small>{runtime.unavailableReason === "not_offered" ? t.notOffered : t.unavailable}</small>;
+        if (runtime.choiceUnavailable) return <small>{t.unavailable}</small>;
         return loading || recognition_missing ? <Busy /> : <small>{t.unrated}</small>;
     };
     return (

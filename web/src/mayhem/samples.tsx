@@ -21,6 +21,5 @@ export default {
     graded: augments([{ grade: "B" }, { grade: "S" }, { grade: "A" }]),
     "being worked out": augments([{ loading: true }, { grade: "A" }, { no_data: true }]),
     "nobody answers": augments([{ no_data: true }, { no_data: true }, { no_data: true }], { choiceUnavailable: true }),
-    "a service without grades": augments([{ no_data: true }, { no_data: true }, { no_data: true }], { choiceUnavailable: true, unavailableReason: "not_offered" }),
     "champions to take": heroes(["B", "S", "?", "A", "C", "S", "D"]),
 } satisfies Samples;

@@ -26,12 +26,19 @@ const useGripHint = (id: string) => {
     const t = useTexts(texts);
     const [until, setUntil] = useState<number>();
     useEvent<{ kind: string; id: string }>("tarn:overlay-passive-pointer", ({ kind, id: touched }) => {
-        if (kind !== "down" || touched !== id || localStorage.getItem("grips are known")) return;
+        if (kind !== "down" || touched !== id) return;
+        if (localStorage.getItem("grips are known")) return setUntil(undefined);
         localStorage.setItem("grips are known", "yes");
         setUntil(steadyNow() + hintMs);
     });
     useEnd(until, () => setUntil(undefined));
     return until !== undefined && t.grip;
+};
+
+/** The hint hangs below for a while: the panel doesn't move for it. */
+const sizeOf = (panel: HTMLElement) => {
+    const hint = panel.querySelector<HTMLElement>(":scope > .hint")?.offsetHeight ?? 0;
+    return { offsetWidth: panel.offsetWidth, offsetHeight: panel.offsetHeight - hint };
 };
 
 /** Whether the player has folded the overlay. These panels stay. */
@@ -51,7 +58,7 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     const place = (panel: HTMLElement | null) => {
         if (!panel) return;
         panel.style.setProperty("--scale", `${put.scale ?? 1}`);
-        const follow = () => void Object.assign(panel.style, placeOf(put, panel));
+        const follow = () => void Object.assign(panel.style, placeOf(put, sizeOf(panel)));
         follow();
         const size = new ResizeObserver(follow);
         size.observe(panel);

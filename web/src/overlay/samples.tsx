@@ -304,16 +304,6 @@ export default {
         },
         show: () => <Overlay first={currentLocale()} />,
     },
-    "a service without plans and tasks": {
-        style: "overlay",
-        size: [1280, 720],
-        events: {
-            ...inMatch,
-            "tarn:opening-brief-update": [{ ...noPlan, unavailableReason: "not_offered" }],
-            "tarn:quest-runtime-state-update": [noTasks("not_offered")],
-        },
-        show: () => <Overlay first={currentLocale()} />,
-    },
     "lane opponent": {
         style: "overlay",
         size: [1280, 720],

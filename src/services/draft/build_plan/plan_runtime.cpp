@@ -63,6 +63,7 @@ Result<std::string> BuildPlanRuntime::preflight() const {
 }
 
 void BuildPlanRuntime::apply_preflight(BuildPlanSession& session, const Result<std::string>& key) const {
+    session.speak(settings::client_locale_from_settings(context_.settings));
     if (key)
         session.bind_to(*key);
     else

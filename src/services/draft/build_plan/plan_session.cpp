@@ -202,7 +202,6 @@ std::optional<BuildPlanSession::Ask> BuildPlanSession::take_request(double now) 
 
 Json BuildPlanSession::header() const {
     const bool lacks_version = reason_ == "game_version_unknown";
-    const Json& locale = live_["locale"];
     return Json::object({{"schemaVersion", "build_overlay_v1"},
                          {"generation", generation_},
                          {"status", status_},
@@ -211,7 +210,7 @@ Json BuildPlanSession::header() const {
                          {"reasonCode", lacks_version ? Json("version_unknown") : Json(reason_)},
                          {"currentGold", live_["currentGold"]},
                          {"gameTime", live_["gameTime"]},
-                         {"locale", locale.is_text() ? locale : Json("zh-CN")},
+                         {"locale", locale_},
                          {"lockedTargetItemId", nullptr},
                          {"lockRevision", lock_revision_}});
 }

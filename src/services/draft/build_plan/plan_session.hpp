@@ -31,6 +31,7 @@ public:
     };
 
     // --- What happens ---
+    void speak(std::string_view locale) { locale_ = locale; }  // the player's, also while nothing is known of his match
     void hide(std::string_view status, std::string_view reason);
     void bind_to(const std::string& session_key);  // another user, game or backend ends the plan
     void expire(double now);
@@ -74,6 +75,7 @@ private:
     void change_basis(std::string_view basis);
     void pace_unavailable(const Json& response, double now);
 
+    std::string locale_ = "zh-CN";
     std::string status_ = "hidden";
     std::optional<std::string> reason_ = "not_in_game";
     std::optional<std::string> session_key_;

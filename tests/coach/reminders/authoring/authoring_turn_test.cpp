@@ -197,7 +197,7 @@ TEST(ReminderAuthoring, AsksForNumbersThatAreMissing) {
     EXPECT_EQ(player.last["missing"][0]["suggestions"], parsed("[60, 90, 120]"));
     const Json question = player.last;
     EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 10}})"), "clarify");
-    EXPECT_EQ(player.message(), "请填写有效范围内的数字，再继续核对。");
+    EXPECT_EQ(player.message(), "这个数字不行，请换一个。");
     player.last = question;
     EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 90}})"), "preview");
     EXPECT_EQ(player.last["preview"]["sourceText"], Json("Ward when their jungler is gone for a while"));

@@ -158,8 +158,8 @@ TEST(RuleText, WritesNumbersAsTheyAreSpoken) {
 TEST(RuleText, CallsAnUnknownChampionByTheLane) {
     const Case cases[] = {
         {"{enemy_mid}!", {.metrics = R"({"enemy_mid_key":"monkeyking"})"}, "猴子!", "Wukong!"},
-        {"对面{enemy_top}，小心{enemy_top}", {}, "对面上单，小心敌方上单", "对面top laner，小心their top laner"},
-        {"Enemy {enemy_top} and {enemy_mid}", {}, "Enemy 敌方上单 and 敌方中单", "Enemy top laner and their mid laner"},
+        {"对面{enemy_top}，小心{enemy_top}", {}, "对面上单，小心对面上单", "对面top laner，小心their top laner"},
+        {"Enemy {enemy_top} and {enemy_mid}", {}, "Enemy 对面上单 and 对面中单", "Enemy top laner and their mid laner"},
         {"enemy {ally_top}", {}, "enemy 上单", "enemy top laner"},
         {"{opponent}", {.metrics = R"({"opponent_key":"new","opponent_name":"New One"})"}, "New One", "New One"},
         {"{opponent}", {}, "对位", "your lane opponent"}};

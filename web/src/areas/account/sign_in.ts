@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
+import { addressNow, back } from "../../shared/router";
 import { source } from "../../shared/source";
 import { currentLocale } from "../../shared/texts";
 
@@ -41,6 +42,7 @@ const signIn = async (by: "name" | "google", ask: () => Promise<Login>) => {
     try {
         await call("auth_sign_in", { payload: await ask() });
         change({});
+        if (addressNow() === "/settings/account") back(); // there is nothing left to do here
         return true;
     } catch (error) {
         const failure = error as Failure;

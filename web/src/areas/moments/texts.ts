@@ -13,7 +13,7 @@ export const zh = {
     keep: "保存以后的精彩片段",
     none: "还没有精彩片段。提醒之后打了起来的对局结束后，片段会出现在这里。",
     full: (limit: number) => `已经存满 ${limit} 个片段。删除一个，才会有新的。`,
-    kinds: { roam: "敌人游走", cover: "敌方打野来袭", review: "复盘提醒", other: "提醒" } satisfies Record<Moment["kind"], string>,
+    kinds: { roam: "敌人游走", cover: "对面打野来了", review: "复盘提醒", other: "提醒" } satisfies Record<Moment["kind"], string>,
     lanes: { top: "上路", mid: "中路", bot: "下路" },
     fight: (kills: number, assists: number, died: boolean) =>
         [kills && `${kills} 次击杀`, assists && `${assists} 次助攻`, died && "阵亡"].filter(Boolean).join("，"),

@@ -211,6 +211,12 @@ const lead: Slot = {
     },
 };
 
+/** Most conditions call it `team`. */
+const side: Slot = {
+    read: (condition) => String(condition.side ?? condition.team),
+    write: (condition, value) => ({ ...condition, [condition.side === undefined ? "team" : "side"]: value }),
+};
+
 interface Share {
     position: string;
     weight: number;
@@ -229,7 +235,7 @@ const sides: Slot = {
 
 const slots: Partial<Record<string, Slot>> = {
     who: player, whose: player, whom: player, actor, lead, sides,
-    side: field("team"), owner: field("team"), power: field("phase"),
+    side, owner: field("team"), power: field("phase"),
     byTeam: optional("byTeam"), structureTeam: optional("structureTeam"), structureLane: optional("structureLane"),
     dead: flag("dead"), selfNearby: flag("selfNearby"),
 };

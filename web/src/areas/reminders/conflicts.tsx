@@ -14,6 +14,9 @@ const both = "both";
 /** What a reminder says, else what it is called. */
 const saying = (text: string | null, name: string | null) => (text ? withNames(text) : name);
 
+/** The library has the names in the player's language; a plan that he is only shown isn't in it. */
+const planName = ({ library: { decks } }: Snapshot, id: string, name: string) => decks.find((deck) => deck.id === id)?.name ?? name;
+
 const conflictsAmong = sources<string, { conflicts: Conflict[] }>((deckIds) => ({
     ask: "coach_voice_control",
     args: { payload: { op: "reminder_library", action: "pack_conflicts", deckIds: JSON.parse(deckIds) } },
@@ -41,8 +44,8 @@ const Choosing = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: S
     const { attempt, notice } = useAttempts();
     const { triggerKey, choice, rule, otherRuleId } = conflict;
     const options = [
-        { value: rule, text: saying(conflict.ruleText, conflict.ruleName) ?? t.unnamed, note: conflict.deckName },
-        { value: otherRuleId, text: saying(conflict.otherRuleText, conflict.otherRuleName) ?? t.unnamed, note: conflict.otherDeckName },
+        { value: rule, text: saying(conflict.ruleText, conflict.ruleName) ?? t.unnamed, note: planName(snapshot, conflict.deck, conflict.deckName) },
+        { value: otherRuleId, text: saying(conflict.otherRuleText, conflict.otherRuleName) ?? t.unnamed, note: planName(snapshot, conflict.otherDeckId, conflict.otherDeckName) },
         { value: both, text: t.both },
     ];
     const choose = (value: string) =>
@@ -71,15 +74,15 @@ const Builtin = ({ conflict, snapshot }: { conflict: ConflictWithProgram; snapsh
     );
 };
 
-const Pair = ({ conflict }: { conflict: ConflictOfTwo }) => {
+const Pair = ({ conflict, snapshot }: { conflict: ConflictOfTwo; snapshot: Snapshot }) => {
     const t = useTexts(texts);
     return (
         <div class="conflict-pair">
             <p>
-                {saying(conflict.ruleText, conflict.ruleName)} <small>{conflict.deckName}</small>
+                {saying(conflict.ruleText, conflict.ruleName)} <small>{planName(snapshot, conflict.deck, conflict.deckName)}</small>
             </p>
             <p>
-                {saying(conflict.otherRuleText, conflict.otherRuleName)} <small>{conflict.otherDeckName}</small>
+                {saying(conflict.otherRuleText, conflict.otherRuleName)} <small>{planName(snapshot, conflict.otherDeckId, conflict.otherDeckName)}</small>
             </p>
             <small>{t.kinds[conflict.kind]}</small>
         </div>
@@ -120,7 +123,7 @@ export const ConflictList = ({ conflicts, snapshot }: { conflicts: readonly Conf
             {others.length > 0 && (
                 <Section title={t.alike}>
                     {others.map((conflict) => (
-                        <Pair key={conflict.rule + conflict.otherRuleId} conflict={conflict} />
+                        <Pair key={conflict.rule + conflict.otherRuleId} conflict={conflict} snapshot={snapshot} />
                     ))}
                 </Section>
             )}

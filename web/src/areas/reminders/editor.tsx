@@ -5,7 +5,7 @@ import { back, useDraft } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { ConditionWords, NumberWord } from "./condition";
 import * as conditionTexts from "./condition_texts";
-import { wordsOf } from "./condition_words";
+import { describe, wordsOf } from "./condition_words";
 import { firstOf, groups, offered, optionsOf, partsOf } from "./conditions";
 import * as texts from "./editor_texts";
 import { fillIns, withExamples } from "./fill_ins";
@@ -57,7 +57,7 @@ const Words = ({ body, change }: { body: Body; change: (to: Partial<Body>) => vo
     );
 };
 
-/** A search also finds what can be chosen in a sentence: "dead", "Baron". */
+/** Each as it is at first. A search also finds what else can be chosen in a sentence: "dead", "Baron". */
 const useOffered = () => {
     const t = useTexts(conditionTexts);
     const sentences = t.sentences as Record<string, string>;
@@ -67,7 +67,7 @@ const useOffered = () => {
             const names = wordsOf(t, slot);
             return optionsOf(form, slot, names).map((value) => names[value]);
         });
-        return { value: form, text: sentences[form]!.replace(/\{\w+\}/g, "…"), also: choices.join("\n") };
+        return { value: form, text: describe(t, firstOf(form)), also: choices.join("\n") };
     };
     return groups.flatMap((group) => offered(group).map((form) => ({ ...option(form), group: t.groups[group] })));
 };

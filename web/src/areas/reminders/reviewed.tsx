@@ -3,6 +3,7 @@ import { dayAndTime, matchTime } from "../../shared/formats";
 import { Button, Section, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { source, useSource } from "../../shared/source";
+import { asPlayersSay } from "../../shared/status_words";
 import { useTexts } from "../../shared/texts";
 import { useNewestMatches } from "../matches/matches";
 import { library, matchShown, type Snapshot } from "./reminder_library";
@@ -63,7 +64,7 @@ export const LessonsOfMatch = ({ snapshot: { session } }: { snapshot: Snapshot }
             {session.teachingCards.map(({ id, name, original, matchFallback, sentences }) => (
                 <div key={id} class="lesson-heard">
                     <b>{name || original}</b>
-                    {matchFallback && <small>{matchFallback}</small>}
+                    {matchFallback && <small>{asPlayersSay(matchFallback)}</small>}
                     {sentences.map((sentence) => (
                         <p key={sentence.id}>
                             {sentence.subtitle ?? sentence.spoken ?? sentence.original}

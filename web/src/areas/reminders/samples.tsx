@@ -136,7 +136,7 @@ export default {
             unsupportedBranches: [{ id: "u", sourceText: "他心情不好的时候", reason: "这个结果还有无法可靠判断或缺失的条件。" }],
         }),
     ),
-    "a number that wasn't said": said(() => asks("还差数字，请填写后继续核对。", openNumber)),
+    "a number that wasn't said": said(() => asks("还差一个数字，填上就好。", openNumber)),
     "a choice to make": said(() => asks("这些条件要全部满足，还是任意一个满足？", { choices: [{ id: "0", label: "全部满足" }, { id: "1", label: "任意满足" }] })),
     "a question about a reminder": said(() => asks("达到条件后，要提醒你什么？请只补充提醒内容，最多200字。")),
     "a sentence that isn't understood": said(() => ({ handled: true, kind: "unsupported", message: "没有识别清楚，这次没有启用提醒。", success: false })),

@@ -131,7 +131,9 @@ const Paste = ({ snapshot }: { snapshot: Snapshot }) => {
         // He will use one of the two.
         const others = inForce.filter((id) => id !== earlierId);
         const { preview, conflicts } = others.length < inForce.length ? await beside(others) : found;
-        return { pack: preview!.pack, conflicts, earlier: snapshot.library.decks.find(({ id }) => id === earlierId) };
+        // What his own plans have against each other stands beside them.
+        const own = conflicts.filter(({ deck }) => !others.includes(deck));
+        return { pack: preview!.pack, conflicts: own, earlier: snapshot.library.decks.find(({ id }) => id === earlierId) };
     });
     return (
         <>

@@ -1,12 +1,18 @@
+import { roleNames, roles as allRoles } from "../../shared/champion_pool";
 import { useTexts } from "../../shared/texts";
 import * as conditionTexts from "./condition_texts";
 import { describe } from "./condition_words";
 import * as texts from "./library_texts";
 import type { Rule } from "./reminder_library";
 
-/** When a reminder comes, in words. */
+/** When a reminder comes, in words, and to which roles, if it isn't for all. */
 export const useWhen = () => {
     const t = useTexts(conditionTexts);
     const { or } = useTexts(texts);
-    return ({ conditions, op }: Pick<Rule, "conditions" | "op">) => conditions.map((condition) => describe(t, condition)).join(op === "or" ? or : " · ");
+    const names = useTexts(roleNames);
+    return ({ conditions, op, roles = [] }: Pick<Rule, "conditions" | "op" | "roles">) => {
+        const forSome = roles.length > 0 && roles.length < allRoles.length && roles.map((role) => names[role]).join(" / ");
+        const when = conditions.map((condition) => describe(t, condition)).join(op === "or" ? or : " · ");
+        return [forSome, when].filter(Boolean).join(" · ");
+    };
 };

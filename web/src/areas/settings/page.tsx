@@ -9,6 +9,7 @@ import { GroupContext, SearchContext } from "../../shared/parts/controls";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { debugTools } from "./debug_tools";
+import { meantBy } from "./search_words";
 import * as texts from "./texts";
 
 const filesOf = (group: SettingsGroup) => areas.flatMap(({ settings }) => settings?.[group] ?? []);
@@ -101,7 +102,7 @@ export default ({ group }: PageProps) => {
                 ))}
             </nav>
             <div class="settings-rows" onKeyDown={leaveSearch}>
-                <SearchContext.Provider value={searched}>
+                <SearchContext.Provider value={{ search: searched, meant: meantBy(searched) }}>
                     {shown.map((each) => rows[each] && <Group key={each} name={t.groups[each]} rows={rows[each]} titled={searched !== ""} />)}
                 </SearchContext.Provider>
                 {isLoading && !failed && <State kind="loading" />}

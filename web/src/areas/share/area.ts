@@ -1,3 +1,4 @@
 import type { Area } from "../../main/area";
+import { roomsOffered } from "./offered";
 
-export default { pages: { "/share": () => import("./share") } } satisfies Area;
+export default { pages: { "/share": () => import("./share") }, offered: roomsOffered } satisfies Area;

@@ -1,17 +1,14 @@
-import { call } from "../../shared/call";
 import { Await, Page, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { session } from "../../shared/session";
-import { source, useSource } from "../../shared/source";
+import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { Draft } from "./draft";
+import { roomsOffered } from "./offered";
 import { Phone } from "./phone";
 import { Voice } from "./voice";
 import * as texts from "./texts";
 import "./share.css";
-
-/** A service without rooms says so before anybody fills in a form. */
-const isOffered = source({ ask: async () => (await call<{ offered: boolean }>("rooms_offered")).offered });
 
 export default () => {
     const t = useTexts(texts);
@@ -24,7 +21,7 @@ export default () => {
         );
     return (
         <Page title={t.title}>
-            <Await of={isOffered}>
+            <Await of={roomsOffered}>
                 {(offered) =>
                     offered ? (
                         <div class="rooms">

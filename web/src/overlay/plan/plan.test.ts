@@ -16,10 +16,9 @@ test("A plan stays until there is another, or another match", () => {
     expect(after(farm, pending("generating", 2)).absence?.status).toBe("generating");
 });
 
-test("What the service doesn't have is the same absence in every match", () => {
-    const lacking = (generation: number) => after({ ...pending("unavailable", generation), unavailableReason: "not_offered" }).absence;
-    expect(lacking(1)?.status).toBe("not_offered");
-    expect(lacking(2)).toEqual(lacking(1));
+test("What the service never has is no news", () => {
+    expect(after(pending("generating"), { ...pending("unavailable"), unavailableReason: "not_offered" }).absence).toBeUndefined();
+    expect(after(pending("unavailable")).absence?.status).toBe("unavailable");
 });
 
 test("A plan is read wherever its words stand", () => {

@@ -71,7 +71,7 @@ export const plannedAfter = (before: Planned, update: PlanUpdate): Planned => {
     const { inMatch } = before;
     if (ready) return { inMatch, generation, plan: planOf(update) ?? last };
     if (last || !status) return { inMatch, generation, plan: last };
-    if (reason) return { inMatch, generation, absence: { status: reason, key: "every match" } };
+    if (reason) return { inMatch, generation }; // there never is one, as the panel's setting says
     return { inMatch, generation, absence: { status, key: `${generation} ${phase}` } };
 };
 

@@ -1,6 +1,6 @@
 export const zh = {
-    absence: { generating: "正在制定本局打法", unavailable: "暂时没有本局打法", not_offered: "本局打法需要 Tarnivel 在线服务" } as Record<string, string>,
+    absence: { generating: "正在制定本局打法", unavailable: "暂时没有本局打法" } as Record<string, string>,
 };
 export const en: typeof zh = {
-    absence: { generating: "Making a plan for this match", unavailable: "No plan for this match yet", not_offered: "Match plans need Tarnivel's online service" },
+    absence: { generating: "Making a plan for this match", unavailable: "No plan for this match yet" },
 };

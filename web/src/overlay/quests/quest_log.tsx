@@ -3,6 +3,7 @@ import { steadyNow } from "../../shared/clock";
 import { coachFeatures } from "../../shared/coach_features";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useSource } from "../../shared/source";
+import { asPlayersSay } from "../../shared/status_words";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
@@ -74,7 +75,7 @@ const TaskLine = (task: Task) => {
 const WonLine = ({ title, label, taskName, points }: WonPoints) => (
     <li class="points">
         {isEnglish() && taskName ? `${taskName} +${points}` : title.replace("✅", "") /* not every system can draw it */}
-        {!isEnglish() && label && <small>{label}</small>}
+        {!isEnglish() && label && <small>{asPlayersSay(label)}</small>}
     </li>
 );
 

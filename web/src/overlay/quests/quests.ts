@@ -98,6 +98,6 @@ export const questsAfter = (before: Quests, state: QuestState): Quests => {
     const reason = state.unavailable?.reason;
     const training = state.trainingChallenge?.status === "observing" ? state.trainingChallenge : undefined;
     if (!reason) return { tasks: tasksOf(state), training };
-    const key = reason === "not_offered" ? reason : `${state.gameId} ${reason}`; // the next match has none either
+    const key = `${state.gameId} ${reason}`;
     return { tasks: [], training, absence: { reason, key, isPassing: passing.includes(reason) && before.absence?.key !== key } };
 };

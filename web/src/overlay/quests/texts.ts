@@ -1,6 +1,7 @@
 import type { Labels } from "./quests";
 
-// Nothing is said of a role or a kind of match for which there are never any tasks.
+// Nothing is said of a role or a kind of match for which there are never any tasks, nor of a service without them: the
+// panel's setting says that.
 export const zh = {
     reasons: {
         auth_required: "登录后才有对局任务",
@@ -9,7 +10,6 @@ export const zh = {
         insufficient_runtime_data: "下一批任务还没准备好",
         low_confidence: "局势不明，暂无任务",
         missing_fact_pack: "本局任务还没准备好",
-        not_offered: "对局任务需要 Tarnivel 在线服务",
         phase_expired: "前期任务已结束",
         planner_error: "本局没有任务",
     } as Record<string, string>,
@@ -23,7 +23,6 @@ export const en: typeof zh = {
         insufficient_runtime_data: "Next tasks aren't ready",
         low_confidence: "No tasks: too much is open",
         missing_fact_pack: "Tasks aren't ready yet",
-        not_offered: "Tasks need Tarnivel's online service",
         phase_expired: "The early tasks are over",
         planner_error: "No tasks in this match",
     },

@@ -7,13 +7,17 @@ import { inOtherLanguage, useTexts } from "../texts";
 import { type Action, Button } from "./button";
 import * as texts from "./texts";
 
-/** What the player searches the settings for, in small letters; empty while he doesn't. */
-export const SearchContext = createContext("");
+/**
+ * What the player searches the settings for, in small letters; empty while he doesn't. `meant` are labels, in Chinese, that
+ * players call so.
+ */
+export const SearchContext = createContext<{ search: string; meant: readonly string[] }>({ search: "", meant: [] });
 /** The name of the group that rows stand in. */
 export const GroupContext = createContext("");
 
-const matches = (search: string, ...said: (string | undefined)[]) =>
-    !search || said.some((text) => text && `${text}\n${inOtherLanguage(text)}`.toLowerCase().includes(search));
+const matches = ({ search, meant }: { search: string; meant: readonly string[] }, ...said: (string | undefined)[]) =>
+    !search ||
+    said.some((text = "") => [text, inOtherLanguage(text)].some((each) => each.toLowerCase().includes(search) || meant.includes(each)));
 
 /**
  * A setting. While the player searches, it shows only if its label, its note or its group has the word, in either
