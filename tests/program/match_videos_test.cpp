@@ -4,6 +4,7 @@
 #include "platform/recorder/mp4_validation.hpp"
 #include "platform/recorder/recorder_program.hpp"
 #include "services/lcu/client_http.hpp"
+#include "services/recording/session/recording_session.hpp"
 #include "support/game_window/scripted_game_window.hpp"
 #include "support/patience.hpp"
 #include "support/program/coached_match.hpp"
@@ -34,13 +35,30 @@ struct MatchVideos : CoachedMatch {
     }
     void end_match() { client.update(lcu::resource::gameflow_phase, "EndOfGame"); }
 
-    fs::path recording(int match) const {
-        const std::string name = fmt::format("game_{}_", match);
+    std::vector<fs::path> recordings() const {
+        std::vector<fs::path> found;
         std::error_code none;
         for (fs::recursive_directory_iterator entry(folder.path() / "Tarnivel", none), end; entry != end;
              entry.increment(none))
-            if (entry->is_directory() && entry->path().filename().string().starts_with(name)) return entry->path();
+            if (entry->path().filename() == "manifest.json") found.push_back(entry->path().parent_path());
+        return found;
+    }
+    // The first of a match that was filmed on
+    fs::path recording(int match) const {
+        const std::string name = fmt::format("game_{}{}", match, recording::session_suffix);
+        for (const fs::path& each : recordings())
+            if (each.filename() == name) return each;
         return {};
+    }
+    using Films = std::vector<std::string>;
+    Films films() const {
+        Films found;
+        for (const fs::path& each : recordings())
+            if (const Json video = read_json(each / "manifest.json").value_or(Json())["playbackVideo"];
+                video.is_object())
+                found.emplace_back(video["status"].as_text().value_or(""));
+        std::ranges::sort(found);
+        return found;
     }
     Json manifest(int match) const { return read_json(recording(match) / "manifest.json").value_or(Json()); }
     std::string video_of(int match) const {
@@ -139,6 +157,7 @@ TEST_F(MatchVideos, WhateverIsKilledTheVideoStays) {
     ASSERT_TRUE(worker()->end());
     ASSERT_TRUE(eventually([&] { return video_of(7001) == "ready partial_source_interrupted"; })) << video_of(7001);
     EXPECT_GE(length(7001), until_worker_died - 4);
+    EXPECT_TRUE(eventually([&] { return films() == Films{"ready", "recording"}; })) << "another one films on";
 
     end_match();
     ASSERT_TRUE(eventually([&] { return manifest(7001)["lifecycleStatus"] == Json("finished"); }));
@@ -157,18 +176,6 @@ TEST_F(MatchVideos, WhateverIsKilledTheVideoStays) {
 }
 
 TEST_F(MatchVideos, AGameThatCrashedIsFilmedOn) {
-    const auto films = [&] {
-        std::vector<std::string> found;
-        std::error_code none;
-        for (fs::recursive_directory_iterator entry(folder.path() / "Tarnivel", none), end; entry != end;
-             entry.increment(none))
-            if (entry->path().filename() == "manifest.json")
-                if (const Json video = read_json(entry->path()).value_or(Json())["playbackVideo"]; video.is_object())
-                    found.emplace_back(video["status"].as_text().value_or(""));
-        std::ranges::sort(found);
-        return found;
-    };
-    using Films = std::vector<std::string>;
     begin(7001);
     play_on(200);
     ASSERT_TRUE(records(7001, 6)) << video_of(7001);
