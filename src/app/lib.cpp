@@ -13,6 +13,7 @@
 #include "platform/recorder/recorder_program.hpp"
 #include "platform/system/app_instance.hpp"
 #include "platform/system/child_process.hpp"
+#include "platform/system/file_trouble.hpp"
 #include "platform/system/folders.hpp"
 #include "platform/system/home_owner.hpp"
 #include "platform/system/runtime_env.hpp"
@@ -87,6 +88,11 @@ void end_tasks(TaskPool& tasks, int exit_code, const std::function<void()>& star
     limit.join();
 }
 
+// Pages can't live in a folder with parts that are closed to the player. What they keep there he hardly misses.
+fs::path open_folder_for_pages(const fs::path& usual) {
+    return find_file_trouble(usual) ? fs::path(usual.string() + "-open") : usual;
+}
+
 // Returns whether the program is to start again; where it can't return, it does so itself.
 std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::HealthSession& health, AssetTable pages,
                                      const std::function<void(Application&)>& set_up,
@@ -103,8 +109,8 @@ std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::
         .name = "Tarnivel Beta",
         .identifier = std::string(app_identifier),
         .icon = std::string(resource("icons/tarnivel.png")),
-        .data_folder = data ? *data / "web" : fs::path(),
-        .cache_folder = data ? *data / "web-cache" : fs::path(),
+        .data_folder = data ? open_folder_for_pages(*data / "web") : fs::path(),
+        .cache_folder = data ? open_folder_for_pages(*data / "web-cache") : fs::path(),
         .pages = serve_front_end(pages),
         .access = [&](std::string_view command, const Caller& caller) { return authority.check(command, caller); },
         .commands = [&](Invocation& invocation) { return commands.handle(*running, invocation); },

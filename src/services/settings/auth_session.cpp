@@ -61,7 +61,9 @@ Json AuthSession::read_auth_session() {
     if (auto migrated = migrate_legacy_remembered_login(settings_, clock_); !migrated)
         log::warn(target, "failed to migrate legacy remembered login", {{"err", migrated.error().text()}});
     bind_user_scope();
-    return *settings_.read_setting_value("authSession");
+    // One whose token can't be unsealed says no more than whose records these are.
+    const auto session = settings_.read_setting_value("authSession");
+    return auth_session_token(*session).empty() ? Json() : *session;
 }
 
 Result<Json> AuthSession::sync_session_token(std::string_view token) {
