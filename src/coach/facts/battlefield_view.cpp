@@ -124,6 +124,7 @@ Json battlefield_view(const SightingsMemory& memory, const LiveMatch& match, dou
                          {"team", team_label(match.own_team)},
                          {"meIndex", match.own_place},
                          {"me", match.me() ? view.own_place(match.me()->champion) : Json()},
+                         {"hurtS", memory.hurt_at ? Json(game_time - *memory.hurt_at) : Json()},
                          {"observationCurrent", memory.sees_the_map_at(game_time)},
                          {"enemies", std::move(enemies)},
                          {"allies", std::move(allies)}});

@@ -142,6 +142,13 @@ void note_lives(SightingsMemory& memory, const Scene& scene, double game_time) {
     remember_jungler_place(memory, scene.jungler());
 }
 
+void note_own_health(SightingsMemory& memory, const LiveMatch& match, double game_time) {
+    constexpr double blow = 0.04;  // of the full health
+    const auto now = match.own.health, full = match.own.max_health;
+    if (now && full && memory.own_health && *memory.own_health - *now >= blow * *full) memory.hurt_at = game_time;
+    memory.own_health = now;
+}
+
 enum class Placed { allies, allies_and_jungler, all };
 
 void note_jungler_place(SightingsMemory& memory, const EnemySighting& sighting, const Json& evidence) {
@@ -250,6 +257,7 @@ void remember_moment(SightingsMemory& memory, std::string_view game_key, const L
     memory.last_game_time = game_time;
     update_enemy_anchors(memory.anchors, match, memory.allies);
     update_fight_clock(memory, match);  // before the dead lose their places
+    note_own_health(memory, match, game_time);
     const Scene scene(match, visual_evidence);
     note_lives(memory, scene, game_time);
 

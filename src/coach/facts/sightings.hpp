@@ -33,6 +33,8 @@ struct SightingsMemory {
     ByChampion<double> revived_enemies;              // since when they are
     EnemyAnchors anchors;
     FightClock fights;
+    std::optional<double> own_health;  // the player's, of the last moment
+    std::optional<double> hurt_at;     // when he last lost more of it at once than minions take
 
     // The last frames that were taken in: of the minimap, and of the map on a panel, which shows allies alone
     std::string frame_key, panel_frame_key;

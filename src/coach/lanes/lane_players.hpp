@@ -2,12 +2,11 @@
 #include <optional>
 #include <string_view>
 #include <vector>
+#include "base/game/laning.hpp"
 #include "base/game/live_match.hpp"
 
 // Who stands against the player in his lane, and what the game tells of them
 namespace tarnivel::coach {
-
-inline constexpr double laning_ends = 840;  // game time
 
 // The one opponent of a role's lane, or the two at the bottom. Empty unless each of them is known for sure.
 std::vector<const LivePlayer*> enemy_laners_for_role(MatchRole role, const LiveMatch& match);

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/event_evidence.hpp"
@@ -11,8 +12,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr double laning_ends = 840;
 
 // Copies of those that count, as the second function changes them
 template <class Counts, class Change>

@@ -4,6 +4,7 @@
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/battlefield.hpp"
+#include "coach/facts/company.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/jungle/jungle_call_events.hpp"
@@ -21,6 +22,7 @@
 #include "coach/runtime/notice_delivery.hpp"
 #include "coach/runtime/objective_calls.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
+#include "coach/speech/coach_voice.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
 #include "platform/web_view/application.hpp"
@@ -99,6 +101,7 @@ private:
         facts.set("resourceReadings", objective_call_readings(services_, live_, tick_, *rules_));
         facts.set("reportedFlash", flash_timers_for_game(tick_.game_key, tick_.now_ms));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
+        facts.set("isBusy", tick_.now_ms < coach_voice_interrupt_snapshot().busy_until_ms);
         facts.set("buildPurchase",
                   draft::build_purchase_context_for(services_, tick_.game_key, match_role_label(tick_.role)));
         return facts;
@@ -135,7 +138,7 @@ private:
                                                                     .receipt = receipt,
                                                                     .readings = &seen});
         if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
-        advise_purchase(*state->reminders, seen["buildPurchase"], outcome.fired);
+        advise_purchase(*state->reminders, seen, outcome.fired);
         outcome.lights = light_up(*state, outcome.fired);
         for (const Json& notice : outcome.fired)
             build_reminder_capsule(state->notices.capsules, notice, tick_.game_key, tick_.now_ms);
@@ -151,8 +154,13 @@ private:
         for (const Json& notice : fired) note_told_card(lessons->cards, notice);
     }
 
-    void advise_purchase(ReminderEngineState& reminders, const Json& reading, std::vector<Json>& fired) const {
-        auto notice = purchase_advice_notice(reminders, reading, tick_.now_ms, is_english_);
+    void advise_purchase(ReminderEngineState& reminders, const Json& seen, std::vector<Json>& fired) const {
+        const Json& reading = seen["buildPurchase"];
+        auto notice = purchase_advice_notice(reminders, reading,
+                                             {.now_ms = tick_.now_ms,
+                                              .is_english = is_english_,
+                                              .may_shop = seen["isBusy"].as_bool() == false &&
+                                                          may_send(Errand::leave, seen["battlefield"], tick_.match)});
         if (!notice || !preferences_.supply) return;
         log::info(target, "purchase advice candidate", {{"target_item", reading["target"]["itemId"]}});
         fired.push_back(std::move(*notice));

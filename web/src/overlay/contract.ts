@@ -26,7 +26,7 @@ export interface Guidance {
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
     reminderDecision?: { reminderId?: string };
-    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number };
+    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number; isPressing?: boolean };
     liveQuestionDecision?: object;
     supportDecisionPilot?: Decision | null;
     /** Withdraws the card of this reminder, and no other. */
@@ -101,14 +101,17 @@ export interface Reminder {
 const usualDurationMs = 8000;
 const lesson = /^(opening-book|mid-teach|jungle-teach)-/;
 const notices = ["equipment_notice", "ward_notice"];
-export const lessonRank = 2;
-const noticeRank = 3;
+const pressingRank = 1;
+const reminderRank = 2;
+export const lessonRank = 3;
+const noticeRank = 4;
 
-/** An answer goes before a reminder, then come lessons, then what has merely been noticed. */
+/** An answer goes first, then what the player must do now, then other reminders, lessons, and what has merely been noticed. */
 const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }: Guidance) => {
     if (liveQuestionDecision) return 0;
     if (notices.includes(displayMode)) return noticeRank;
-    return lesson.test(coachNoticeDecision?.ruleId ?? "") ? lessonRank : 1;
+    if (coachNoticeDecision?.isPressing) return pressingRank;
+    return lesson.test(coachNoticeDecision?.ruleId ?? "") ? lessonRank : reminderRank;
 };
 
 /** The end of a status alone; whatever there is to read stays. */

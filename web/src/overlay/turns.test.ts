@@ -33,6 +33,23 @@ test("the text that is spoken is the one that is shown, for as long as that take
     expect(readAt(9000)).toEqual(["drake"]);
 });
 
+test("a purchase is said, and what matters more stays on the screen", () => {
+    const [baron, sword] = [reminder("take Baron", { voiced: true }), reminder("a sword", { rank: 4, voiced: true })];
+    turns.add(baron, 0);
+    turns.speak(baron, 0);
+    expect(readAt(0)).toEqual(["take Baron"]);
+    turns.silence(baron);
+    turns.add(sword, 3000);
+    expect(turns.speak(sword, 3000)).toBe(0);
+    expect(readAt(3000, 7999)).toEqual(["take Baron", "take Baron"]);
+    turns.silence(sword);
+    expect(readAt(8000, 16_000)).toEqual(["a sword", null]);
+    const dragon = reminder("take the dragon", { voiced: true });
+    turns.add(dragon, 17_000);
+    turns.speak(dragon, 17_000);
+    expect(readAt(17_000)).toEqual(["take the dragon"]);
+});
+
 test("the voice waits until the text before can have been read", () => {
     turns.add(reminder("ward"), 0);
     expect(readAt(0)).toEqual(["ward"]);

@@ -25,7 +25,8 @@ export interface Text {
 export const answerRank = 0;
 const leastMs = 2000;
 
-/** Lets texts take turns. The one that is being spoken goes before those that are only read. */
+/** Lets texts take turns. None takes the place of a more important one that can still be read, not even while it is
+ * spoken. Otherwise the one that is being spoken goes before those that are only read. */
 export class Turns {
     private waiting: Text[] = [];
     private spoken: Text | null = null;
@@ -48,7 +49,7 @@ export class Turns {
     speak(text: Text, now: number) {
         if (!this.waiting.includes(text) && this.shown?.text !== text) return 0; // withdrawn
         this.spoken = text;
-        return this.shown && this.shown.text !== text ? Math.max(0, this.shown.since + leastMs - now) : 0;
+        return this.shown && this.shown.text !== text && this.mayFollow(text) ? Math.max(0, this.shown.since + leastMs - now) : 0;
     }
 
     /** The voice has done with this text. One that it never began waits like those that are only read. */
@@ -89,8 +90,13 @@ export class Turns {
         const now = this.shown?.text;
         const [first] = this.waiting.filter(({ voiced }) => !voiced).sort((a, b) => a.rank - b.rank);
         if (first?.rank === answerRank) return first; // he has asked for it
-        if (this.spoken) return this.spoken === now ? null : this.spoken;
-        return first && (!now || first.rank <= now.rank) ? first : null;
+        if (now && this.spoken === now) return null;
+        if (this.spoken && this.waiting.includes(this.spoken) && this.mayFollow(this.spoken)) return this.spoken;
+        return first && this.mayFollow(first) ? first : null;
+    }
+
+    private mayFollow({ rank }: Text) {
+        return !this.shown || rank <= this.shown.text.rank;
     }
 
     private show(text: Text, now: number) {

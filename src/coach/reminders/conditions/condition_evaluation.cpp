@@ -46,6 +46,12 @@ RuleAim aim_of(const Json& rule, std::string_view role) {
 
 }
 
+void remember_sighting(ConditionMemory& memory, const NewSighting& sighting) {
+    memory.value_memory.insert_or_assign(
+        sighting.key,
+        Json::object({{"sequence", sighting.sequence}, {"approach", static_cast<std::uint64_t>(sighting.approach)}}));
+}
+
 ConditionEvaluation::ConditionEvaluation(ConditionMemory& memory, const ConditionContext& context, const Json& rule)
     : memory_(memory),
       context_(context),
@@ -115,7 +121,9 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
         outcome.jungle_call = &context_.reading("callEvent");
     if (kind == ConditionKind::enemy_jungler_seen) {
         outcome.is_level = rule_["teachingSources"].is_array() && is_teaching_pack_rule_id(text_of(rule_["id"]));
-        outcome.truth = new_sighting(condition, answer);
+        if (is_new_) take_sightings_as_told();
+        if (answer.truth == Truth::yes) outcome.sighting = new_sighting(condition, answer);
+        outcome.truth = answer.truth == Truth::yes ? truth_of(outcome.sighting.has_value()) : answer.truth;
     }
     if (kind == ConditionKind::self_vitals) {
         const Json& percent = answer.facts[text_of(condition["metric"]) == "health" ? "hp_pct" : "mp_pct"];
@@ -133,19 +141,41 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
     return outcome;
 }
 
-// Each time that he shows himself counts once, for each part of the map that the condition can mean.
-Truth ConditionEvaluation::new_sighting(const Json& condition, const ConditionAnswer& answer) {
+void ConditionEvaluation::take_sightings_as_told() const {
     const Json& jungler = context_.reading("enemyJungler");
+    for (const auto& [area, sequence] : jungler["areaSequences"].members())
+        remember_sighting(memory_, {fmt::format("{}:{}", key_, area), sequence, Approach::close});
+    remember_sighting(memory_, {key_ + ":any", jungler["seenSequence"], Approach::close});
+}
+
+// Each time that he shows himself counts once, for each part of the map that the condition can mean. Where it is about
+// him being near, who has been in sight all the time is news again when he is there; and once more when he has gone and
+// come back.
+std::optional<NewSighting> ConditionEvaluation::new_sighting(const Json& condition, const ConditionAnswer& answer) {
     const auto area = enemy_jungler_area(condition, context_);
-    if (is_new_) {
-        for (const auto& [name, sequence] : jungler["areaSequences"].members())
-            memory_.value_memory.insert_or_assign(fmt::format("{}:{}", key_, name), sequence);
-        memory_.value_memory.insert_or_assign(key_ + ":any", jungler["seenSequence"]);
+    if (!area) return {};
+    NewSighting sighting{fmt::format("{}:{}", key_, *area), answer.facts["sighting_id"], approach()};
+    if (sighting.approach == Approach::away) {
+        sighting.approach = Approach::within_reach;
+        remember_sighting(memory_, sighting);
+        return {};
     }
-    if (answer.truth != Truth::yes || !area) return answer.truth;
-    Json& seen = memory_.value_memory[fmt::format("{}:{}", key_, *area)];
-    const Json& now = answer.facts["sighting_id"];
-    return truth_of(std::exchange(seen, now) != now);
+    const auto told = memory_.value_memory.find(sighting.key);
+    const bool is_old = told != memory_.value_memory.end() && told->second["sequence"] == sighting.sequence &&
+                        told->second["approach"].as_u64() >= static_cast<std::uint64_t>(sighting.approach);
+    return is_old ? std::nullopt : std::optional(std::move(sighting));
+}
+
+Approach ConditionEvaluation::approach() const {
+    constexpr double close = 6;  // seconds
+    for (const Json& condition : rule_["conditions"].items()) {
+        if (condition_kind(condition) != ConditionKind::enemy_jungler_reach || text_of(condition["target"]) != "self")
+            continue;
+        const ConditionAnswer reach = state_asked_for(condition, context_, memory_.life_history, aim_);
+        if (reach.truth != Truth::yes) return Approach::away;
+        return reach.facts["reach_sec"].as_f64().value_or(0) <= close ? Approach::close : Approach::within_reach;
+    }
+    return Approach::within_reach;
 }
 
 // Low health is told once. It counts as better only when it has been clearly so for a second.

@@ -8,6 +8,16 @@
 
 namespace tarnivel::coach {
 
+// How near the enemy jungler is, where a reminder is about that
+enum class Approach : std::uint8_t { away, within_reach, close };
+
+// A sighting of the enemy jungler that nobody has told of yet. Once its reminder has come, it is remembered.
+struct NewSighting {
+    std::string key;  // of the condition
+    Json sequence;    // of the sighting
+    Approach approach = Approach::within_reach;
+};
+
 // What became of one condition of a rule in a pass
 struct ConditionOutcome {
     Truth truth = Truth::unknown;
@@ -28,7 +38,9 @@ struct ConditionOutcome {
     const LiveItem* item = nullptr;
     const Json* jungle_call = nullptr;
     std::optional<std::string> event_key;
+    std::optional<NewSighting> sighting;
 };
+void remember_sighting(ConditionMemory& memory, const NewSighting& sighting);
 
 // Holds the conditions of one rule against a pass, and remembers what they were.
 class ConditionEvaluation {
@@ -62,7 +74,9 @@ private:
 
     Truth lasting(Truth now, const Json& sample_ms);
     Truth clearly_over(Truth now, std::optional<double> value, double threshold);
-    Truth new_sighting(const Json& condition, const ConditionAnswer& answer);
+    void take_sightings_as_told() const;
+    std::optional<NewSighting> new_sighting(const Json& condition, const ConditionAnswer& answer);
+    Approach approach() const;
     std::optional<bool> remembered() const;
     Truth remember(bool value);
     bool is_clause_of_its_own(std::size_t index) const;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/numbers.hpp"
 #include "base/game/condition_kinds.hpp"
+#include "coach/reminders/engine/rule_memory.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
@@ -99,17 +100,6 @@ std::map<std::string, RuleNow, std::less<>> index_rules(const Json& rules) {
     return index;
 }
 
-}
-
-void forget_conditions(ReminderEngineState& state, const std::string& rule_id) {
-    // The keys of one rule lie side by side.
-    const auto forget_in = [first = rule_id + ":", end = rule_id + ";"](auto& memory) {
-        memory.erase(memory.lower_bound(first), memory.lower_bound(end));
-    };
-    forget_in(state.value_memory);
-    forget_in(state.situation_holds);
-    forget_in(state.vitals_latches);
-    state.last_match.erase(rule_id);
 }
 
 bool rule_takes_receipts(const Json& rule) {

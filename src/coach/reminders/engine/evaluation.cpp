@@ -14,6 +14,7 @@
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/opening_queue.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
+#include "coach/reminders/engine/rule_memory.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/champion_books.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -28,10 +29,10 @@ namespace {
 
 constexpr std::string_view any_role = "PRACTICE_ANY";
 
-// What is for a certain moment comes first, the earliest before the others.
+// What is for a certain moment comes first, the earliest before the others; then warnings, before news of the same.
 std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     const auto conditions = rule["conditions"].items();
-    if (conditions.size() != 1) return {2, 0};
+    if (conditions.size() != 1) return {2, has_condition(rule, {ConditionKind::enemy_jungler_reach}) ? -1 : 0};
     const ConditionKind kind = condition_kind(conditions[0]);
     const std::int64_t at = rounded_i64(conditions[0]["value"].as_f64().value_or(0) * 1000);
     if (kind == ConditionKind::at_time) return {0, at};
@@ -119,11 +120,19 @@ private:
         const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
         const auto values = has_text ? rule_value_sources(state_, rule, pass_.match, pass_.role) : std::nullopt;
         const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
+        const RuleMemory before(state_, id);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);
-        if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) return;
+        if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) {
+            state_.waiting_since_ms.erase(id);
+            return;
+        }
         const FiringRule firing{rule, id, version, outcome, has_waited};
-        if (may_fire(firing_, firing))
+        const MayFire verdict = may_fire(firing_, firing);
+        if (verdict == MayFire::later) return before.put_back(state_);
+        state_.waiting_since_ms.erase(id);
+        if (outcome.sighting) remember_sighting(state_, *outcome.sighting);
+        if (verdict == MayFire::yes)
             fire_rule(firing_, firing, has_text ? text_of_rule(rule, outcome, *values) : std::nullopt);
     }
 

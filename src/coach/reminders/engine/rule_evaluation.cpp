@@ -5,7 +5,6 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/conditions/condition_evaluation.hpp"
 #include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
@@ -67,6 +66,7 @@ void take_facts(RuleOutcome& outcome, const ConditionOutcome& condition) {
     }
     if (!outcome.jungle_call) outcome.jungle_call = condition.jungle_call;
     if (!outcome.event_key) outcome.event_key = condition.event_key;
+    if (!outcome.sighting) outcome.sighting = condition.sighting;
     if (!condition.resource_evidence.is_null()) outcome.resource_evidence.push_back(condition.resource_evidence);
 }
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "coach/reminders/conditions/condition_context.hpp"
+#include "coach/reminders/conditions/condition_evaluation.hpp"
 
 namespace tarnivel::coach {
 
@@ -30,6 +30,7 @@ struct RuleOutcome {
     const LiveItem* item = nullptr;
     const Json* jungle_call = nullptr;
     std::optional<std::string> event_key;
+    std::optional<NewSighting> sighting;
     std::vector<Json> resource_evidence;
     bool shows_evidence = false;  // its notice holds no longer than that evidence
 };

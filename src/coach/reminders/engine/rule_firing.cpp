@@ -1,6 +1,7 @@
 #include "coach/reminders/engine/rule_firing.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "coach/jungle/jungle_call.hpp"
 #include "coach/reminders/engine/capsule.hpp"
@@ -107,6 +108,7 @@ private:
                                                        has_condition(rule_, {ConditionKind::enemy_jungler_seen}) &&
                                                        one_of(area, {"upper", "lower", "mid"}))
             state_.last_fire_side.insert_or_assign(firing_.id, std::string(text_of(area)));
+        if (outcome_.sighting) state_.told_sighting = {firing_.id, now_, sighting_urgency(firing_)};
         if (outcome_.redelivery) return;
         record_pack_merges(state_, rule_, game_time_);
         if (!call && outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);
@@ -171,6 +173,7 @@ private:
     void add_source(Json& notice) const {
         const Json& sighted = outcome_.facts["sighting_game_time"];
         if (sighted.is_number() && !is_jungler_watch_rule(rule_)) notice.set("sightingGameTime", sighted);
+        if (is_pressing()) notice.set("isPressing", true);
         if (rule_["_logicalRuleId"].is_text()) {
             notice.set("logicalRuleId", rule_["_logicalRuleId"]);
             notice.set("branchId", rule_["_branchId"]);
@@ -185,6 +188,13 @@ private:
         notice.set("resourceEvidence", outcome_.resource_evidence);
         notice.set("expiresAtMs", until);
         notice.set("displayExpiresAtMs", until);
+    }
+
+    // What he must do now: on the screen it isn't replaced by anything less.
+    bool is_pressing() const {
+        const Json* call = outcome_.jungle_call;
+        return (call && is_pressing_jungle_call(text_of((*call)["call"]))) || rule_topic(rule_) == "objective" ||
+               has_condition(rule_, {ConditionKind::enemy_jungler_reach, ConditionKind::enemy_role_unseen});
     }
 
     bool shows_evidence() const {
@@ -233,12 +243,14 @@ private:
 
     // It is paid for now, and settled when it is known whether the player has heard it.
     void await_receipt() {
+        // What may come before its cooldown is over needn't keep its distance from the line before, either.
+        const bool is_early = previous_fire_ms_ && !has_passed(*previous_fire_ms_, now_, rule_cooldown_ms(rule_));
         PendingFire pending{.rule_id = firing_.id,
                             .rule_text = firing_.version,
                             .fired_ms = now_,
                             .previous_fire_ms = previous_fire_ms_,
                             .previous_side = previous_side_,
-                            .cooldown_ms = rule_cooldown_ms(rule_),
+                            .cooldown_ms = is_early ? 0 : rule_cooldown_ms(rule_),
                             .until_ms = now_ + rule_["delaySec"].as_u64().value_or(0) * 1000 + receipts_take_ms};
         if (has_notice_) {
             const Json& notice = pass_.notices.back();

@@ -3,10 +3,12 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/condition_kinds.hpp"
+#include "coach/facts/company.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
+#include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_scope.hpp"
 
@@ -64,7 +66,28 @@ bool topic_spacing_blocks(FiringPass& pass, const FiringRule& firing) {
            });
 }
 
+// What several reminders say of the enemy jungler is one piece of news. Who is warned needn't hear where he was seen.
+bool sighting_is_told(FiringPass& pass, const FiringRule& firing) {
+    constexpr std::uint64_t news_for_ms = 20'000;
+    const auto& told = pass.state.told_sighting;
+    return firing.outcome.sighting && told && told->rule_id != firing.id && firing.rule["origin"].is_text() &&
+           !has_passed(told->at_ms, pass.pass.now_ms, news_for_ms) && told->urgency >= sighting_urgency(firing);
+}
+
 bool is_half(std::string_view side) { return side == "upper" || side == "lower"; }
+
+// Somebody far away was spoken of, and now he is here.
+bool comes_closer(const ReminderEngineState& state, const FiringRule& firing) {
+    const auto& told = state.told_sighting;
+    return told && told->rule_id == firing.id && told->urgency < sighting_urgency(firing);
+}
+
+// He has only just been spoken of.
+bool repeats_warning(FiringPass& pass, const FiringRule& firing) {
+    constexpr std::uint64_t pause_ms = 6000;
+    return firing.outcome.sighting && comes_closer(pass.state, firing) &&
+           !has_passed(pass.state.told_sighting->at_ms, pass.pass.now_ms, pause_ms);
+}
 
 // The enemy jungler on the other side of the map is news at any time.
 bool cools_down(FiringPass& pass, const FiringRule& firing) {
@@ -72,6 +95,7 @@ bool cools_down(FiringPass& pass, const FiringRule& firing) {
     if (last == pass.state.last_fire_ms.end()) return false;
     if (has_passed(last->second, pass.pass.now_ms, rule_cooldown_ms(firing.rule))) return false;
     if (has_condition(firing.rule, {ConditionKind::enemy_jungler_seen})) {
+        if (comes_closer(pass.state, firing)) return false;
         const std::string_view now = text_of(firing.outcome.facts["area"]);
         const auto before = pass.state.last_fire_side.find(firing.id);
         const std::string_view then =
@@ -99,12 +123,34 @@ bool call_may_come(FiringPass& pass, const FiringRule& firing) {
     return false;
 }
 
+// Nobody is sent away from an enemy. The player's own reminders ring as he has asked.
+bool may_be_sent(const FiringPass& pass, const FiringRule& firing) {
+    return may_send(errand_of_official_rule(firing.rule), pass.pass.reading("battlefield"), pass.pass.match);
 }
 
-bool may_fire(FiringPass& pass, const FiringRule& firing) {
+// What has happened is news for a while only; what lasts may wait as long as it does.
+MayFire wait_for_moment(FiringPass& pass, const FiringRule& firing) {
+    constexpr std::uint64_t news_for_ms = 20'000;
+    const auto since = pass.state.waiting_since_ms.try_emplace(firing.id, pass.pass.now_ms).first;
+    const bool lasts = !firing.outcome.pulse || firing.outcome.sighting;
+    return lasts || !has_passed(since->second, pass.pass.now_ms, news_for_ms) ? MayFire::later : MayFire::no;
+}
+
+}
+
+MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
     const bool is_again = firing.outcome.redelivery;  // it was charged the first time
-    return (is_again || is_within_match_limits(pass, firing)) && !topic_spacing_blocks(pass, firing) &&
-           (is_again || !cools_down(pass, firing)) && call_may_come(pass, firing);
+    if (!is_again &&
+        (!is_within_match_limits(pass, firing) || sighting_is_told(pass, firing) || cools_down(pass, firing)))
+        return MayFire::no;
+    if (topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) || !may_be_sent(pass, firing))
+        return wait_for_moment(pass, firing);
+    return call_may_come(pass, firing) ? MayFire::yes : MayFire::no;
+}
+
+int sighting_urgency(const FiringRule& firing) {
+    const bool warns = has_condition(firing.rule, {ConditionKind::enemy_jungler_reach});
+    return firing.outcome.sighting && warns ? 1 + static_cast<int>(firing.outcome.sighting->approach) : 0;
 }
 
 std::uint64_t rule_cooldown_ms(const Json& rule) {

@@ -78,8 +78,15 @@ struct ReminderEngineState : ConditionMemory {
     Map<bool> teaching_progress;      // by teaching rule: whether all its conditions hold
     Map<std::uint64_t> last_fire_ms;  // the cooldown's clock, by rule
     Map<std::string> last_fire_side;  // where the enemy jungler was, "upper", "lower" or "mid", by rule
-    Map<bool> last_match;             // by rule
-    Map<std::string> rule_texts;      // by rule, in JSON: an edited rule begins anew
+    struct ToldSighting {
+        std::string rule_id;
+        std::uint64_t at_ms = 0;
+        int urgency = 0;
+    };
+    std::optional<ToldSighting> told_sighting;  // the last one of the enemy jungler that a reminder has told of
+    Map<std::uint64_t> waiting_since_ms;        // by rule: reminders that are true and have to wait
+    Map<bool> last_match;                       // by rule
+    Map<std::string> rule_texts;                // by rule, in JSON: an edited rule begins anew
     std::vector<TopicFire> topic_fires;
     Map<PackClaim> claimed_moments;
     std::vector<PackClaim> claimed_seconds;

@@ -1,6 +1,7 @@
 #include "coach/reminders/packs/official_packs.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "coach/reminders/packs/pack_rules.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/decision_sources.hpp"
 #include "coach/reminders/texts/place_names.hpp"
@@ -28,12 +29,15 @@ Json in_language(const Json& value, const char* language) {
     return object;
 }
 
+constexpr std::string_view errand_key = "sends";  // for this program alone: no pack has it
+
 Json rules_of(const Json& pack) {
     Json rules = Json::array();
     for (const Json& written : pack["rules"].items()) {
         Json& rule = rules.push(Json::object({{"op", "and"}, {"delaySec", 0}, {"speak", true}}));
         for (const Json* members : {&pack["each"], &written})
-            for (const auto& [key, value] : members->members()) rule.set(key, value);
+            for (const auto& [key, value] : members->members())
+                if (key != errand_key) rule.set(key, value);
     }
     return rules;
 }
@@ -62,6 +66,32 @@ Json catalogue(std::string_view file) {
     return Json::object({{"schemaVersion", "official_reminder_packs_v1"}, {"packs", std::move(packs)}});
 }
 
+Errand errand_named(std::string_view name) {
+    return name == "take" ? Errand::take : name == "leave" ? Errand::leave : Errand::none;
+}
+
+// By what tells a rule from the others of its pack: its names, and what it waits for. The player may have changed
+// either.
+using Errands = std::map<std::string, Errand, std::less<>>;
+std::string errand_key_of(std::string_view pack_id, std::string_view mark) {
+    return fmt::format("{}:{}", pack_id, mark);
+}
+
+void add_errands(Errands& errands, std::string_view file) {
+    const Json document = json_resource(file);
+    for (const Json& pack : document["packs"].items()) {
+        const Json rules = rules_of(pack);
+        for (std::size_t i = 0; i < rules.size(); ++i) {
+            const Errand errand = errand_named(text_of(pack["rules"][i][errand_key]));
+            if (errand == Errand::none) continue;
+            const std::string_view id = text_of(pack["id"]);
+            for (const Language& language : languages)
+                errands.emplace(errand_key_of(id, text_of(rules[i]["name"][language.key])), errand);
+            errands.emplace(errand_key_of(id, rule_condition_signature(rules[i])), errand);
+        }
+    }
+}
+
 bool is_rule_for(const Json& rule, const Json& call) {
     const auto conditions = rule["conditions"].items();
     return conditions.size() == 1 && conditions[0]["kind"] == call["kind"] && conditions[0]["call"] == call["call"];
@@ -83,6 +113,22 @@ const Json& official_pack(const Json& catalogue, std::string_view id) { return r
 
 bool is_jungler_watch_rule(const Json& rule) {
     return text_of(rule["origin"]).starts_with("official:enemy-jungler-watch@");
+}
+
+Errand errand_of_official_rule(const Json& rule) {
+    static const Errands errands = [] {
+        Errands all;
+        for (const char* file : {"reminders/official_packs.json", "reminders/earlier_packs.json"})
+            add_errands(all, file);
+        return all;
+    }();
+    constexpr std::string_view official = "official:";
+    std::string_view origin = text_of(rule["origin"]);
+    if (!origin.starts_with(official)) return Errand::none;
+    origin = origin.substr(official.size(), origin.rfind('@') - official.size());
+    for (const std::string& mark : {std::string(text_of(rule["name"])), rule_condition_signature(rule)})
+        if (const auto found = errands.find(errand_key_of(origin, mark)); found != errands.end()) return found->second;
+    return Errand::none;
 }
 
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale) {

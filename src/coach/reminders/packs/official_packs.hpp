@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
+#include "coach/facts/company.hpp"
 
 // The reminder packs that come with the program, each in Chinese and English.
 namespace tarnivel::coach {
@@ -18,6 +19,10 @@ const Json& official_pack(const Json& catalogue, std::string_view id);
 
 // The reminder of the enemy jungler's whereabouts, as it was installed
 bool is_jungler_watch_rule(const Json& rule);
+
+// What a reminder of the program's own asks the player to do, also when he has reworded it or has had it for long; none
+// for those that are his.
+Errand errand_of_official_rule(const Json& rule);
 
 // All that this reminder can say, while the player has it and has not reworded it
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale);

@@ -1,5 +1,8 @@
 #include "coach/runtime/status/match_notices_stage.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "coach/facts/battlefield.hpp"
+#include "coach/facts/company.hpp"
 #include "coach/lanes/return_runtime.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"
@@ -15,6 +18,22 @@ NoticeCard finished(NoticeCard::Kind kind, Json card, const TickView& tick, cons
     card.set("locale", conditions.locale);
     finalize_decision_speech(card, tick.game_key, match_role_label(tick.role), tick.now_ms);
     return {kind, std::move(card)};
+}
+
+// Nobody is at him, and he doesn't lie dead.
+bool is_quiet(const CoachLiveState& state, const TickView& tick) {
+    return tick.match.own_dead() != true &&
+           may_send(Errand::leave, battlefield_view(state.sightings, tick.match, tick.game_time), tick.match);
+}
+
+Json card_of(const Json& notice, bool is_english) {
+    const bool is_purchase = text_of(notice["schemaVersion"]) == "equipment_notice_v1";
+    return Json::object({{"displayMode", is_purchase ? "equipment_notice" : "ward_notice"},
+                         {"trigger", is_purchase ? "enemy_equipment_change" : "enemy_control_ward_inventory_decrease"},
+                         {"primaryTip", is_purchase ? equipment_notice_speech_text(notice, is_english)
+                                                    : ward_notice_speech_text(notice, is_english)},
+                         {"displayDurationMs", shown_ms},
+                         {is_purchase ? "equipmentNoticeDecision" : "wardNoticeDecision", notice}});
 }
 
 }
@@ -34,8 +53,7 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
         lanes, tick, fmt::format("{}:{}:{}", tick.game_key, tick.role, tick.match.own_champion()));
     outcome.lane_return_timers =
         lane_return_timers(lanes, tick.game_key, tick.now_ms, conditions.map_id == summoners_rift);
-    const auto purchases = evaluate_equipment_notice(state.notices.equipment, tick);
-    const auto wards = evaluate_ward_notice(state.notices.wards, tick);
+    const auto news = tell_of_opponents(state.notices, tick, is_quiet(state, tick));
 
     if (conditions.returns_are_spoken)
         for (const Json& decision : returns)
@@ -45,23 +63,13 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
                                                              {"laneReturnDecision", decision}}),
                                                tick, conditions));
     if (!conditions.opponents_are_told) return;
-    for (const Json& notice : purchases) {
-        Json card = Json::object({{"displayMode", "equipment_notice"},
-                                  {"trigger", "enemy_equipment_change"},
-                                  {"primaryTip", equipment_notice_speech_text(notice, is_english)},
-                                  {"displayDurationMs", shown_ms},
-                                  {"equipmentNoticeDecision", notice}});
-        lineup_cues_observe_decisions(state.notices.lineup, card, tick.game_key, tick.now_ms);
-        outcome.notices.push_back(finished(NoticeCard::Kind::equipment, std::move(card), tick, conditions));
+    for (const Json& notice : news) {
+        Json card = card_of(notice, is_english);
+        const bool is_purchase = card.contains("equipmentNoticeDecision");
+        if (is_purchase) lineup_cues_observe_decisions(state.notices.lineup, card, tick.game_key, tick.now_ms);
+        outcome.notices.push_back(finished(is_purchase ? NoticeCard::Kind::equipment : NoticeCard::Kind::ward,
+                                           std::move(card), tick, conditions));
     }
-    for (const Json& notice : wards)
-        outcome.notices.push_back(finished(NoticeCard::Kind::ward,
-                                           Json::object({{"displayMode", "ward_notice"},
-                                                         {"trigger", "enemy_control_ward_inventory_decrease"},
-                                                         {"primaryTip", ward_notice_speech_text(notice, is_english)},
-                                                         {"displayDurationMs", shown_ms},
-                                                         {"wardNoticeDecision", notice}}),
-                                           tick, conditions));
 }
 
 }

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/lane_authority.hpp"
+#include "coach/facts/battlefield.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include "coach/runtime/status/match_notices_stage.hpp"
 #include "coach/runtime/status/role_status_dispatch.hpp"
@@ -160,6 +161,9 @@ private:
         }
         if (evidence && !participation.is_null()) recheck_dependent_ally(status, *evidence, participation);
         if (status.is_null() || !passive_supply_allows(status, tick_.match, tick_.role)) return {};
+        if (!may_send(errand_of_status(status, tick_.role),
+                      battlefield_view(state_.sightings, tick_.match, tick_.game_time), tick_.match))
+            return {};
         if (!std::as_const(status)["runtimeAuthority"].is_object()) add_authority(status, inputs);
         take_observation(status, inputs.visual_evidence);
         return status;

@@ -48,6 +48,67 @@ TEST_F(ReminderPasses, AskRulesForThisRoleAndChampion) {
     EXPECT_THAT(fired_at_six(), ElementsAre("mid", "ahri"));
 }
 
+// Two on one topic keep fifteen seconds between them.
+TEST_F(ReminderPasses, WhatHasToWaitComesWhenItIsStillTrue) {
+    const char* dragon = R"({"topic": "dragon"})";
+    const char* lasting = R"({"topic": "dragon", "conditions": [
+        {"kind": "at_time", "value": 601, "team": "my", "position": "self", "compare": "gte"}, {"kind": "life_state", "dead": false, "team": "my", "position": "self", "compare": "gte"}]})";
+    const auto second = [&](std::uint64_t after, std::uint64_t level = 6) {
+        match.game_time = 600 + static_cast<double>(after);
+        return pass(level, after * 1000);
+    };
+    add_rule("first", dragon);
+    add_rule("happened", dragon);
+    add_rule("lasting", lasting);
+    second(0, 5);
+    EXPECT_THAT(second(1), ElementsAre("first"));
+    for (std::uint64_t after = 2; after < 16; ++after) ASSERT_THAT(second(after), IsEmpty()) << after;
+    EXPECT_THAT(second(16), ElementsAre("happened"));
+    EXPECT_THAT(second(30), IsEmpty());
+    EXPECT_THAT(second(31), ElementsAre("lasting"));
+    EXPECT_THAT(second(60), IsEmpty()) << "each once";
+
+    state = {};
+    second(0, 5);
+    EXPECT_THAT(second(1), ElementsAre("first"));
+    match.player(2).set("isDead", true);
+    EXPECT_THAT(second(16), ElementsAre("happened"));
+    EXPECT_THAT(second(31), IsEmpty()) << "it isn't true any more";
+}
+
+TEST_F(ReminderPasses, ItsOwnCooldownRefusesForGood) {
+    add_rule("a", R"({"cooldownSec": 30})");
+    EXPECT_THAT(fired_at_six(), ElementsAre("a"));
+    pass(5, 1000);
+    EXPECT_THAT(pass(6, 2000), IsEmpty());
+    EXPECT_THAT(pass(6, 31'000), IsEmpty()) << "or it would nag";
+}
+
+// Their jungler stands beside the player.
+TEST_F(ReminderPasses, OfficialOnesSendNobodyAwayFromAnEnemy) {
+    const char* conditions =
+        R"("conditions": [{"kind": "at_time", "value": 601, "team": "my", "position": "self", "compare": "gte"},
+                                               {"kind": "life_state", "dead": false, "team": "my", "position": "self", "compare": "gte"}])";
+    const auto from = [&](const char* id, const char* name, const char* origin) {
+        add_rule(id,
+                 fmt::format(R"({{"name": "{}", "origin": "{}", "text": "{}", {}}})", name, origin, id, conditions));
+    };
+    from("official", "Spend gold before Dragon", "official:official-mid-general@1");
+    from("own", "Spend gold before Dragon", "");
+    const auto second = [&](std::uint64_t after, double away) {
+        match.game_time = 600 + static_cast<double>(after);
+        match.readings.set("battlefield", parsed(fmt::format(R"({{"team": "ORDER", "me": [7000, 7000],
+            "observationCurrent": true, "allies": [], "enemies": [{{"index": 6, "speed": 390,
+            "spot": {{"state": "seen", "x": {}, "y": 7000, "ageS": 0}}}}]}})",
+                                                             7000 + away)));
+        return pass(6, after * 1000);
+    };
+    second(0, 300);
+    EXPECT_THAT(second(1, 300), ElementsAre("own"));
+    EXPECT_THAT(second(2, 300), IsEmpty());
+    EXPECT_THAT(second(40, 5000), ElementsAre("official")) << "as soon as he is gone";
+}
+
 TEST_F(ReminderPasses, InPracticeEveryRoleIsAsked) {
     add_rule("top", R"({"roles": ["TOP"]})");
     match.role = "UNKNOWN";

@@ -135,16 +135,35 @@ TEST_F(RuleConditions, MustHoldOnTheSameLane) {
     EXPECT_FALSE(mid.facts.contains("_matched_lanes"));
 }
 
-TEST_F(RuleConditions, EachSightingIsToldOnce) {
-    ask("and", {R"({"kind":"enemy_jungler_seen","area":"any","withinSeconds":30})"});
-    auto seen = [&](int sequence, double time) {
-        know("enemyJungler", fmt::format(R"({{"last": {{"gameTime": {}}}, "seenSequence": {}}})", time, sequence));
-        return at(time + 1).matched;
+// A rule that is about the enemy jungler being near hears of each of his approaches, and once more when he is there.
+TEST_F(RuleConditions, EachSightingAndEachApproachIsToldOnce) {
+    const char *seen = R"({"kind":"enemy_jungler_seen","area":"any","withinSeconds":5})",
+               *near = R"({"kind":"enemy_jungler_reach","target":"self","seconds":14,"maxAge":5})";
+    know("selfPosition", R"({"x": 0, "y": 0})");
+    const auto is_news = [&](int sequence, double time, double away, bool is_told = true) {
+        know("enemyJungler", fmt::format(R"({{"last": {{"gameTime": {}, "x": {}, "y": 0}}, "seenSequence": {}}})", time,
+                                         away, sequence));
+        const RuleOutcome outcome = at(time);
+        if (outcome.matched == Truth::yes && is_told) remember_sighting(state, outcome.sighting.value());
+        return outcome.matched == Truth::yes;
     };
-    EXPECT_EQ(seen(4, 600), Truth::no) << "that was before";
-    EXPECT_EQ(seen(5, 610), Truth::yes);
-    EXPECT_EQ(seen(5, 611), Truth::no);
-    EXPECT_EQ(seen(6, 620), Truth::yes);
+    ask("and", {seen});
+    EXPECT_FALSE(is_news(4, 600, 9000)) << "that was before";
+    EXPECT_TRUE(is_news(5, 610, 9000, false));
+    EXPECT_TRUE(is_news(5, 611, 9000)) << "nobody has told of it yet";
+    EXPECT_FALSE(is_news(5, 612, 1000));
+
+    state = {};
+    ask("and", {seen, near});
+    is_news(5, 699, 9000);
+    EXPECT_FALSE(is_news(6, 700, 9000)) << "far away";
+    EXPECT_FALSE(is_news(6, 710, 5000)) << "he passes by";
+    EXPECT_TRUE(is_news(6, 715, 2300)) << "he walks up in full view";
+    EXPECT_FALSE(is_news(6, 716, 1000));
+    EXPECT_FALSE(is_news(6, 730, 9000));
+    EXPECT_TRUE(is_news(6, 750, 1000)) << "he comes again";
+    EXPECT_TRUE(is_news(7, 780, 5000)) << "he shows himself";
+    EXPECT_TRUE(is_news(7, 785, 1000)) << "and comes";
 }
 
 TEST_F(RuleConditions, RestOnCallsThatCanBeProved) {

@@ -58,6 +58,30 @@ TEST_F(RuleFiring, TheEnemyJunglerOnTheOtherSideIsNews) {
     EXPECT_EQ(sees(4000, "lower"), 0u);
 }
 
+// The official pack's reminder of their jungler, and that of another pack
+TEST_F(RuleFiring, OneSightingIsOneLineAndTheWarningGoesFirst) {
+    const char *seen = R"({"kind": "enemy_jungler_seen"})", *near = R"({"kind": "enemy_jungler_reach"})";
+    const auto pack_rule = [&](const char* id, const std::string& conditions) {
+        return rule(id,
+                    fmt::format(R"({{"origin": "official:x@1", "cooldownSec": 45, "conditions": [{}]}})", conditions));
+    };
+    const Json spotted = pack_rule("a", seen), warning = pack_rule("b", fmt::format("{}, {}", seen, near));
+    RuleOutcome outcome{.pulse = true};
+    outcome.sighting = NewSighting{.key = "k", .sequence = 5};
+    EXPECT_EQ(fire(0, {spotted}, outcome), 1u);
+    EXPECT_EQ(fire(3000, {warning, spotted}, outcome), 1u) << "where he was seen is no warning yet";
+    record_delivery_receipt(state, notices[0], match.now_ms);
+    EXPECT_EQ(fire(23'500, {warning}, outcome), 0u) << "its cooldown";
+    outcome.sighting->approach = Approach::close;
+    ASSERT_EQ(fire(24'000, {warning}, outcome), 1u) << "but now he is here";
+    EXPECT_TRUE(speech_gap_allows(state, notices[0], match.now_ms)) << "and the voice says so";
+    EXPECT_EQ(fire(35'000, {warning, spotted}, outcome), 0u);
+    Json own = spotted;
+    own.erase("origin");
+    own.set("id", "c");
+    EXPECT_EQ(fire(35'000, {own}, outcome), 1u) << "the player's own rings as he has asked";
+}
+
 TEST_F(RuleFiring, ACallIsForTheNextSeconds) {
     struct Case {
         const char* call;

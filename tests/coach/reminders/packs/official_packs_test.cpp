@@ -74,6 +74,25 @@ TEST(OfficialPacks, KnowWhatPlayersHaveInstalledBefore) {
               "official-adc-general@2 official-support-general@1 official-support-general@2 ");
 }
 
+TEST(OfficialPacks, KnowWhereTheirRulesSendThePlayer) {
+    const Json& pack = official_pack(official_reminder_packs(), "official-mid-general")["locales"]["zh-CN"];
+    const Json checked = check_pack_document(pack).value();
+    const Json& rules = checked["rules"];
+    const auto found =
+        std::ranges::find_if(rules.items(), [](const Json& rule) { return rule["name"] == Json("小龙前先花钱"); });
+    ASSERT_NE(found, rules.items().end());
+    Json rule = *found;
+    EXPECT_FALSE(std::as_const(rule).contains("sends")) << "other programs don't know it";
+    EXPECT_EQ(errand_of_official_rule(rule), Errand::none) << "a player's own";
+    rule.set("origin", "official:official-mid-general@1");
+    rule.set("text", "去买东西！");
+    EXPECT_EQ(errand_of_official_rule(rule), Errand::leave) << "reworded";
+    rule.set("name", "买");
+    EXPECT_EQ(errand_of_official_rule(rule), Errand::leave) << "and renamed";
+    rule.set("conditions", Json::array());
+    EXPECT_EQ(errand_of_official_rule(rule), Errand::none) << "nothing is left of it";
+}
+
 TEST(OfficialPacks, KnowWhatTheJunglersWatchCanSay) {
     const auto texts = [](const char* changes) {
         const Json rule = parsed(R"({"enabled":true,"origin":"official:enemy-jungler-watch@1",

@@ -41,6 +41,27 @@ TEST(PassiveSupply, DropsWhatOnlyConcernsThePlayerHimself) {
     }
 }
 
+TEST(StatusErrand, IsWhatSendsThePlayerAway) {
+    struct Case {
+        const char* bubble;
+        Errand errand;
+        MatchRole role = MatchRole::mid;
+    };
+    const Case cases[] = {
+        {R"({"tone": "go", "evidence": {"roleDecision": {"action": "push_lane"}}})", Errand::leave},
+        {R"({"tone": "danger", "evidence": {"roleDecision": {"action": "push_lane"}}})", Errand::none},
+        {R"({"tone": "prepare", "evidence": {"topDecision": {"action": "recall"}}})", Errand::leave, MatchRole::top},
+        {R"({"tone": "go", "evidence": {"roleDecision": {"action": "map_play"}}})", Errand::take},
+        {R"({"tone": "prepare", "evidence": {"roleDecision": {"action": "map_play"}}})", Errand::none},
+        {R"({"tone": "stable", "copyId": "map_play.calm"})", Errand::leave},
+        {R"({"tone": "go", "evidence": {"roleDecision": {"action": "follow_fight"}}})", Errand::none},
+        {R"({"tone": "go", "stateKey": "gank_window_go_top"})", Errand::join, MatchRole::jungle},
+        {R"({"tone": "go", "stateKey": "objective_resource_go"})", Errand::take, MatchRole::jungle},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(errand_of_status(Json::object({{"statusBubble", parsed(c.bubble)}}), c.role), c.errand) << c.bubble;
+}
+
 // A jungler's frame that is fresh at 1000 ms, and the picture that it was made from
 TopStatusEvidence frame() {
     return {.role = MatchRole::jungle,

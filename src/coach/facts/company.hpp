@@ -1,0 +1,30 @@
+#pragma once
+#include <vector>
+#include "base/game/live_match.hpp"
+
+// Who is around the player right now, by the battlefield_view(). Both sides are counted by one measure: seen just now,
+// and with him within as many seconds. Where the map isn't seen, nobody is near.
+namespace tarnivel::coach {
+
+struct Company {
+    std::vector<const LivePlayer*> allies;   // without him
+    std::vector<const LivePlayer*> enemies;  // who can reach him; his lane's opponents only when they fight him
+    bool is_fighting = false;
+
+    bool is_outnumbered() const { return enemies.size() > allies.size() + 1; }
+    bool has_more() const { return allies.size() + 1 > enemies.size(); }
+};
+Company company_of_player(const Json& battlefield, const LiveMatch& match);
+
+// What a line asks the player to do, where it asks him to go somewhere
+enum class Errand : std::uint8_t {
+    none,
+    leave,  // what he is at: to shop, to ward, to push
+    take,   // a monster or a building, with those around him
+    join    // a fight elsewhere
+};
+// Whether he can do that now. Nobody turns his back on an enemy; to take something it is enough to be more; and who
+// fights already joins nobody.
+bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match);
+
+}

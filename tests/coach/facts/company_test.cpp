@@ -1,0 +1,78 @@
+#include "coach/facts/company.hpp"
+#include <gtest/gtest.h>
+#include "support/live_match.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+// Ahri stands in the middle of the map. Of the others each text names one, how far from her he was seen, and how many
+// seconds ago that was: "Zed 900 1".
+struct Scene {
+    const char* name;
+    std::vector<const char*> allies, enemies;
+    bool may_leave, may_take, may_join;
+    double time = 600;
+    const char* more = "{}";
+};
+
+LiveMatch match_at(double time) {
+    const char* champions[] = {"Garen", "Vi", "Ahri", "Jinx", "Lulu", "Camille", "Nocturne", "Zed", "Ashe", "Leona"};
+    const char* positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"};
+    Json players = Json::array();
+    for (std::size_t i = 0; i < 10; ++i)
+        players.push(Json::object({{"riotId", fmt::format("{}#1", champions[i])},
+                                   {"team", i < 5 ? "ORDER" : "CHAOS"},
+                                   {"championName", champions[i]},
+                                   {"position", positions[i % 5]},
+                                   {"isDead", false}}));
+    return live_match(Json::object({{"activePlayer", Json::object({{"riotId", "Ahri#1"}})},
+                                    {"allPlayers", std::move(players)},
+                                    {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"gameTime", time}})}}));
+}
+
+Json seen(const std::vector<const char*>& who, const LiveMatch& match) {
+    Json people = Json::array();
+    for (const std::string_view text : who) {
+        const auto words = split(text, ' ');
+        const auto player = std::ranges::find(match.players, words[0], &LivePlayer::champion_name);
+        people.push(Json::object({{"index", player->place},
+                                  {"speed", 390},
+                                  {"spot", Json::object({{"state", "seen"},
+                                                         {"x", 7400 + *parse_f64(words[1])},
+                                                         {"y", 7400},
+                                                         {"ageS", *parse_f64(words[2])}})}}));
+    }
+    return people;
+}
+
+TEST(Company, NobodyIsSentAwayFromAnEnemy) {
+    const char *hurt = R"({"hurtS": 2})", *blind = R"({"observationCurrent": false})";
+    const Scene scenes[] = {
+        {"alone", {}, {}, true, true, true},
+        {"the opponent of his lane farms beside him", {}, {"Zed 900 0"}, true, true, true},
+        {"he fights him", {}, {"Zed 900 0"}, false, false, false, 600, hurt},
+        {"hurt by somebody who is gone", {}, {"Zed 2500 0"}, true, true, true, 600, hurt},
+        {"lanes are over", {}, {"Zed 900 0"}, false, false, true, 900},
+        {"their jungler can come", {}, {"Nocturne 3000 2"}, false, false, true},
+        {"he is too far away", {}, {"Nocturne 3300 0"}, true, true, true},
+        {"he was there a while ago", {}, {"Nocturne 1000 5"}, true, true, true},
+        {"we are more", {"Vi 500 0", "Lulu 3000 0"}, {"Nocturne 900 0", "Leona 900 0"}, false, true, true, 1500},
+        {"we are as many", {"Vi 500 0", "Lulu 3300 0"}, {"Nocturne 900 0", "Leona 900 0"}, false, false, true, 1500},
+        {"the map isn't seen", {}, {"Nocturne 300 0"}, true, true, true, 1500, blind},
+    };
+    for (const Scene& scene : scenes) {
+        const LiveMatch match = match_at(scene.time);
+        const Json battlefield = changed(Json::object({{"team", "ORDER"},
+                                                       {"me", Json::array({7400, 7400})},
+                                                       {"observationCurrent", true},
+                                                       {"allies", seen(scene.allies, match)},
+                                                       {"enemies", seen(scene.enemies, match)}}),
+                                         scene.more);
+        EXPECT_EQ(may_send(Errand::leave, battlefield, match), scene.may_leave) << scene.name;
+        EXPECT_EQ(may_send(Errand::take, battlefield, match), scene.may_take) << scene.name;
+        EXPECT_EQ(may_send(Errand::join, battlefield, match), scene.may_join) << scene.name;
+    }
+}
+
+}
+}
