@@ -60,7 +60,7 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     // reckoned, and what a verdict on a great monster doesn't say already.
     const bool is_timer = answer.stance == "timer";
     result.set("conclusion", is_timer ? begin_sentence(answer.conclusion, answer.locale) : answer.voice_line());
-    result.set("situation", answer.kind == "objective_fight" ? "" : answer.situation);
+    result.set("situation", is_timer || answer.kind == "objective_fight" ? "" : answer.situation);
     result.set("options", is_timer && !is_worth_preparing(answer.evidence) ? Json::array() : other_options(answer));
     return result;
 }
@@ -265,7 +265,10 @@ Result<Json> answer_flash_state(const QuestionInputs& in) {
 Result<Json> answer_enemy_place(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "dead")
         return written(answer_dead(in.facts, text_of(in.plan["side"]), in.locale), "whereabouts");
-    return written(answer_whereabouts(in.facts, text_of(in.plan["targetRef"]), in.locale), "whereabouts");
+    const std::string_view target = text_of(in.plan["targetRef"]);
+    return written(in.plan["about"].as_text() == "respawn" ? answer_respawn(in.facts, target, in.locale)
+                                                           : answer_whereabouts(in.facts, target, in.locale),
+                   "whereabouts");
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
     return written(answer_next_item(in.purchase, in.locale), "next_item");

@@ -117,6 +117,16 @@ LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::s
                                           : say("seen", "known.place.last", age, region);
 }
 
+LiveAnswer answer_respawn(const Json& facts, std::string_view target, std::string_view locale) {
+    LiveAnswer place = answer_whereabouts(facts, target, locale);
+    const Json& player = target.empty() ? enemy_jungler(facts) : player_named(facts, target);
+    if (player.is_null() || place.stance == "dead") return place;
+    LiveAnswer answer = plain_answer(
+        "whereabouts", "alive", native_text(locale, "known.alive", fmt::arg("name", name_of(player, locale))), locale);
+    answer.situation = place.conclusion;
+    return answer;
+}
+
 LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_view locale) {
     constexpr std::size_t all = 5;
     std::vector<std::pair<double, std::string>> dead;

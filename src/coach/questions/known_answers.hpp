@@ -16,6 +16,9 @@ LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std:
 // Where an enemy is or was seen last; their jungler, unless another one is named
 LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::string_view locale);
 
+// How long he is dead; where he is when he isn't
+LiveAnswer answer_respawn(const Json& facts, std::string_view target, std::string_view locale);
+
 // Who of a side, "ally" or "enemy", is dead, and for how long
 LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_view locale);
 

@@ -1,5 +1,7 @@
 #include "coach/questions/question_topics.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/game/question_planner.hpp"
 #include "coach/questions/question_words.hpp"
 
 namespace tarnivel::coach {
@@ -72,6 +74,26 @@ constexpr Phrase ours[] = {"我们", "咱",    "我方",     "队友",        " 
                            " WE ", " OUR ", " ALLIES ", " TEAMMATES ", " MY TEAM "};
 constexpr Phrase theirs[] = {"对面", "对方", "敌", "他们", " THEM ", " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
 
+constexpr Phrase comes_back[] = {"复活",      "几秒活",     "多久活", "时候活", "多久才活",
+                                 " RESPAWN ", " RESPAWNS ", " DEAD ", " ALIVE "};
+constexpr Phrase when[] = {"什么时候",
+                           "啥时候",
+                           "多久",
+                           "几秒",
+                           "多少秒",
+                           "几时",
+                           " WHEN ",
+                           " WHENS ",
+                           " HOW LONG ",
+                           " HOW MUCH LONGER ",
+                           " HOW MANY SECONDS "};
+// What such a question consists of besides who it is about
+constexpr Phrase around_him[] = {
+    "什么时候", "啥时候",  "还有多久", "还要多久", "多久",  "还有几秒", "还要几秒", "几秒", "多少秒",
+    "几时",     "复活",    "才活",     "活",       "WHEN",  "WHENS",    "HOW",      "LONG", "MUCH",
+    "LONGER",   "MANY",    "SECONDS",  "UNTIL",    "TILL",  "IS",       "ARE",      "DOES", "DO",
+    "WILL",     "RESPAWN", "RESPAWNS", "DEAD",     "ALIVE", "FOR",      "BE",       "BACK", "AGAIN"};
+
 constexpr Phrase safe[] = {"安全", "危险", "会不会被", " SAFE "};
 constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK "};
 constexpr Phrase roam[] = {"游走", " ROAM ", " ROAMING "};
@@ -80,16 +102,39 @@ bool asks_who_is_dead(const QuestionWords& words) {
     return words.say(who_is_dead) || (words.say(counts) && words.say(dead_or_alive) && !words.say(other_things));
 }
 
+// "对面打野什么时候复活" asks about whom "对面打野在哪" does.
+Json plan_about_return(const QuestionWords& said, const Json& match_facts) {
+    std::string who = said.core;
+    if (said.is_chinese) {
+        for (const Phrase phrase : around_him) who = replace_all(std::move(who), phrase, "");
+        who += "在哪";
+    } else {
+        who = "where is";
+        for (const std::string_view word : split_white_space(said.core))
+            if (!is_one(word, around_him)) who += " " + ascii_lower(word);
+    }
+    Json plan = plan_question(who, match_facts);
+    if (std::as_const(plan)["family"] != Json("whereabouts")) return {};
+    plan.set("about", "respawn");
+    return plan;
 }
 
-Json plan_with_topic(std::string_view words, Json plan) {
+}
+
+Json plan_with_topic(std::string_view words, Json plan, const Json& match_facts) {
     const QuestionWords said(words);
     const std::string family(text_of(std::as_const(plan)["family"]));
     const auto be_about = [&](std::string_view wanted, std::string_view topic) {
         plan.set("family", wanted);
         plan.set("about", topic);
     };
-    if (asks_who_is_dead(said)) {
+    const bool asks_for_return = !family.starts_with("objective") && said.say(when) && said.say(comes_back);
+    if (asks_for_return && said.say(ours)) {
+        be_about("whereabouts", "dead");
+        plan.set("side", "ally");
+    } else if (asks_for_return) {
+        if (Json about_him = plan_about_return(said, match_facts); !about_him.is_null()) return about_him;
+    } else if (asks_who_is_dead(said)) {
         be_about("whereabouts", "dead");
         plan.set("side", said.say(ours) && !said.say(theirs) ? "ally" : "enemy");
     } else if (one_of(family, {"team_plan", "push_wave"}) && said.say(ends_match)) {

@@ -72,15 +72,16 @@ public:
 private:
     static constexpr int clear_lead = 2;
 
-    // By how many the player's team is more until the nexus has fallen. Who lives is believed to be there.
-    int lead() const {
+    int lead() const { return allies_ - defenders(); }
+    // Who lives before the nexus can have fallen; all of them are believed to be there.
+    int defenders() const {
         constexpr double usual_way = 10, for_nexus = 10, for_a_turret = 6;
         const auto speed = std::max(match_.own.steady_speed(), 1.0);
         const double way = at_ ? distance(*at_, team_fountain(enemy_team_)) / speed : usual_way;
         const double turrets = static_cast<double>(2 - std::min<std::size_t>(base_.nexus_turrets, 2));
         const double takes = way + for_nexus + turrets * for_a_turret;
         const auto back = std::ranges::count_if(back_in_, [&](double seconds) { return seconds < takes; });
-        return allies_ - enemies_ - static_cast<int>(back);
+        return enemies_ + static_cast<int>(back);
     }
 
     // "3 of them are dead, the first is back in 12s"
@@ -100,7 +101,7 @@ private:
         const auto respawn = match_.me() ? match_.me()->respawns_in : std::nullopt;
         LiveAnswer answer =
             plain_answer("team_plan", stance,
-                         native_text(locale_, key, fmt::arg("dead", their_dead()), fmt::arg("enemies", enemies_),
+                         native_text(locale_, key, fmt::arg("dead", their_dead()), fmt::arg("enemies", defenders()),
                                      fmt::arg("time", timing_phrase(respawn.value_or(0), locale_))),
                          locale_);
         answer.copy_id = "live_question.end";

@@ -153,7 +153,8 @@ private:
         const Json& told = document;
         const std::string_view family = text_of(told["plan"]["family"]);
         const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
-        const Json plan_of_words = plan_with_topic(text_, is_unasked ? plan_question(text_, facts_) : told["plan"]);
+        const Json plan_of_words =
+            plan_with_topic(text_, is_unasked ? plan_question(text_, facts_) : told["plan"], facts_);
         const bool is_open = plan_of_words["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 

@@ -1,0 +1,98 @@
+#include "coach/questions/question_topics.hpp"
+#include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
+#include "base/game/question_planner.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_match.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+struct Topics : QuestionMatch, testing::Test {
+    Json plan_of(std::string_view words) {
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        return plan_with_topic(words, plan_question(words, facts), facts);
+    }
+    std::string about(std::string_view words) {
+        const Json plan = plan_of(words);
+        return fmt::format("{}{}", text_of(plan["about"]), plan["side"] == Json("ally") ? " ally" : "");
+    }
+    std::string answer(std::string_view words, std::string_view locale = "en-US") {
+        const Json plan = plan_of(words), facts = build_live_match_facts(context, 1000, 1000);
+        const auto told = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
+        return told ? std::string(text_of((*told)["voiceLine"])) : told.error().cause();
+    }
+    void dies(std::size_t player, double respawns_in) {
+        Json& entry = document.member("allPlayers").item(player);
+        entry.set("isDead", true);
+        entry.set("respawnTimer", respawns_in);
+        read();
+    }
+};
+
+TEST_F(Topics, AreFoundInThePlayersWords) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"can we end?", "end"},
+        {"can we just end the game here", "end"},
+        {"能一波吗", "end"},
+        {"can i dive her", "dive"},
+        {"能越塔吗", "dive"},
+        {"how many of them are dead", "dead"},
+        {"对面死了几个", "dead"},
+        {"我们还剩几个", "dead ally"},
+        {"who's alive", "dead"},
+        {"how many seconds until baron", ""},
+        {"对面还剩几座塔", ""},
+        {"对面打野什么时候复活", "respawn"},
+        {"how long is their jungler dead", "respawn"},
+        {"when does syndra respawn", "respawn"},
+        {"小龙什么时候刷", ""},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(about(words), expected) << words;
+}
+
+TEST_F(Topics, TellWhoIsDead) {
+    EXPECT_EQ(answer("how many of them are dead"), "None of them is dead.");
+    dies(6, 12);
+    dies(7, 30.4);
+    EXPECT_EQ(answer("how many of them are dead"), "2 of them are dead: Lee Sin (12s), Syndra (30s).");
+    EXPECT_EQ(answer("对面死了几个", "zh-CN"), "对面死了2个：盲僧（12秒）、辛德拉（30秒）。");
+    EXPECT_EQ(answer("how long is their jungler dead"), "Lee Sin is dead, back in 12s.");
+    EXPECT_EQ(answer("when does darius respawn"), "Darius is alive.");
+}
+
+TEST_F(Topics, TheMatchEndsWhereTheBaseIsOpenAndTheEnemiesAreDead) {
+    at(1500);
+    EXPECT_EQ(answer("can we end?"), "No, 5 of them can defend.");
+    for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 40);
+    EXPECT_EQ(answer("can we end?"), "Not yet, take an inhibitor first: 3 of them are dead, the first is back in 40s.");
+    happened(R"([{"EventID": 1, "EventName": "InhibKilled", "EventTime": 1450.0, "KillerName": "P2",
+                  "InhibKilled": "Barracks_T2_C1"}])");
+    EXPECT_EQ(answer("can we end?"), "Yes, go for the nexus: 3 of them are dead, the first is back in 40s.");
+    EXPECT_TRUE(answer("what now?").starts_with("Yes, go for the nexus"));
+    for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 3);
+    EXPECT_EQ(answer("can we end?"), "No, 5 of them can defend.") << "they are back before he is there";
+    at(1751);
+    for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 40);
+    EXPECT_TRUE(answer("can we end?").starts_with("Not yet, take an inhibitor")) << "it stands again";
+}
+
+TEST_F(Topics, OtherMapsHaveNoDragons) {
+    document.member("gameData").set("mapNumber", 12);
+    read();
+    for (const char* words : {"when is dragon", "小龙什么时候刷", "should i push", "should i recall", "what now?"})
+        EXPECT_TRUE(answer(words).starts_with("There's none of that on this map.")) << words << answer(words);
+    EXPECT_EQ(answer("how many of them are dead"), "None of them is dead.");
+}
+
+TEST_F(Topics, ADiveHasATowerInIt) {
+    EXPECT_EQ(answer("can i dive her"), "No, it's even without the tower.");
+    set(2, R"({"level": 13})");
+    EXPECT_EQ(answer("can i dive her"), "Yes, but only with your wave at the tower, and get out right after.");
+    waves(0.5, 0.5, 0.5);
+    EXPECT_EQ(answer("can i dive her"), "Not yet, your wave isn't at the tower.");
+}
+
+}
+}
