@@ -14,8 +14,8 @@ export const isPlaying = async () => (await call<Runtime>("companion_session_get
 /** The game gets the keyboard back as soon as he has said what he wants, and the text box stays until he has read it. */
 export const playOn = async () => {
     if (!(await isPlaying())) return;
-    await tell("tarn:companion-plays-on", true);
     await setPanel("input_panel", true, false, "player_plays_on");
+    await tell("tarn:companion-plays-on", true); // only now: the text box that is told may close, and nothing opens it again
 };
 
 /** Has the window made as high as what it shows. */

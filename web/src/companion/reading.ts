@@ -10,12 +10,13 @@ export const useReading = (text: string, isOpen: boolean) => {
     useEvent("tarn:companion-plays-on", () => setPlays(true));
     useEvent("tarn:companion-input-focus-request", () => setPlays(false));
     useLayoutEffect(() => {
-        const look = () => setWrites(document.hasFocus());
-        addEventListener("focus", look);
-        addEventListener("blur", look);
+        const stay = () => setWrites(true);
+        const leave = () => setWrites(false);
+        addEventListener("focus", stay);
+        addEventListener("blur", leave);
         return () => {
-            removeEventListener("focus", look);
-            removeEventListener("blur", look);
+            removeEventListener("focus", stay);
+            removeEventListener("blur", leave);
         };
     }, []);
     const isRead = plays && !writes && !isOpen;
