@@ -9,8 +9,9 @@ namespace tarnivel::pets {
 namespace {
 
 constexpr log::Target pets_log{"tarnivel_app_lib::companion::pets"};
-constexpr Duration longest = 20s, between_looks = 30ms;
-constexpr std::uint64_t most_memory = 768 << 20;
+constexpr Duration longest = 3min, between_looks = 30ms;
+constexpr double most_work_ms = 20'000;  // of the processor, so that a busy machine refuses nothing
+constexpr std::uint64_t most_memory = 1 << 30;
 
 using Pids = std::vector<std::uint32_t>;
 Pids page_processes() {
@@ -25,11 +26,7 @@ Pids page_processes() {
 class Reader {
 public:
     explicit Reader(Application& application) : application_(application) {}
-    ~Reader() {
-        static_cast<void>(page_.destroy());
-        // One that is busy wouldn't hear of it for a while.
-        for (const ProcessHandle& process : processes_) static_cast<void>(process.end());
-    }
+    ~Reader() { static_cast<void>(page_.destroy()); }
     Reader(const Reader&) = delete;
 
     Result<> open(const Scope& scope) {
@@ -53,27 +50,41 @@ public:
 
     Result<Json> read(const Scope& scope, std::string_view zip) {
         TRY(page_.evaluate(fmt::format("readLook({})", Json(zip).to_text())));
-        for (;;) {
-            Json look = TRY(ask(scope, "window.look ?? null"));
+        for (Answers answers = ask();;) {
+            const auto answer = answers->pop(scope.within(between_looks));
+            TRY(scope.check());
+            TRY(check_processes());
+            if (!answer) continue;  // a busy page says nothing
+            const Json look = TRY(*answer);
             if (!look.is_null()) return look;
             TRY(scope.sleep(between_looks));
+            answers = ask();
         }
     }
 
+    // A process that is busy wouldn't hear for a while that its page has gone.
+    void give_up() {
+        static_cast<void>(page_.destroy());
+        for (const ProcessHandle& process : processes_) static_cast<void>(process.end());
+    }
+
 private:
-    // A busy page doesn't answer.
-    Result<Json> ask(const Scope& scope, std::string question) {
-        const auto answers = std::make_shared<Queue<Result<Json>>>();
-        TRY(page_.evaluate(std::move(question), [answers](Result<Json> answer) { answers->offer(std::move(answer)); }));
-        for (;;) {
-            auto answer = answers->pop(scope.within(between_looks));
-            if (answer) return *std::move(answer);
-            TRY(scope.check());
-            if (std::ranges::any_of(processes_, [](const ProcessHandle& process) {
-                    return working_set_bytes(process).value_or(0) > most_memory;
-                }))
-                return fail("too much memory");
+    using Answers = std::shared_ptr<Queue<Result<Json>>>;
+    Answers ask() const {
+        auto answers = std::make_shared<Queue<Result<Json>>>();
+        static_cast<void>(page_.evaluate("window.look ?? null",
+                                         [answers](Result<Json> answer) { answers->offer(std::move(answer)); }));
+        return answers;
+    }
+
+    Result<> check_processes() const {
+        for (const ProcessHandle& process : processes_) {
+            if (!process.running()) return fail("its process has ended");
+            if (working_set_bytes(process).value_or(0) > most_memory) return fail("too much memory");
+            if (process_times(process.pid()).value_or(ProcessTimes()).cpu_ms > most_work_ms)
+                return fail("too much work");
         }
+        return {};
     }
 
     Application& application_;
@@ -88,6 +99,7 @@ Result<Json> read_look(Application& application, const Scope& scope, std::string
     Reader reader(application);
     TRY(reader.open(limited));
     auto look = reader.read(limited, zip);
+    if (!look) reader.give_up();
     TRY(scope.check());
     if (!look) {
         log::warn(pets_log, "a look was given up", {{"error", look.error().text()}});
