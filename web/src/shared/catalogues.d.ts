@@ -63,6 +63,8 @@ declare module "reminder-conditions" {
                 editor: Partial<Record<string, Record<string, unknown>>>;
                 numbers?: Partial<Record<string, Bounds>>;
                 choices?: Partial<Record<string, readonly string[]>>;
+                /** Only where the minimap is seen can it be told. */
+                needsMap?: true;
             }
         >
     >;

@@ -8,6 +8,7 @@
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
+#include "base/game/sentences/slots.hpp"
 
 namespace tarnivel::sentences {
 
@@ -85,7 +86,7 @@ private:
     std::vector<bool> is_taken_;
 };
 
-constexpr double sure_enough = 0.6;
+constexpr double sure_enough = 0.7;
 
 // Where the opposite is likely, too, the player is asked.
 LearnedMeanings::Guess guess_moment(std::span<const std::uint32_t> traits) {
@@ -97,8 +98,14 @@ LearnedMeanings::Guess guess_moment(std::span<const std::uint32_t> traits) {
     return guess;
 }
 
+// Some phrases are for what the sentence "says" alone, as "objective:scuttle".
+bool is_for(const Json& phrase, std::span<const Word> when) {
+    return std::ranges::all_of(read_slots(phrase["says"]), [&](const Slot& slot) { return slot.is_in(when); });
+}
+
 bool add_condition(Conditions& conditions, std::string_view kind, std::span<const Word> when) {
     for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
+        if (!is_for(phrase, when)) continue;
         const Json& text = phrase.is_text() ? phrase : phrase["phrase"];
         auto filled = Filling(when).fill(text_of(text));
         if (!filled) continue;
@@ -121,38 +128,69 @@ LearnedMeanings::Guess moment_in(std::span<const Word> when) {
 
 // "Yell" and "if" are no moment by themselves.
 bool names_something(std::span<const Word> part) {
-    constexpr const char* little[] = {"stop", "told",     "please", "polite",   "joint", "then",   "when",    "clause",
-                                      "fill", "particle", "self",   "whenever", "do",    "copula", "question"};
-    return std::ranges::any_of(part, [&](const Word& word) {
-        return !word.meanings.empty() &&
-               std::ranges::none_of(little, [&](const char* group) { return word.as(group); });
+    return std::ranges::any_of(part, [](const Word& word) {
+        const bool is_mere_deed = word.meanings.size() == 1 && word.as("do");
+        return !word.meanings.empty() && !is_mere_deed &&
+               !means_any(word, {"stop", "told", "please", "polite", "joint", "then", "when", "clause", "fill",
+                                 "particle", "self", "copula", "question"});
     });
+}
+
+std::span<const Word> without_joints(std::span<const Word> part) {
+    const auto joins = [](const Word& word) { return means_any(word, {"and", "or", "stop"}); };
+    while (!part.empty() && joins(part.front())) part = part.subspan(1);
+    while (!part.empty() && joins(part.back())) part = part.first(part.size() - 1);
+    return part;
 }
 
 // "When I'm 6 | and he has no flash": parted where the two halves are the likeliest to be moments by themselves
 bool add_both(Conditions& conditions, std::span<const Word> when) {
+    struct Half {
+        std::span<const Word> words;
+        std::string_view kind;
+    } first, second;
     double most = 0;
-    std::string_view first, second;
-    std::size_t parted = 0;
+    bool is_marked = false;
     for (std::size_t at = 1; at < when.size(); ++at) {
-        if (!names_something(when.first(at)) || !names_something(when.subspan(at))) continue;
-        const auto before = moment_in(when.first(at)), after = moment_in(when.subspan(at));
+        const auto before = without_joints(when.first(at)), after = without_joints(when.subspan(at));
+        if (!names_something(before) || !names_something(after)) continue;
+        const auto one = moment_in(before), other = moment_in(after);
+        if (one_of(several, {one.value, other.value}) || one_of("cant", {one.value, other.value})) continue;
         // Where a word or a mark joins them they are parted, if that makes sense at all.
-        const double joined = means_any(when[at], {"and", "or", "stop"}) ? 2 : 1;
-        const double likely = joined * before.sureness * after.sureness;
-        if (likely <= most || before.value == several || after.value == several) continue;
+        const double likely = (means_any(when[at], {"and", "or", "stop"}) ? 2 : 1) * one.sureness * other.sureness;
+        if (likely <= most) continue;
         most = likely;
-        first = before.value;
-        second = after.value;
-        parted = at;
+        first = {before, one.value};
+        second = {after, other.value};
+        is_marked = when[at].as("stop") != nullptr;
     }
-    // "I'm level 6, I'm back": both, or either? He is asked.
     if (says_any(when, {"or"}))
         conditions.joined = "or";
-    else if (parted > 0 && when[parted].as("stop") && !says_any(when, {"and"}))
-        conditions.joined = "";
-    return parted > 0 && add_condition(conditions, first, when.first(parted)) &&
-           add_condition(conditions, second, when.subspan(parted));
+    else if (is_marked && !says_any(when, {"and"}))
+        conditions.joined = "";  // "I'm level 6, I'm back": both, or either? He is asked.
+    return most > 0 && add_condition(conditions, first.kind, first.words) &&
+           add_condition(conditions, second.kind, second.words);
+}
+
+// "Twice a minute", "每分钟提醒我两次": the time from one to the next
+void part_time(std::vector<Word>& when) {
+    const auto times = std::ranges::find_if(when, [](const Word& word) { return word.as("times") != nullptr; });
+    const auto time = std::ranges::find_if(when, [](const Word& word) { return word.as("time") != nullptr; });
+    const double count = times == when.end() ? 1 : parse_f64(times->as("times")->value).value_or(1);
+    if (count <= 1 || time == when.end()) return;
+    const double seconds = parse_f64(time->as("time")->value).value_or(0);
+    time->meanings = {{"time", fmt::format("{:.0f}", seconds / count)}};
+}
+
+// "Give me a shout | at level 6": no other words say when, and these do.
+bool is_the_moment(std::string_view text, const std::vector<Word>& sentence) {
+    std::vector<Word> inside = sentence, outside = sentence;
+    std::erase_if(inside, [&](const Word& word) { return !begins_in(text, word); });
+    std::erase_if(outside, [&](const Word& word) { return begins_in(text, word) || word.as("ask"); });
+    if (inside.empty() || names_something(outside)) return false;
+    constexpr double surely = 0.5;
+    const auto moment = moment_in(inside);
+    return moment.sureness >= surely && !one_of(moment.value, {"every", "cant"});
 }
 
 // "Gank Syndra when her Flash is down", "be at drake before it spawns": whom or what it is about stands in the text.
@@ -188,7 +226,8 @@ std::vector<Word> words_of_reminder(std::string_view text) {
 }
 
 LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn place) {
-    const std::string_view text = wanted_text(tokens_of(sentence));
+    std::string_view text = wanted_text(tokens_of(sentence));
+    if (is_the_moment(text, sentence)) text = {};
     static const LearnedMeanings wishes(resource("service/reminder_wishes.learned"));
     enum Wish { asked, noted, none };  // "a" to "c" in the document
     const auto chances = wishes.chances("wish", traits_of_reminder(sentence));
@@ -225,12 +264,13 @@ std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const s
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     when = with_names_of_text(std::move(when), reminder.text, sentence);
     if (when.empty()) return {};
+    if (reminder.kind == "every") part_time(when);
     Conditions conditions;
     const bool is_known =
         reminder.kind == several ? add_both(conditions, when) : add_condition(conditions, reminder.kind, when);
     if (!is_known) return {};
-    const bool is_doubtful =
-        reminder.sureness < sure_enough && conditions.missing.empty() && conditions.refusal.empty();
+    const bool is_asked = !conditions.missing.empty() || conditions.joined.empty();  // something else
+    const bool is_doubtful = reminder.sureness < sure_enough && !is_asked && conditions.refusal.empty();
     if (is_doubtful) conditions.phrases = ask_about(conditions.phrases);
     return conditions;
 }

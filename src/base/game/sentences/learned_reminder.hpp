@@ -2,6 +2,7 @@
 #include <optional>
 #include <string>
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/words.hpp"
 
 namespace tarnivel::sentences {
 

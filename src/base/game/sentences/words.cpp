@@ -168,7 +168,7 @@ private:
         Measure bare = measure("number", amount->value, amount->pieces);
         // What it counts goes without saying.
         if (amount->value <= highest_level) bare.meanings.push_back({"small", bare.meanings[0].value});
-        if (amount->value > highest_level && amount->value < minute)
+        if (amount->value < minute)
             bare.meanings.push_back({"match_minute", fmt::format("{:.0f}", amount->value * minute)});
         if (amount->value < 100) bare.meanings.push_back({"share", bare.meanings[0].value});
         if (amount->value >= least_gold) bare.meanings.push_back({"gold", bare.meanings[0].value});

@@ -21,7 +21,8 @@ TEST(ReminderReader, SaysWhatNobodyCanKnow) {
         ASSERT_TRUE(answer) << said;
         EXPECT_TRUE(text_of((*answer)["message"]).contains(told)) << said;
     }
-    EXPECT_FALSE(read_reminder(parsed(R"({"text": "五分钟后插眼"})"))) << "he may be talking to his team";
+    EXPECT_FALSE(read_reminder(parsed(R"({"text": "五分钟后插眼", "mode": "in_game"})")))
+        << "he may be talking to his team";
 }
 
 TEST(ReminderReader, TakesSettingsApart) {

@@ -103,14 +103,11 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.answer(R"({"choiceId": "2"})"), "preview");
     EXPECT_TRUE(conditions().contains(R"("position":"MID")")) << conditions();
 
-    EXPECT_EQ(player.read("at 14 remind me to swap lanes", away), "clarify") << "minutes or levels?";
-    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_EQ(player.read("at 14 remind me to swap lanes", away), "preview");
     EXPECT_TRUE(conditions().contains(R"("value":840)")) << conditions();
 
-    EXPECT_EQ(player.read("我做到第一件神器的时候提醒我打团", away), "clarify") << "one word isn't known";
-    const Json meant = std::as_const(player.last)["choices"][0];
-    EXPECT_EQ(meant["condition"]["category"], Json("first_legendary")) << player.last.to_text();
-    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_EQ(player.read("我第一件装备出了提醒我打团", away), "preview");
+    EXPECT_TRUE(conditions().contains(R"("category":"first_legendary")")) << conditions();
     EXPECT_EQ(player.kind(R"({"text": "when is dragon"})"), "none") << "a question is no answer";
     EXPECT_EQ(player.kind(R"({"text": "garen's getting dived, should i go help him"})"), "none");
     EXPECT_EQ(player.kind(R"({"text": "i've got 1300 gold and low health, stay or recall"})"), "none");
@@ -135,8 +132,6 @@ TEST(ReminderAuthoring, TakesWordsInPlaceOfButtons) {
         {"let me know when syndra burns flash", "mid", R"("position":"MID")"},
         {"tell me when darius dies", "the enemy's", R"("team":"enemy")"},
         {"打野死了提醒我拿龙", "对面的", R"("team":"enemy")"},
-        {"at 14 remind me to swap lanes", "14 minutes", R"("value":840)"},
-        {"我做到第一件神器的时候提醒我打团", "是的", R"("category":"first_legendary")"},
     };
     for (const Case& c : cases) {
         Player player;

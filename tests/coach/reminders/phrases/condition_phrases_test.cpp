@@ -297,6 +297,7 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"friends", "2"},
                                                                      {"times", "2"},
                                                                      {"towers", "2"},
+                                                                     {"jungler", "对面打野"},
                                                                      {"percent", "30"},
                                                                      {"share", "30"},
                                                                      {"?", "30"},
@@ -334,13 +335,24 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
 
 TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
     const Json table = json_resource("service/reminders.json");
-    ASSERT_GT(table["conditions"].size(), 50u);
-    for (const Json& form : table["conditions"].items()) {
-        std::string phrase(text_of(form["phrase"]));
-        if (phrase.empty() || phrase.contains("分钟或")) continue;  // he is told or asked
-        phrase = replace_all(std::move(phrase), "{lane=我这路}", "我这路");
-        for (const auto& [place, sample] : samples)
-            phrase = replace_all(std::move(phrase), fmt::format("{{{}}}", place), sample);
+    std::vector<Json> forms;
+    for (const auto& [name, kind] : table["kinds"].members())
+        std::ranges::copy(kind["phrases"].items(), std::back_inserter(forms));
+    ASSERT_GT(forms.size(), 50u);
+    for (const Json& form : forms) {
+        std::string phrase(text_of(form.is_text() ? form : form["phrase"]));
+        if (form.contains("refuse")) continue;
+        while (phrase.contains('{')) {  // "{people|foes=1}": what is said of one of these, else what stands behind "="
+            const std::size_t open = phrase.find('{'), close = phrase.find('}', open);
+            const std::string place = phrase.substr(open + 1, close - open - 1);
+            const std::size_t usual = place.find('=');
+            const std::string group = place.substr(0, std::min(usual, place.find('|')));
+            const auto sample = std::ranges::find(samples, group, [](const auto& each) { return each.first; });
+            phrase.replace(open, close + 1 - open,
+                           usual != place.npos           ? place.substr(usual + 1)
+                           : sample != std::end(samples) ? std::string(sample->second)
+                                                         : "30");
+        }
         for (const auto& [side, meant] : phrases_of_either_side(phrase))
             EXPECT_TRUE(parse_condition_phrase(meant)) << meant;
         if (phrase.contains("哪方")) continue;

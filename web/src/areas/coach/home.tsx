@@ -7,7 +7,7 @@ import { useSource } from "../../shared/source";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { visuals } from "../../shared/visuals";
 import * as texts from "./home_texts";
-import { type Sight, useSight } from "./sight";
+import { type Sight, useSight } from "../../shared/sight";
 import * as sightTexts from "./sight_texts";
 
 const tones: Partial<Record<Sight, Tone>> = { sees: "go", starts: "prepare" };

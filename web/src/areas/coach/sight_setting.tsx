@@ -4,7 +4,7 @@ import { Button, Row, Switch, useSetting } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { useTexts } from "../../shared/texts";
 import { changeVisuals, visuals } from "../../shared/visuals";
-import { useSight } from "./sight";
+import { useSight } from "../../shared/sight";
 import * as texts from "./sight_texts";
 
 export const SightSetting = () => {

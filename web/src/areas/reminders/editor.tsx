@@ -10,6 +10,7 @@ import { firstOf, groups, offered, optionsOf, partsOf } from "./conditions";
 import * as texts from "./editor_texts";
 import { fillIns, withExamples } from "./fill_ins";
 import { useAttempts } from "./refusals";
+import { Silence } from "./silence";
 import type { Condition, Role, Rule } from "./reminder_library";
 
 const mostConditions = 6;
@@ -192,6 +193,7 @@ export const Fields = ({ rule, change }: { rule: Rule; change: (to: Rule) => voi
                     </Section>
                     <Section title={t.when}>
                         <When body={rule} change={set} />
+                        <Silence rule={rule} />
                     </Section>
                     <Section title={t.how}>
                         <How rule={rule} change={set} />

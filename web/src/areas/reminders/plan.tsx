@@ -11,6 +11,7 @@ import { useAttempts } from "./refusals";
 import { change, type Deck, question, type Rule, saveRules, type Snapshot, type Template } from "./reminder_library";
 import type { ReminderTalk } from "./reminder_talk";
 import { Say } from "./say";
+import { Silence } from "./silence";
 import { useWhen } from "./when";
 
 const nobody = "";
@@ -31,6 +32,7 @@ const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; childr
             </b>
             {rule.name && rule.text && !sayTheSame(rule.name, rule.text) && <span>{withNames(rule.text)}</span>}
             <small>{when(rule)}</small>
+            {rule.enabled && <Silence rule={rule} />}
         </>
     );
     return (

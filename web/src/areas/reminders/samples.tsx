@@ -126,6 +126,13 @@ const chooseMatchUp = async () => {
 
 export default {
     plan: { address: "/reminders", everyScale: true, answers: answers() },
+    "a reminder that can't ring": {
+        address: "/reminders",
+        answers: {
+            ...answers(snapshot({ decks: [{ id: "d1", name: "我的提醒", rules: [rule("r7", "插眼", [{ kind: "enemy_jungler_unseen", seconds: 30 }]), six] }] })),
+            ostrel_get_health: { status: "disabled" },
+        },
+    },
     "a creator's plan": { address: "/reminders?plan=d4", answers: answers() },
     "a plan without reminders": { address: "/reminders?plan=d9", answers: answers(snapshot({ decks: [{ id: "d9", name: "新方案", rules: [] }], appliedDeckIds: [] })) },
     "no plan": { address: "/reminders", answers: answers(snapshot({ decks: [], looseRules: [], appliedDeckIds: [] })) },

@@ -12,6 +12,7 @@ import { Fields } from "./editor";
 import type { Condition, Rule } from "./reminder_library";
 import type { ReminderTalk, Reply } from "./reminder_talk";
 import { withNames } from "./fill_ins";
+import { Silence } from "./silence";
 import * as texts from "./say_texts";
 import { useWhen } from "./when";
 
@@ -39,6 +40,7 @@ const Understood = ({ rule }: { rule: Rule }) => {
             <b>{withNames(rule.text) || rule.name}</b>
             <span>{when(rule)}</span>
             <small>{timing.filter(Boolean).join(" · ")}</small>
+            <Silence rule={rule} />
         </div>
     );
 };

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "preact/hooks";
-import { steadyNow, steadyTime } from "../../shared/clock";
-import { source, useSource } from "../../shared/source";
-import { update } from "../../shared/update";
+import { steadyNow, steadyTime } from "./clock";
+import { source, useSource } from "./source";
+import { update } from "./update";
 
 /** What the program knows of the part of it that sees the match; several times a second during one. */
 interface Health {
@@ -36,6 +36,12 @@ const byStatus: Record<string, Sight> = {
 export const sightOf = ({ status, visual_ready, observedAtMs, freshForMs = 0 }: Health, now = steadyNow()): Sight => {
     if (status !== "running") return byStatus[status] ?? "broken";
     return visual_ready && now <= (observedAtMs ?? 0) + freshForMs ? "sees" : "blind";
+};
+
+/** Why nothing will be seen of a match; nothing while that isn't known, and when it is. */
+export const useBlindness = () => {
+    const { value } = useSource(health, (known) => sightOf(known));
+    return value === "notInstalled" || value === "signedOut" || value === "smooth" || value === "off" || value === "broken" ? value : undefined;
 };
 
 /** Nothing where the part that sees isn't there and can't be had. */
