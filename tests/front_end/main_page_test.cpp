@@ -36,8 +36,7 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
                       [=, this](const Result<Json>& places) {
                           EXPECT_EQ(
                               places.value(),
-                              Json("Home\nMatches\nReminders\nChampions\nGrowth\nShare\nSettings"));  // the others have
-                                                                                                      // no page yet
+                              Json("Home\nMatches\nReminders\nChampions\nGrowth\nSettings"));  // nobody offers rooms
                           EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
                       })
             .value();

@@ -45,7 +45,7 @@ TEST(StatusCopy, FillsPlaceholders) {
     };
     const Case cases[] = {
         {{"JUNGLE", "bot", "dragon_soul", "dive"}, "下路 小龙 越塔 jungle bot dragon_soul dive"},
-        {{"", "BOT", "elder_dragon", "Dive"}, "目标路 资源 换血  BOT elder_dragon Dive"},
+        {{"", "BOT", "elder_dragon", "Dive"}, "目标路 远古龙 换血  BOT elder_dragon Dive"},
         {{"TOP", "", "", ""}, "目标路 资源 换血 top unknown other "},
     };
     for (const Case& c : cases)

@@ -4,6 +4,7 @@
 #include "support/commands/command_test.hpp"
 #include "support/match_data.hpp"
 #include "support/parsed.hpp"
+#include "support/settled_clock.hpp"
 
 namespace tarnivel::commands {
 namespace {
@@ -41,6 +42,7 @@ TEST_F(MatchDataCommands, TheBundleIsThatOfThePlayerWhoIsThere) {
 }
 
 TEST_F(MatchDataCommands, CleaningUpSparesWhatIsNeeded) {
+    test::settle_clock();
     Database database = match_store::open_match_data_hub().value();
     const auto store = [&](int game, std::int64_t age_days, std::int64_t bytes) {
         const std::int64_t time = system_clock().unix_ms() - age_days * 24 * 60 * 60 * 1000;

@@ -13,6 +13,7 @@
 #include "services/match_store/replay_retention.hpp"
 #include "support/client_link/running_link.hpp"
 #include "support/parsed.hpp"
+#include "support/settled_clock.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::commands {
@@ -155,6 +156,7 @@ TEST_F(StoredClips, ShowInTheirSceneUntilTheyAreCleanedUp) {
     EXPECT_EQ(scene()["asset_state"], "video_ready");
     EXPECT_TRUE(with_replay_clip_urls(clip)["fileUrl"].is_text());
 
+    test::settle_clock();
     match_store::clips_cleaned_up().add(forget_cleaned_clips);
     match_store::open_match_data_hub()->run("UPDATE artifact_refs SET created_at = 1").value();
     EXPECT_EQ(match_store::run_replay_artifact_retention().value()["removedFiles"], 2);

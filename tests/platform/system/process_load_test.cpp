@@ -14,7 +14,7 @@ TEST(ProcessLoad, IsLoweredAndReadBack) {
     EXPECT_EQ(cpu_priority(process), CpuPriority::other);
     ASSERT_TRUE(lower_priority(process));
     EXPECT_EQ(cpu_priority(process), CpuPriority::below_normal);
-    EXPECT_GT(working_set_bytes(process).value_or(0), 10'000u);
+    EXPECT_TRUE(test::eventually([&] { return working_set_bytes(process).value_or(0) > 10'000u; }));
 
     ASSERT_TRUE(process.end());
     ASSERT_TRUE(process.wait(Scope().within(10s)));

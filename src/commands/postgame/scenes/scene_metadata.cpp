@@ -127,8 +127,8 @@ struct SceneCategory {
 
 constexpr SceneCategory teamfight_category{"teamfight", "团战交锋", "turning", "团战交锋", 165};
 
-// The service and the makers' reports go by the code, tone and title. No page shows these words: pages name a scene by its
-// event, in the player's language.
+// The service and the makers' reports go by the code, tone and title. No page shows these words: pages name a scene by
+// its event, in the player's language.
 SceneCategory category_of(const SceneFacts& facts, std::string_view kind, const Json& anchor) {
     if (facts.bounty >= shutdown_bounty && facts.focus_death)
         return {"shutdown_death", "高额终结", "bad", "送出终结金", 260};
