@@ -6,8 +6,10 @@
 #include "services/telemetry/calibration/capture_package.hpp"
 #include "services/telemetry/calibration/capture_recorder.hpp"
 #include "services/telemetry/calibration/capture_retention.hpp"
+#include "support/match_data.hpp"
 #include "support/parsed.hpp"
 #include "support/recording/finished_match.hpp"
+#include "support/settled_clock.hpp"
 #include "support/surroundings.hpp"
 
 // In place of the system's: no file of these tests has to outlive the machine.
@@ -237,6 +239,8 @@ TEST_F(CaptureTest, IsReadOnlyByItsOwnerAndWhole) {
 }
 
 TEST_F(CaptureTest, OnlyTheLatestStay) {
+    const test::MatchDataFolder data;
+    test::settle_clock();
     const auto begin = [&](std::string game_id, std::uint64_t at_ms) {
         const CapturePlace capture = place(std::move(game_id));
         if (!fs::exists(capture.root / "1")) record(place("1"), 100, start_ms);

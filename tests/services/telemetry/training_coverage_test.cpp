@@ -50,13 +50,13 @@ TEST(TrainingCoverage, AsksForEachReviewOnce) {
                               });
     coverage.start();
     EXPECT_TRUE(lena.clock.wait_for_sleepers(1));
-    lena.clock.advance(1s);
+    lena.clock.advance(10s);
     EXPECT_TRUE(test::eventually([&] { return asked == 1; }));
 
     // The review ends after the ledger has looked for results, and before it looks for what is due.
     EXPECT_TRUE(lena.clock.wait_for_sleepers(1));
     ledger_clock.looks_before_hold = 2;
-    lena.clock.advance(1s);
+    lena.clock.advance(10s);
     EXPECT_TRUE(test::eventually([&] { return ledger_clock.is_holding.load(); }));
     review.set_value();
     EXPECT_TRUE(test::eventually([&] { return lena.tasks.running().size() == 1; }));
