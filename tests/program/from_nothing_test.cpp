@@ -34,7 +34,7 @@ struct FromNothing : CoachedMatch {
         program.evaluate("main", R"(const field = document.activeElement; field.value = 'Lena';
                                     field.dispatchEvent(new Event('input', {bubbles: true})))");
         click(program, ".sign-in .button");
-        program.wait_until("main", "document.querySelector('.page').innerText.includes('Lena')");
+        program.wait_until("main", "!document.querySelector('.sign-in') && location.hash !== '#/settings/account'");
     }
     std::vector<std::string> logged(std::string_view part) const {
         std::vector<std::string> lines;
