@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
 #include "support/program/started_program.hpp"
+#include "support/settled_clock.hpp"
 
 // The settings as a player goes through them.
 namespace tarnivel::test {
@@ -52,6 +53,7 @@ TEST(SettingsPage, MakesRoomOnceThePlayerHasAgreed) {
     const auto long_ago = fs::file_time_type::clock::now() - std::chrono::days(40);
     for (const auto& entry : fs::recursive_directory_iterator(recording)) fs::last_write_time(entry.path(), long_ago);
     fs::last_write_time(recording, long_ago);
+    settle_clock_in(profile.data_folder());
 
     Display display;
     StartedProgram program(profile, display);
