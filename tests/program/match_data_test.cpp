@@ -13,6 +13,7 @@
 #include "support/parsed.hpp"
 #include "support/patience.hpp"
 #include "support/program/started_program.hpp"
+#include "support/settled_clock.hpp"
 
 // What a player who comes from an earlier release finds of his matches, whatever happens to the program or the disk.
 namespace tarnivel::test {
@@ -96,6 +97,7 @@ TEST_F(MatchData, ForgetsWhatSourcesToldLongAgoButNoMatch) {
     using namespace match_store;
     ASSERT_TRUE(store_canonical_match("riot:p-1", 1, "lcu", parsed(R"({"a":1})")));
     ASSERT_TRUE(open_match_data_hub().value().run("UPDATE source_snapshots SET fetched_at = 1"));
+    settle_clock_in(profile.data_folder());
     StartedProgram program(profile, display);
     EXPECT_TRUE(eventually([] { return value("SELECT count(*) FROM source_snapshots WHERE fetched_at = 1") == 0; }));
     EXPECT_TRUE(read_canonical_match("riot:p-1", 1).value());

@@ -41,9 +41,10 @@ TEST_F(SmallService, IsAskedOnceInAMatchForWhatItDoesNotHave) {
     client.remove(lcu::resource::champ_select_session);
     begin_match();
     game.show(story_at(10));
-    for (const char* said : {"Tasks need Tarnivel's online service", "Match plans need Tarnivel's online service"})
-        program.wait_until("overlay-main", fmt::format("document.body.innerText.includes(\"{}\")", said));
+    program.wait_until("overlay-main", "document.readyState === 'complete'");
     for (double time = 20; time < story_length; time += 90) play(story_at(time));
+    EXPECT_EQ(program.evaluate("overlay-main", "document.body.innerText.includes('online service')"), Json(false))
+        << "the settings of those panels say it, not the game";
 
     const Json review = program.invoke("main", "postgame_get_cached_review",
                                        Json::object({{"payload", Json::object({{"gameId", 7001}})}}));
