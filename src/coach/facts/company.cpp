@@ -43,7 +43,9 @@ bool is_fighting(const Json& battlefield, const LiveMatch& match, MapPoint at) {
 }
 
 Company company_of_player(const Json& battlefield, const LiveMatch& match) {
-    const auto x = battlefield["me"][0].as_f64(), y = battlefield["me"][1].as_f64();
+    // Where many fight, his own icon lies beneath theirs.
+    const Json& place = battlefield[battlefield["me"].is_null() ? "lastMe" : "me"];
+    const auto x = place[0].as_f64(), y = place[1].as_f64();
     if (!x || !y || battlefield["observationCurrent"].as_bool() != true) return {};
     const MapPoint at{*x, *y};
     Company company{.allies = seen_now(allies_in_reach(battlefield, at, can_reach), match),

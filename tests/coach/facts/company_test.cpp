@@ -46,7 +46,8 @@ Json seen(const std::vector<const char*>& who, const LiveMatch& match) {
 }
 
 TEST(Company, NobodyIsSentAwayFromAnEnemy) {
-    const char *hurt = R"({"hurtS": 2})", *blind = R"({"observationCurrent": false})";
+    const char *hurt = R"({"hurtS": 2})", *blind = R"({"observationCurrent": false})",
+               *covered = R"({"me": null, "lastMe": [7400, 7400]})";
     const Scene scenes[] = {
         {"alone", {}, {}, true, true, true},
         {"the opponent of his lane farms beside him", {}, {"Zed 900 0"}, true, true, true},
@@ -58,6 +59,7 @@ TEST(Company, NobodyIsSentAwayFromAnEnemy) {
         {"he was there a while ago", {}, {"Nocturne 1000 5"}, true, true, true},
         {"we are more", {"Vi 500 0", "Lulu 3000 0"}, {"Nocturne 900 0", "Leona 900 0"}, false, true, true, 1500},
         {"we are as many", {"Vi 500 0", "Lulu 3300 0"}, {"Nocturne 900 0", "Leona 900 0"}, false, false, true, 1500},
+        {"others cover his icon", {}, {"Nocturne 300 0", "Leona 300 0"}, false, false, true, 1500, covered},
         {"the map isn't seen", {}, {"Nocturne 300 0"}, true, true, true, 1500, blind},
     };
     for (const Scene& scene : scenes) {

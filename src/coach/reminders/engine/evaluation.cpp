@@ -119,7 +119,7 @@ private:
 
         const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
         const auto values = has_text ? rule_value_sources(state_, rule, pass_.match, pass_.role) : std::nullopt;
-        const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
+        const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : readings_for(rule, id));
         const RuleMemory before(state_, id);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);
@@ -134,6 +134,17 @@ private:
         if (outcome.sighting) remember_sighting(state_, *outcome.sighting);
         if (verdict == MayFire::yes)
             fire_rule(firing_, firing, has_text ? text_of_rule(rule, outcome, *values) : std::nullopt);
+    }
+
+    // A call about a great monster is told once. Who had to wait with it asks whether it still holds.
+    const Json& readings_for(const Json& rule, const std::string& id) {
+        if (!state_.waiting_since_ms.contains(id) || !has_condition(rule, {ConditionKind::resource_call}))
+            return *pass_.readings;
+        if (readings_with_resources_.is_null()) {
+            readings_with_resources_ = *pass_.readings;
+            readings_with_resources_.set("resourceCall", pass_.reading("resourceCallState"));
+        }
+        return readings_with_resources_;
     }
 
     bool is_new_version(const std::string& id, const std::string& version) const {
@@ -200,7 +211,7 @@ private:
     const ReminderPass& pass_;
     std::optional<ReminderBookContext> book_;
     std::optional<JungleCallPacing::FollowUp> waiting_;
-    Json readings_with_call_;
+    Json readings_with_call_, readings_with_resources_;
     std::optional<Json> metrics_;
 };
 

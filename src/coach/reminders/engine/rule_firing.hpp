@@ -39,6 +39,7 @@ void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<s
 
 std::uint64_t rule_cooldown_ms(const Json& rule);
 int sighting_urgency(const FiringRule& firing);  // how near the enemy jungler is, where the rule warns of him
+void remember_told_sighting(FiringPass& pass, const FiringRule& firing);  // if it tells of one
 std::optional<std::pair<std::string, std::string>> call_release_key(const FiringRule& firing);
 
 }

@@ -76,16 +76,22 @@ bool sighting_is_told(FiringPass& pass, const FiringRule& firing) {
 
 bool is_half(std::string_view side) { return side == "upper" || side == "lower"; }
 
-// Somebody far away was spoken of, and now he is here.
-bool comes_closer(const ReminderEngineState& state, const FiringRule& firing) {
-    const auto& told = state.told_sighting;
-    return told && told->rule_id == firing.id && told->urgency < sighting_urgency(firing);
+std::string told_place_key(const FiringRule& firing) { return firing.id + ":told-place"; }
+
+// Somebody far away was spoken of, and now he is here. Nobody needs to hear the same words twice for that.
+bool comes_closer(const FiringPass& pass, const FiringRule& firing) {
+    constexpr std::uint64_t same_words_after_ms = 20'000;
+    const auto& told = pass.state.told_sighting;
+    if (!told || told->rule_id != firing.id || told->urgency >= sighting_urgency(firing)) return false;
+    const auto place = pass.state.value_memory.find(told_place_key(firing));
+    const bool is_same_place = place != pass.state.value_memory.end() && place->second == firing.outcome.facts["place"];
+    return !is_same_place || has_passed(told->at_ms, pass.pass.now_ms, same_words_after_ms);
 }
 
 // He has only just been spoken of.
 bool repeats_warning(FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t pause_ms = 6000;
-    return firing.outcome.sighting && comes_closer(pass.state, firing) &&
+    return firing.outcome.sighting && comes_closer(pass, firing) &&
            !has_passed(pass.state.told_sighting->at_ms, pass.pass.now_ms, pause_ms);
 }
 
@@ -95,7 +101,7 @@ bool cools_down(FiringPass& pass, const FiringRule& firing) {
     if (last == pass.state.last_fire_ms.end()) return false;
     if (has_passed(last->second, pass.pass.now_ms, rule_cooldown_ms(firing.rule))) return false;
     if (has_condition(firing.rule, {ConditionKind::enemy_jungler_seen})) {
-        if (comes_closer(pass.state, firing)) return false;
+        if (comes_closer(pass, firing)) return false;
         const std::string_view now = text_of(firing.outcome.facts["area"]);
         const auto before = pass.state.last_fire_side.find(firing.id);
         const std::string_view then =
@@ -151,6 +157,12 @@ MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
 int sighting_urgency(const FiringRule& firing) {
     const bool warns = has_condition(firing.rule, {ConditionKind::enemy_jungler_reach});
     return firing.outcome.sighting && warns ? 1 + static_cast<int>(firing.outcome.sighting->approach) : 0;
+}
+
+void remember_told_sighting(FiringPass& pass, const FiringRule& firing) {
+    if (!firing.outcome.sighting) return;
+    pass.state.told_sighting = {firing.id, pass.pass.now_ms, sighting_urgency(firing)};
+    pass.state.value_memory.insert_or_assign(told_place_key(firing), firing.outcome.facts["place"]);
 }
 
 std::uint64_t rule_cooldown_ms(const Json& rule) {

@@ -76,6 +76,27 @@ TEST_F(ReminderPasses, WhatHasToWaitComesWhenItIsStillTrue) {
     EXPECT_THAT(second(31), IsEmpty()) << "it isn't true any more";
 }
 
+// A call about a great monster is told in one pass alone.
+TEST_F(ReminderPasses, ACallThatHasToWaitComesWhileItHolds) {
+    const auto second = [&](std::uint64_t after, std::string_view calls) {
+        match.game_time = 600 + static_cast<double>(after);
+        match.readings.set("resourceReadings", Json::object({{"readings", parsed(calls)}, {"unavailable", false}}));
+        return pass(after == 0 ? 5 : 6, after * 1000);
+    };
+    const char* go = R"([{"call": "go", "objective": "dragon", "spawnAt": 700}])";
+    add_rule("first", R"({"topic": "dragon"})");
+    add_rule("call",
+             R"({"topic": "dragon", "conditions": [{"kind": "resource_call", "call": "go", "objective": "any"}]})");
+    for (const bool still_holds : {true, false}) {
+        state = {};
+        second(0, "[]");
+        EXPECT_THAT(second(1, go), ElementsAre("first"));
+        for (std::uint64_t after = 2; after < 16; ++after) ASSERT_THAT(second(after, go), IsEmpty()) << after;
+        EXPECT_EQ(second(16, still_holds ? go : "[]").size(), still_holds ? 1u : 0u);
+        EXPECT_THAT(second(17, go), IsEmpty()) << "once";
+    }
+}
+
 TEST_F(ReminderPasses, ItsOwnCooldownRefusesForGood) {
     add_rule("a", R"({"cooldownSec": 30})");
     EXPECT_THAT(fired_at_six(), ElementsAre("a"));

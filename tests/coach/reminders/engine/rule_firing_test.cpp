@@ -82,6 +82,22 @@ TEST_F(RuleFiring, OneSightingIsOneLineAndTheWarningGoesFirst) {
     EXPECT_EQ(fire(35'000, {own}, outcome), 1u) << "the player's own rings as he has asked";
 }
 
+// He is warned at once, and again when their jungler is beside him: not with the same words.
+TEST_F(RuleFiring, WhoComesCloserIsToldOfInOtherWords) {
+    const Json warning = rule("a", R"({"origin": "official:x@1", "cooldownSec": 45,
+        "conditions": [{"kind": "enemy_jungler_seen"}, {"kind": "enemy_jungler_reach"}]})");
+    for (const char* place : {"baron", "mid_lane"}) {
+        state = {};
+        RuleOutcome outcome{.pulse = true};
+        outcome.sighting = NewSighting{.key = "k", .sequence = 5};
+        outcome.facts.set("place", "baron");
+        ASSERT_EQ(fire(0, {warning}, outcome), 1u);
+        outcome.sighting->approach = Approach::close;
+        outcome.facts.set("place", place);
+        EXPECT_EQ(fire(7000, {warning}, outcome), place == std::string_view("baron") ? 0u : 1u) << place;
+    }
+}
+
 TEST_F(RuleFiring, ACallIsForTheNextSeconds) {
     struct Case {
         const char* call;
