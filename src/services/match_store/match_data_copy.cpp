@@ -46,6 +46,13 @@ void remove_database(const fs::path& path) {
     for (const char* part : {"", "-wal", "-shm"}) fs::remove(path.string() + part, ignored);
 }
 
+// A damaged copy could neither help nor be brought up to date any more. Closing it writes into it what a run that was
+// killed has left in a side file.
+Result<Database> open_copy(const fs::path& copy) {
+    TRY(in("putting a damaged copy aside", Database::put_damaged_aside(copy)));
+    return open_match_data_at(copy);
+}
+
 }
 
 Result<> bring_newer_rows(Database& to, const fs::path& from) {
@@ -67,6 +74,8 @@ Result<> restore_match_data() {
     if (!damaged.empty())
         log::error(target, "the match database was damaged; it was put aside", {{"kept", damaged.string()}});
     if (has_content(path) || !has_content(copy)) return {};
+    static_cast<void>(open_copy(copy));  // fails where he may only read it
+    remove_database(path);               // side files without their database would be read into the copy
     TRY(replace_with_copy(path, copy, {.only_owner = true}));
     log::warn(target, "the match database was restored from its copy");
     if (damaged.empty()) return {};
@@ -88,7 +97,7 @@ Result<> take_over_match_data(Database& database) {
 Result<> copy_match_data() {
     const fs::path own = TRY(own_match_data_path());
     if (TRY(match_data_hub_path()) != own) return {};
-    Database copy = TRY(open_match_data_at(copy_of(own)));
+    Database copy = TRY(open_copy(copy_of(own)));
     return bring_newer_rows(copy, own);
 }
 

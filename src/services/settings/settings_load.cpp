@@ -1,6 +1,8 @@
 #include "services/settings/settings_load.hpp"
 #include <algorithm>
+#include "base/core/hashing.hpp"
 #include "base/core/json_changes.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/kept_file.hpp"
 #include "base/core/log.hpp"
 #include "base/core/text.hpp"
@@ -131,18 +133,31 @@ void remove_recovery(const fs::path& recovery) {
 // have taken it over already. It made up reminders of its own, so those don't join the player's.
 SettingsDocument with_changes_of_earlier_release(SettingsDocument settings, const SettingsDocument& recovery) {
     const Json changes = recovery.to_json();
+    const bool has_own = has_reminders(settings);
     for (const auto& [key, value] : changes.members()) {
-        const bool is_made_up = key.starts_with("coachReminderLibrary") && settings.contains(key);
+        const bool is_made_up = key.starts_with("coachReminderLibrary") && has_own;
         if (!value.is_null() && !is_made_up)
             settings.set(key, key == session_key ? value : with_changes(settings[key], Json(), value));
     }
     return settings;
 }
 
+// What an earlier release had changed: settings that were written later have taken it over.
+bool is_out_of_date(const fs::path& recovery, const fs::path& settings) {
+    std::error_code unknown;
+    return fs::last_write_time(settings, unknown) > fs::last_write_time(recovery, unknown) && !unknown;
+}
+
+// In settings that took a recovery file over and couldn't be written at once: which one it was. It may still be there
+// when they have changed since.
+constexpr std::string_view taken_key = "recoveryTaken";
+std::string mark_of(const fs::path& recovery) { return sha256_hex(read_file(recovery).value_or("")); }
+
 // False when there is nothing to take over.
 bool take_over_recovery(Loaded& loaded, const fs::path& path) {
     const fs::path recovery = recovery_file(path);
     if (!is_there(recovery)) return false;
+    if (text_of(loaded.document[taken_key]) == mark_of(recovery)) return true;
     const auto stored = read_settings_file(recovery);
     if (!stored) {
         log::warn(target, "changes of an earlier run are unreadable", {{"err", stored.error().text()}});
@@ -151,8 +166,7 @@ bool take_over_recovery(Loaded& loaded, const fs::path& path) {
     if (stands_in(stored->document)) {
         loaded.change(with_changes_of(loaded.document, stored->document));
     } else {
-        std::error_code unknown;
-        if (fs::last_write_time(path, unknown) > fs::last_write_time(recovery, unknown) && !unknown) return false;
+        if (is_out_of_date(recovery, path)) return false;
         loaded.change(with_changes_of_earlier_release(loaded.document, stored->document));
     }
     log::info(target, "took over what was changed while the settings couldn't be read");
@@ -181,6 +195,7 @@ Result<Attempt> migrate_settings_document(bool existing_install) {
     bring_up_to_date(loaded, existing_install);
     Result<> written = loaded.must_write ? write_settings_file(path, loaded.document) : Result<>();
     if (recovered && written) remove_recovery(recovery_file(path));
+    if (recovered && !written) loaded.document.set(taken_key, mark_of(recovery_file(path)));
     return Attempt{std::make_unique<Settings>(path, std::move(loaded.document), loaded.coach_features),
                    std::move(written)};
 }
@@ -190,12 +205,19 @@ Result<Attempt> migrate_settings_document(bool existing_install) {
 std::unique_ptr<Settings> settings_that_stand_in() {
     const auto path = settings_path();
     const fs::path recovery = path ? recovery_file(*path) : fs::path();  // without one they live in memory alone
-    if (auto earlier = read_settings_file(recovery); earlier && stands_in(earlier->document))
+    auto earlier = read_settings_file(recovery);
+    if (earlier && stands_in(earlier->document))
         return std::make_unique<Settings>(recovery, std::move(earlier->document));
     const auto copy = path ? read_json(copy_of(*path)) : fail("no folder");
     Loaded began{.document = copy ? unseal_settings(*copy, *path).document : fresh_install()};
     bring_up_to_date(began, true);
-    return std::make_unique<Settings>(recovery, stand_in_from(std::move(began.document)));
+    SettingsDocument document = stand_in_from(std::move(began.document));
+    // This run will write over what one of an earlier release has changed.
+    if (earlier && !is_out_of_date(recovery, *path)) {
+        document = with_changes_of_earlier_release(std::move(document), earlier->document);
+        if (document.contains(newest_reminders)) take_as_given(document, newest_reminders);
+    }
+    return std::make_unique<Settings>(recovery, std::move(document));
 }
 
 }

@@ -1,4 +1,5 @@
 #include "services/settings/stand_in.hpp"
+#include <algorithm>
 #include "base/core/json_changes.hpp"
 #include "services/settings/settings_file.hpp"
 
@@ -7,7 +8,27 @@ namespace tarnivel::settings {
 namespace {
 constexpr std::string_view began_key = "standInBeganWith";
 
+// Where earlier releases have put the reminders, the latest first. None of these counts beside the newest.
+constexpr std::string_view older_reminders[] = {"coachReminderLibraryV3", "coachReminderLibraryV2",
+                                                "coachReminderLibraryV1", "coachCustomRemindersV1"};
+
 Json compared(std::string_view key, const Json& value) { return key == session_key ? without_secrets(value) : value; }
+
+// The newest then hold what the older ones did, too. Of those in the oldest forms, to which nothing can be added, all
+// stays as it is.
+void add_to_older_reminders(SettingsDocument& settings, const Json& began, const Json& now) {
+    for (const std::string_view older : {older_reminders[0], older_reminders[1]}) {
+        if (!settings.contains(older)) continue;
+        Json before = began.contains(newest_reminders) ? began[newest_reminders] : began[older];
+        for (const char* form : {"schemaVersion", "legacyFingerprint"}) before.erase(form);
+        return settings.set(newest_reminders, with_changes(settings[older], before, now));
+    }
+}
+}
+
+bool has_reminders(const SettingsDocument& settings) {
+    return settings.contains(newest_reminders) ||
+           std::ranges::any_of(older_reminders, [&](std::string_view key) { return settings.contains(key); });
 }
 
 SettingsDocument stand_in_from(SettingsDocument began) {
@@ -32,7 +53,10 @@ SettingsDocument with_changes_of(SettingsDocument settings, const SettingsDocume
     now.erase(began_key);
     for (const auto& [key, value] : std::as_const(now).members()) {
         if (compared(key, value) == began[key]) continue;
-        settings.set(key, key == session_key ? value : with_changes(settings[key], began[key], value));
+        if (key == newest_reminders && !settings.contains(key) && has_reminders(settings))
+            add_to_older_reminders(settings, began, value);
+        else
+            settings.set(key, key == session_key ? value : with_changes(settings[key], began[key], value));
     }
     for (const auto& [key, value] : began.members())
         if (!now.contains(key) && settings[key] == value) settings.erase(key);

@@ -12,6 +12,9 @@ bool stands_in(const SettingsDocument& document);
 // What stands under the key now was put there by the program, not by the player.
 void take_as_given(SettingsDocument& stand_in, std::string_view key);
 
+inline constexpr std::string_view newest_reminders = "coachReminderLibraryV4";
+bool has_reminders(const SettingsDocument& settings);  // of whatever release
+
 SettingsDocument with_changes_of(SettingsDocument settings, const SettingsDocument& stand_in);
 
 }

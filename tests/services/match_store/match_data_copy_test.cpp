@@ -24,6 +24,11 @@ protected:
         ASSERT_TRUE(copy_match_data());
     }
     fs::path file() const { return data_.path() / "match_data_hub_v1.sqlite3"; }
+    static void damage(const fs::path& path, std::size_t from) {
+        std::string content = read_file(path).value();
+        for (std::size_t i = from; i < content.size(); ++i) content[i] = static_cast<char>(i * 7);
+        ASSERT_TRUE(replace_file(path, content));
+    }
 
     test::MatchDataFolder data_;
 };
@@ -31,11 +36,7 @@ protected:
 TEST_F(MatchDataCopy, TakesADamagedDatabasesPlace) {
     start();
     train("riot:a", 1);
-    const auto overwrite = [&](std::size_t from) {
-        std::string content = read_file(file()).value();
-        for (std::size_t i = from; i < content.size(); ++i) content[i] = static_cast<char>(i * 7);
-        ASSERT_TRUE(replace_file(file(), content));
-    };
+    const auto overwrite = [&](std::size_t from) { damage(file(), from); };
     const std::pair<const char*, std::function<void()>> damages[] = {
         {"another content", [&] { overwrite(0); }},
         {"cut to nothing", [&] { fs::resize_file(file(), 0); }},
@@ -52,6 +53,24 @@ TEST_F(MatchDataCopy, TakesADamagedDatabasesPlace) {
         start();
         EXPECT_EQ(trained("riot:a"), Json(1)) << name;
     }
+}
+
+TEST_F(MatchDataCopy, IsMadeAnewWhenItIsDamagedItself) {
+    const fs::path copy = data_.path() / "match_data_hub_v1.copy.sqlite3";
+    start();
+    train("riot:a", 1);
+    damage(copy, 0);
+    start();
+    fs::remove(file());
+    start();
+    EXPECT_EQ(trained("riot:a"), Json(1));
+
+    damage(copy, 0);
+    damage(file(), 0);
+    start();
+    train("riot:a", 2);
+    start();
+    EXPECT_EQ(trained("riot:a"), Json(2)) << "with both damaged, a new one begins";
 }
 
 TEST_F(MatchDataCopy, WhatIsStoredWhileTheDatabaseIsClosedJoinsIt) {

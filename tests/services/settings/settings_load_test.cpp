@@ -5,6 +5,7 @@
 #include <map>
 #include "base/core/text.hpp"
 #include "services/settings/runtime_auth.hpp"
+#include "services/settings/stand_in.hpp"
 #include "support/captured.hpp"
 #include "support/full_disk.hpp"
 #include "support/surroundings.hpp"
@@ -347,6 +348,64 @@ TEST_F(SettingsLoad, WithoutACopyOnlyWhatThePlayerChangedJoins) {
     }
     EXPECT_EQ(load_settings()->document()["activeVisualConfig"].to_text(),
               R"({"coachVoiceEnabled":false,"smoothModeEnabled":true,"volume":30})");
+}
+
+TEST_F(SettingsLoad, RemindersOfAnEarlierReleaseAreNotHiddenByTheStandIns) {
+    const auto library = [](const char* schema, std::initializer_list<Json> rules) {
+        const Json plan = Json::object({{"id", "default"}, {"rules", Json::array(rules)}});
+        return Json::object({{"schemaVersion", schema}, {"revision", 3}, {"decks", Json::array({plan})}});
+    };
+    const Json ward = Json::object({{"id", "ward"}}), dragon = Json::object({{"id", "dragon"}});
+    for (const char* older : {"coachReminderLibraryV3", "coachReminderLibraryV2"}) {
+        roaming.write(current, Json::object({{older, library("old", {ward})}}).to_text());
+        fs::remove(path("com.tarnivel.desktop.beta/settings.copy.json"));
+        {
+            const ClosedSettings closed(path(current));
+            const auto settings = WatchedLoad().after_three_attempts();
+            ASSERT_TRUE(settings->change_settings([&](SettingsDocument& document) -> Result<> {
+                document.set(newest_reminders, library("new", {}));
+                take_as_given(document, newest_reminders);
+                return {};
+            }));
+            ASSERT_TRUE(settings->commit_setting_value(newest_reminders, library("new", {dragon})));
+        }
+        EXPECT_EQ(load_settings()->document()[newest_reminders], library("new", {ward, dragon})) << older;
+    }
+
+    roaming.write(current, R"({"coachCustomRemindersV1": [{"id": "ward"}]})");
+    roaming.write("com.tarnivel.desktop.beta/settings.recovery.json", R"({"coachReminderLibraryV4": {}, "volume": 7})");
+    const auto settings = load_settings();
+    EXPECT_FALSE(settings->document().contains(newest_reminders)) << "what an earlier release made up";
+    EXPECT_EQ(settings->document()["volume"], Json(7));
+}
+
+TEST_F(SettingsLoad, WhatAnEarlierReleaseChangedOutlivesAnotherStartThatCannotRead) {
+    roaming.write(current, R"({"volume": 30})");
+    {
+        const ClosedSettings closed(path(current));
+        roaming.write("com.tarnivel.desktop.beta/settings.recovery.json", R"({"volume": 7})");
+        ASSERT_TRUE(WatchedLoad().after_three_attempts()->commit_setting_value("scale", 2));
+    }
+    const auto settings = load_settings();
+    EXPECT_EQ(settings->document()["volume"], Json(7));
+    EXPECT_EQ(settings->document()["scale"], Json(2));
+}
+
+TEST_F(SettingsLoad, WhatWasTakenOverOnAFullDiskIsNotTakenAgain) {
+    roaming.write(current, R"({"volume": 30})");
+    {
+        const ClosedSettings closed(path(current));
+        ASSERT_TRUE(WatchedLoad().after_three_attempts()->commit_setting_value("volume", 7));
+    }
+    std::unique_ptr<Settings> settings;
+    {
+        const test::FullDisk full;
+        settings = WatchedLoad().after_three_attempts();
+    }
+    EXPECT_EQ(settings->document()["volume"], Json(7));
+    ASSERT_TRUE(settings->commit_setting_value("volume", 9));
+    EXPECT_EQ(load_settings()->document()["volume"], Json(9));
+    EXPECT_THAT(files_beside_settings(), ElementsAre("settings.copy.json", "settings.json"));
 }
 
 // As on a file server that doesn't pass locks on

@@ -1,5 +1,4 @@
 #include "coach/reminders/library/stored_library.hpp"
-#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/log.hpp"
 #include "coach/reminders/library/library_edits.hpp"
@@ -49,18 +48,13 @@ LegacyReminders legacy_reminders(const settings::SettingsDocument& document) {
             .custom_rules = document[key_custom]};
 }
 
-bool is_new_user(const settings::SettingsDocument& document) {
-    return std::ranges::none_of(std::array{key_v4, key_v3, key_v2, key_v1, key_custom},
-                                [&](std::string_view key) { return document.contains(key); });
-}
-
 // A new user begins with the program's own packs. Where that can't be stored, he begins without them.
 Result<SharedLibrary> first_library(const bridge::ServiceContext& context, ReminderRuntime& runtime) {
     const std::lock_guard one(runtime.first_library_lock);
     const settings::SettingsDocument document = context.settings.document();
     if (const StoredLibrary stored = stored_library(document); stored.document) return parse_stored(stored);
     const auto made = std::make_shared<const ReminderLibrary>(TRY(upgrade_library_v3(legacy_reminders(document))));
-    if (!is_new_user(document)) return made;
+    if (settings::has_reminders(document)) return made;
     // Who only can't read his own reminders gets no others in their place.
     const bool stands_in = settings::stands_in(document);
     ReminderLibrary seeded = *made;
