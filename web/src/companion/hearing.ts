@@ -7,7 +7,7 @@ import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
 import { currentLocale } from "../shared/texts";
-import { playOn, showPanel } from "./panel_window";
+import { openToRead } from "./panel_window";
 import { isAsleep, isQuiet, runtime, tell } from "./runtime";
 
 /** For so long after his wish it is plain to the player what a failure is about. Later a text box would only disturb him. */
@@ -52,7 +52,7 @@ export const useHearing = () => {
                 tellTrouble(code);
                 if (!hasJustWished()) return;
                 lastWish.current.trouble = code;
-                void showPanel("input_panel").then(playOn).catch(reportError);
+                void openToRead().catch(reportError);
             },
             sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
         }),

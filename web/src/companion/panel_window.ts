@@ -18,6 +18,15 @@ export const playOn = async () => {
     await tell("tarn:companion-plays-on", true); // only now: the text box that is told may close, and nothing opens it again
 };
 
+/** The text box, for what it says. In a match the game keeps the keyboard. */
+export const openToRead = async () => void ((await isPlaying()) ? await playOn() : await showPanel("input_panel"));
+
+/** Whether the text box is open, and has no keyboard. */
+export const isOnlyRead = async () => {
+    const { windowShell } = await call<Runtime>("companion_session_get_state");
+    return windowShell.surfaces.some(({ key, visible, focusable }) => key === "input_panel" && visible && !focusable);
+};
+
 /** Has the window made as high as what it shows. */
 export const useFit = (fit: (height: number) => Promise<unknown>) => {
     const fitted = useRef(0);

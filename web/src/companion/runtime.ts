@@ -17,7 +17,7 @@ export interface Runtime {
         preflightStatus: "unknown" | "device_available" | "ready" | "no_input_device" | "capture_initialization_failed";
     };
     windowShell: {
-        surfaces: { key: string; visible: boolean }[];
+        surfaces: { key: string; visible: boolean; focusable: boolean }[];
         anchorPresentation: { mode: "compact" | "character" };
         fullscreenLayerPolicy: { alwaysOnTopDuringBorderlessFullscreen: boolean };
     };

@@ -100,6 +100,7 @@ const windows: Samples = {
     "window, chat": {
         show: () => <Chat />,
         answers: {
+            ...known(),
             coach_voice_control: null,
             companion_input_panel_resize: { success: true },
         },

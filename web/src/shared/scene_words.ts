@@ -33,7 +33,7 @@ export const sceneWords = ({ tag, fallen, taken, team, part, championIds = [], s
     const champions = championIds.map((id) => championName(id)).filter(Boolean);
     if (kind === "teamfight" && fallen) return t.fight(fallen.enemy, fallen.ally);
     if (["kill", "event"].includes(kind) && part === "helper") return t.tags.assist!;
-    if (["kill", "multikill"].includes(kind) && champions.length) return t.killed(champions.join(t.and));
+    if (["kill", "multikill"].includes(kind) && part !== "helper" && champions.length) return t.killed(champions.join(t.and));
     if (kind === "death" && champions.length) return t.killedBy(champions[0]!);
     if (taken && team && aboutWhatFell.includes(kind)) return takenWords(taken, part === "actor" ? "you" : team === "ALLY" ? "ours" : "theirs");
     const swung = ["gold_swing", "win_swing"].includes(kind) && swing && swingWords(swing, t);

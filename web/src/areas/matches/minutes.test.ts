@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 vi.stubGlobal("window", { tarnivel: {} });
 const { fightsOf } = await import("./minute_strip");
 const { linesOf } = await import("./minute_lines");
-const { matchTimeOf, placeIn, placeInMinute, videoTimeOf } = await import("./video_clock");
+const { filmWithoutClock, matchTimeOf, placeIn, placeInMinute, videoTimeOf } = await import("./video_clock");
 const { en } = await import("./minute_texts");
 const { speakIn } = await import("../../shared/texts");
 speakIn("en-US");
@@ -108,4 +108,8 @@ test("a match that was filmed on after a crash is found in each of its films", (
     expect(minutes.map((place) => place && `${place.film.url} ${place.second}`)).toEqual([
         undefined, "first 0", "first 440", "first 490", undefined, undefined, undefined, "second 0", "second 19", "second 140",
     ]);
+
+    // That one can be played, whichever minute he opens.
+    expect(filmWithoutClock(films)).toBeUndefined();
+    expect(filmWithoutClock([...films, { ...film("third", 0, 60), alignedWindows: [] }])?.url).toBe("third");
 });

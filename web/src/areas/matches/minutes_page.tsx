@@ -13,7 +13,7 @@ import * as texts from "./minute_texts";
 import { type Film, filmsOf, type KnownMinute, type MatchState, type Minute, minuteOf, recordedMatch } from "./minutes";
 import { NoRecordings } from "./recorded";
 import { useRecordedMatches } from "./recordings";
-import { matchTimeOf, placeInMinute } from "./video_clock";
+import { filmWithoutClock, matchTimeOf, placeInMinute } from "./video_clock";
 
 /** What a code of the program means to the player; most say nothing to him. */
 const unknownOf = (code: string): keyof typeof texts.zh.unknowns | undefined => {
@@ -70,12 +70,12 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
         return place && { film: place.film, at: { second: place.second, play } };
     };
     const [place, setPlace] = useState<{ film: Film | undefined; at?: { second: number; play: boolean } }>(
-        () => (at === undefined ? { film: films[0] } : (placeOf(at) ?? { film: undefined })),
+        () => (at === undefined ? { film: films[0] } : (placeOf(at) ?? { film: filmWithoutClock(films) })),
     );
     const [shown, show] = useState(Math.floor((at ?? (minutes[0]?.start_ms ?? 0) / 1000) / 60));
     const choose = (minute: number) => {
         show(minute);
-        setPlace(placeOf(minute * 60, true) ?? { film: undefined });
+        setPlace(placeOf(minute * 60, true) ?? { film: filmWithoutClock(films) });
     };
     const follow = (videoTime: number) => {
         const second = matchTimeOf(place.film?.alignedWindows ?? [], videoTime);

@@ -26,6 +26,9 @@ export const placeInMinute = (films: readonly Film[], second: number) => {
     return places.find((place) => place && (matchTimeOf(place.film.alignedWindows, place.second) ?? Infinity) < minute + 60);
 };
 
+/** The film of which nobody knows what it shows when: any minute may be in it. */
+export const filmWithoutClock = (films: readonly Film[]) => films.find(({ alignedWindows }) => !piecesOf(alignedWindows).length);
+
 /** Which second of the match the video shows there; undefined if nobody knows. */
 export const matchTimeOf = (stretches: readonly ShownStretch[], videoTime: number) => {
     const piece = piecesOf(stretches).find(({ mediaStartSec, mediaEndSec }) => mediaStartSec <= videoTime && videoTime < mediaEndSec);

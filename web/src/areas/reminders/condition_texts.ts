@@ -124,7 +124,7 @@ export const zh = {
         ally_area: "我方{position}在{area}",
         ally_home: "我方{position}在基地",
         ally_lane_state: "我方{position}的{metric}不超过 {value}",
-        objective_reach: "至少 {count}队友 {seconds}内能到{objective}",
+        objective_reach: "{seconds}内能到{objective}的队友至少 {count}",
         enemy_roam: "对面{position}可能来游走",
         enemy_role_unseen: "对面{position} {seconds}没露头",
         enemy_unseen_count: "对面{compare} {value} {seconds}没露头",
