@@ -29,6 +29,13 @@ AnchorPresentationMode mode_of(const LogicalRect& rect) {
     return is_small_figure(rect) ? AnchorPresentationMode::compact : AnchorPresentationMode::character;
 }
 
+// Where it can be seen while the monitor is gone on which the player has left it; nothing while that is there.
+std::optional<LogicalRect> stand_in(const Monitors& monitors, const std::optional<LogicalRect>& left,
+                                    const LogicalRect& now) {
+    if (!left || overlays::monitor_rect_overlapping(monitors, *left)) return {};
+    return fit_figure(mode_of(now), default_small_bounds(monitors), first_figure_area(monitors), size_of(now));
+}
+
 }
 
 void AnchorWindow::recall_form() {
@@ -138,13 +145,15 @@ void AnchorWindow::follow_monitors() {
     if (changes_itself_.exchange(true)) return;
     const AtExit done([&] { changes_itself_ = false; });
 
-    const LogicalRect left = initial_pet_window_bounds(monitors, left_at(pet, monitors)),
-                      area = figure_area(monitors, left),
-                      place = fit_figure(mode_of(window->rect), left, area, size_of(window->rect));
+    const auto left = left_at(pet, monitors);
+    const auto instead = stand_in(monitors, left, window->rect);
+    if (instead && overlays::rects_nearly_equal(*instead, window->rect)) return;
+    const LogicalRect at = initial_pet_window_bounds(monitors, left), area = figure_area(monitors, at),
+                      place = instead.value_or(fit_figure(mode_of(window->rect), at, area, size_of(window->rect)));
     if (auto moved = put(place); !moved)
         log::warn(target, "companion didn't follow its monitor", {{"error", moved.error().text()}});
     const AnchorPresentation large = anchor_presentation(parts_.store);
-    remember(place, fit_large_figure(place, area, {large.expanded_width, large.expanded_height}));
+    if (!instead) remember(place, fit_large_figure(place, area, {large.expanded_width, large.expanded_height}));
     parts_.panels.follow_figure_soon();
 }
 
@@ -154,10 +163,13 @@ void AnchorWindow::follow_player() {
     if (!window) return;
     const AnchorPresentation now = anchor_presentation(parts_.store);
     const LogicalRect& place = window->rect;
+    const Monitors monitors = parts_.desktop.monitors();
+    const auto instead = stand_in(monitors, left_at(pet, monitors), place);
     const bool is_large = now.mode == AnchorPresentationMode::character;
-    remember(place, is_large ? place
-                             : fit_large_figure(place, figure_area(parts_.desktop.monitors(), place),
-                                                {now.expanded_width, now.expanded_height}));
+    if (!instead || !overlays::rects_nearly_equal(*instead, place))
+        remember(place, is_large ? place
+                                 : fit_large_figure(place, figure_area(monitors, place),
+                                                    {now.expanded_width, now.expanded_height}));
     parts_.panels.follow_figure_soon();
 }
 

@@ -173,6 +173,21 @@ TEST_F(CompanionWindowsTest, StandInTheSameCornerOfAnotherScreen) {
     EXPECT_EQ(place(), (LogicalRect{2471, 25, 64, 64}));
 }
 
+TEST_F(CompanionWindowsTest, WaitWhereTheyAreSeenUntilTheirMonitorIsBack) {
+    desktop.screens = two_monitors;
+    open();
+    const LogicalRect left{3000, 300, 64, 64};
+    desktop.at(pet).rect = left;
+    desktop.at(pet).moved();
+    desktop.screens = {two_monitors.front()};
+    windows.follow_monitors();
+    desktop.at(pet).moved();
+    EXPECT_EQ(place(), small_corner);
+    desktop.screens = two_monitors;
+    windows.follow_monitors();
+    EXPECT_EQ(place(), left);
+}
+
 TEST_F(CompanionWindowsTest, HaveTwoForms) {
     EXPECT_EQ(reason(windows.set_presentation("full", "")), "not_open");
     open();
