@@ -207,7 +207,9 @@ Result<Json> answer_fight(const QuestionInputs& in) {
     const Json duel = target ? build_duel_context(in.context, in.facts, *target, in.now_ms) : Json();
     StrengthAnswer strength = assess_strength(in.facts, in.plan, duel, in.locale);
     strength.evidence.set("snapshotId", in.snapshot_id);
-    if (in.plan["about"].as_text() == "dive" && std::as_const(strength.evidence)["vsYou"]["score"].is_number())
+    const bool can_dive = in.context.match().own_dead() != true;
+    if (can_dive && in.plan["about"].as_text() == "dive" &&
+        std::as_const(strength.evidence)["vsYou"]["score"].is_number())
         return written(answer_dive(in.context, strength, in.locale), "fight_assessment");
     Json answer = answer_json("fight_assessment", strength.voice_line, strength.caption, strength.evidence);
     if (const Json& unknowns = std::as_const(strength.evidence)["unknowns"]; unknowns.is_array())
@@ -347,8 +349,8 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
     const Family* family = family_of(text_of(inputs.plan["family"]));
     if (!family) return std::unexpected(invalid());
     const bool is_rift = inputs.context.match().map.value_or(GameMap::rift) == GameMap::rift,
-               counts_dead = inputs.plan["about"].as_text() == "dead";
-    if (is_rift || family->is_for_any_map || counts_dead) return family->answer(inputs);
+               is_about_lives = one_of(inputs.plan["about"], {"dead", "respawn"});
+    if (is_rift || family->is_for_any_map || is_about_lives) return family->answer(inputs);
     return written(plain_answer(family->name, "unknown", std::string(native_text(inputs.locale, "answer.other_map")),
                                 inputs.locale),
                    family->name);

@@ -53,9 +53,10 @@ constexpr Phrase counts[] = {"几个", "几人", "多少人", "多少个", " HOW
 constexpr Phrase dead_or_alive[] = {"死了", "死几", "死掉",   "阵亡",   "活着",
                                     "还活", "剩几", "剩多少", " DEAD ", " ALIVE "};
 // What else can be counted or left
-constexpr Phrase other_things[] = {"塔",    "龙",     "水晶",      "眼",        "兵",      "技能",    "次",      "秒",
-                                   "级",    "血",     "闪",        "钱",        "块",      "蓝",      "打死",    "杀死",
-                                   " SEC ", " SECS ", " SECONDS ", " MINUTES ", " TIMES ", " KILLS ", " TOWERS "};
+constexpr Phrase other_things[] = {"塔",        "龙",        "水晶",    "眼",      "兵",       "技能",
+                                   "次",        "秒",        "级",      "血",      "闪",       "钱",
+                                   "块",        "蓝",        "打死",    "杀死",    " SEC ",    " SECS ",
+                                   " SECONDS ", " MINUTES ", " TIMES ", " KILLS ", " TOWERS ", " WARDS "};
 constexpr Phrase who_is_dead[] = {"谁死了",
                                   "谁活着",
                                   "谁还活着",
@@ -87,6 +88,8 @@ constexpr Phrase when[] = {"什么时候",
                            " HOW LONG ",
                            " HOW MUCH LONGER ",
                            " HOW MANY SECONDS "};
+// "Should we fight when their jungler is dead?" doesn't ask when.
+constexpr Phrase wants_advice[] = {" SHOULD ", " CAN ", " WHAT "};
 // What such a question consists of besides who it is about
 constexpr Phrase around_him[] = {
     "什么时候", "啥时候",  "还有多久", "还要多久", "多久",  "还有几秒", "还要几秒", "几秒", "多少秒",
@@ -128,7 +131,8 @@ Json plan_with_topic(std::string_view words, Json plan, const Json& match_facts)
         plan.set("family", wanted);
         plan.set("about", topic);
     };
-    const bool asks_for_return = !family.starts_with("objective") && said.say(when) && said.say(comes_back);
+    const bool asks_for_return =
+        !family.starts_with("objective") && said.say(when) && said.say(comes_back) && !said.say(wants_advice);
     if (asks_for_return && said.say(ours)) {
         be_about("whereabouts", "dead");
         plan.set("side", "ally");

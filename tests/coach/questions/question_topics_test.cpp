@@ -48,6 +48,7 @@ TEST_F(Topics, AreFoundInThePlayersWords) {
         {"how long is their jungler dead", "respawn"},
         {"when does syndra respawn", "respawn"},
         {"小龙什么时候刷", ""},
+        {"should we fight when their jungler is dead", ""},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(about(words), expected) << words;
 }
@@ -82,8 +83,10 @@ TEST_F(Topics, OtherMapsHaveNoDragons) {
     document.member("gameData").set("mapNumber", 12);
     read();
     for (const char* words : {"when is dragon", "小龙什么时候刷", "should i push", "should i recall", "what now?"})
-        EXPECT_TRUE(answer(words).starts_with("There's none of that on this map.")) << words << answer(words);
+        EXPECT_TRUE(answer(words).starts_with("I can't tell that on this map.")) << words << answer(words);
     EXPECT_EQ(answer("how many of them are dead"), "None of them is dead.");
+    dies(7, 30);
+    EXPECT_EQ(answer("when does syndra respawn"), "Syndra is dead, back in 30s.");
 }
 
 TEST_F(Topics, ADiveHasATowerInIt) {
@@ -92,6 +95,8 @@ TEST_F(Topics, ADiveHasATowerInIt) {
     EXPECT_EQ(answer("can i dive her"), "Yes, but only with your wave at the tower, and get out right after.");
     waves(0.5, 0.5, 0.5);
     EXPECT_EQ(answer("can i dive her"), "Not yet, your wave isn't at the tower.");
+    dies(2, 20);
+    EXPECT_TRUE(answer("can i dive her").starts_with("Once you're back:")) << answer("can i dive her");
 }
 
 }

@@ -212,6 +212,49 @@ std::vector<Word> with_names_of_text(std::vector<Word> when, std::string_view te
     return when;
 }
 
+// Whether the player is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that isn't
+// plain
+std::optional<bool> player_has_more(std::span<const Word> when) {
+    const bool more = says_any(when, {"more", "ahead"}), less = says_any(when, {"less", "behind"});
+    if (more == less || says_any(when, {"not", "until", "by"})) return {};  // "被他拉开" turns it round
+    const Word* last = nullptr;
+    for (const Word& word : when) {
+        if (means_any(word, {"more", "ahead", "less", "behind"}) && !word.as("than")) break;
+        const bool is_compared_with = last && last->as("than");
+        last = &word;
+        if (!is_compared_with && word.as("self")) return more;
+        if (!is_compared_with && word.as("foe")) return less;
+    }
+    return more;
+}
+
+// Whose building falls; nothing where both are named
+std::optional<bool> is_own_building(std::span<const Word> when) {
+    const bool is_ours = says_any(when, {"self", "we", "my_structure"}),
+               is_theirs = says_any(when, {"enemy_structure"}) || std::ranges::any_of(when, [](const Word&word) {
+                               return word.as("side") && word.as("side")->value == "enemy";
+                           });
+    if (is_ours == is_theirs || !says_any(when, {"lose"})) return {};
+    return is_ours;
+}
+
+// What is said in the same words as its opposite has to agree with who does it: "they lose a tower". Else the player is
+// asked, and about what his words say.
+void heed_sides(LearnedReminder& reminder, std::span<const Word> when) {
+    constexpr double asked = 0.5;
+    const std::string_view kind = reminder.kind;
+    const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
+    const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)
+                      : one_of(kind, {"our_tower", "their_tower"}) ? is_own_building(when)
+                                                                   : std::nullopt;
+    const bool is_full = one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"}) &&
+                         says_any(when, {"above"}) && !says_any(when, {"less", "low", "not", "no"});
+    if (is_full) reminder.kind = "cant";  // only that little is left can be waited for
+    if (!said || *said == (is_lead || is_ours)) return;
+    reminder.kind = opposite_of(kind);
+    reminder.sureness = std::min(reminder.sureness, asked);
+}
+
 }
 
 std::string_view opposite_of(std::string_view kind) { return text_of(reminder_table()["kinds"][kind]["opposite"]); }
@@ -238,7 +281,9 @@ LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn 
     const double other = is_there ? chances[none] : chances[noted] + chances[none], all = wanted + other;
     if (other > wanted) return {"no_reminder", other / all, text};
     const auto moment = guess_moment(traits_of_moment(sentence, text));
-    return {moment.value, wanted / all * moment.sureness, text};
+    LearnedReminder reminder{moment.value, wanted / all * moment.sureness, text};
+    heed_sides(reminder, without_text(reminder, sentence));
+    return reminder;
 }
 
 std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text) {

@@ -21,11 +21,15 @@ bool is_set_apart(const Word& word, const Word& next) {
 }
 
 // "Don't let me" holds for the rest of its clause, in which Chinese says the moment first.
-const Word* forbidding(Sentence before) {
-    for (std::size_t at = before.size(); at-- > 0;) {
+const Word* forbidding(Sentence before, const Word& deed) {
+    // "别让我打架赶紧撤": what he is to do at once isn't forbidden.
+    const auto is_urged = [](const Word& word) { return one_of(word.text, {"赶紧", "赶快"}); };
+    if (std::ranges::any_of(before, is_urged) || is_urged(deed)) return nullptr;
+    const Word* next = &deed;
+    for (std::size_t at = before.size(); at-- > 0; next = &before[at]) {
+        if (is_set_apart(before[at], *next)) return nullptr;
         if (before[at].as("forbid")) return &before[at];
         if (means_any(before[at], {"stop", "ask", "clause"})) return nullptr;
-        if (at > 0 && is_set_apart(before[at - 1], before[at])) return nullptr;
     }
     return nullptr;
 }
@@ -60,7 +64,17 @@ std::string joined(std::string_view no, std::string_view deed) {
 
 std::string with_its_no(Sentence sentence, std::string_view wanted) {
     const auto begins_after = [&](const Word& word) { return word.text.data() >= wanted.data(); };
-    const auto first = std::ranges::find_if(sentence, begins_after);
+    auto first = std::ranges::find_if(sentence, begins_after);
+    // "Don't let me | not ward", "别让我 | 不带真眼出门": he says no twice, and both count.
+    const auto is_second_no = [&](auto word) {
+        return word > sentence.begin() && word < sentence.end() && word->as("no") && (word - 1)->as("forbid") &&
+               !is_set_apart(*(word - 1), *word);
+    };
+    if (!wanted.empty() && first > sentence.begin() && is_second_no(first - 1)) {
+        --first;
+        wanted = between(first->text.data(), wanted.end());
+    }
+    const bool is_twice = is_second_no(first);
     const auto last =
         std::find_if(first, sentence.end(), [&](const Word& word) { return word.text.data() >= wanted.end(); });
     const Sentence before(sentence.begin(), first), inside(first, last), after(last, sentence.end());
@@ -70,9 +84,9 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
             return std::string(between(wanted.data(), word.text.data())) +
                    joined(no->value, between(word.text.end(), wanted.end()));
     if (!before.empty() && before.back().as("forbid") && before.back().text.end() >= wanted.end()) return {};
-    if (inside.empty() || means_any(inside.front(), {"no"})) return std::string(wanted);
+    if (inside.empty() || (means_any(inside.front(), {"no"}) && !is_twice)) return std::string(wanted);
     // The reader may have found "let me fight", which is half of it.
-    if (const Word* no = forbidding(before))
+    if (const Word* no = forbidding(before, inside.front()))
         return joined(no->as("forbid")->value, between(std::max(wanted.data(), no->text.end()), wanted.end()));
     if (forbids_all(after)) return joined(is_ascii(wanted) ? "don't" : "别", wanted);
     const Word* no = refusing(before);

@@ -85,8 +85,10 @@ std::string_view why_unknown(const std::vector<Word>& words) {
     const auto is_spell = [](const Word& word) { return word.as("spell") != nullptr; };
     const auto spell = std::ranges::find_if(words, is_spell);
     if (spell == words.end()) return "unseen";
-    if (says_any(words, {"foe", "champion"})) return spell->as("spell")->value == "flash" ? "unseen" : "other_spells";
-    return says_any(words, {"self"}) ? "own_spells" : "unseen";
+    // "点燃好了叫我杀他" is about the player's own.
+    const bool is_theirs = says_any({words.begin(), spell}, {"foe", "champion"});
+    if (is_theirs) return spell->as("spell")->value == "flash" ? "unseen" : "other_spells";
+    return "own_spells";
 }
 
 // When the reminder is due; nothing where he wants none, or it can't be told when.

@@ -56,11 +56,11 @@ public:
         std::ranges::sort(back_in_);
     }
 
-    LiveAnswer answer() const {
+    LiveAnswer answer(std::string_view no) const {
         if (match_.own_dead() == true) return say("wait_respawn", "end.dead");
         if (can_end()) return say("end", base_.is_nexus_open() ? "end.yes.open" : "end.yes");
-        if (base_.inhibitors > 0) return say("hold", lead() > 0 ? "end.fight_first" : "end.no");
-        return lead() >= clear_lead ? say("push", "end.inhibitor_first") : say("hold", "end.no");
+        if (base_.inhibitors > 0) return say("hold", lead() > 0 ? "end.fight_first" : no);
+        return lead() >= clear_lead ? say("push", "end.inhibitor_first") : say("hold", no);
     }
 
     bool can_end() const {
@@ -126,13 +126,13 @@ private:
 }
 
 LiveAnswer answer_end(const CoachLiveContext& context, std::string_view locale) {
-    return EndQuestion(context, locale).answer();
+    return EndQuestion(context, locale).answer("end.no");
 }
 
 std::optional<LiveAnswer> end_in_reach(const CoachLiveContext& context, std::string_view locale) {
     const EndQuestion question(context, locale);
     if (!question.can_end() && !question.is_in_their_base()) return {};
-    return question.answer();
+    return question.answer("end.leave");  // he hasn't asked whether he can
 }
 
 }

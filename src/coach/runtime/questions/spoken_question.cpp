@@ -174,9 +174,13 @@ private:
 
     // Who speaks to the coach asks him, with or without a question mark: "damage to lee".
     Result<Json> answer_as_question() {
-        Json plan = is_for_coach_ ? plan_question(fmt::format("{}?", text_), facts_) : Json();
+        Json plan =
+            is_for_coach_ ? plan_with_topic(text_, plan_question(fmt::format("{}?", text_), facts_), facts_) : Json();
         const std::string_view family = text_of(std::as_const(plan)["family"]);
-        if (family.empty() || family == not_question) return not_answered(why_not_);
+        // Where there is no dragon, he isn't told to ask about it.
+        const bool is_rift = context_.match().map.value_or(GameMap::rift) == GameMap::rift;
+        if (family.empty() || family == not_question)
+            return not_answered(is_rift ? std::string_view(why_not_) : "not_on_this_map");
         return answer_plan(as_own_plan(std::move(plan)));
     }
 

@@ -27,6 +27,11 @@ TEST(Negations, StayWithWhatIsForbidden) {
         {"when he's missing i shouldn't push, tell me", "push", "i shouldn't push"},
         {"i never use my trinket, nag me", "use my trinket", "use my trinket"},
         {"血少回家", "回家", "回家"},
+        {"拿了大龙就别让我刷野了 赶紧推", "赶紧推", "赶紧推"},
+        {"别让我打架赶紧撤", "撤", "撤"},
+        {"别让我不带真眼出门", "带真眼出门", "别不带真眼出门"},
+        {"别让我不带真眼出门", "不带真眼出门", "别不带真眼出门"},
+        {"don't let me not ward", "ward", "don't not ward"},
     };
     for (const Case& c : cases) {
         const std::string said = c.said;
@@ -49,6 +54,15 @@ TEST(Negations, AreKeptInAllThatIsKnown) {
         EXPECT_FALSE(ascii_lower(reading).ends_with(fmt::format(": {}", ascii_lower(known.wanted())))) << reading;
     }
     EXPECT_GT(forbidden, 200);
+}
+
+// Whoever does it is plainly said, so what is likely for its words alone has to agree.
+TEST(Negations, DontTurnTheMomentRound) {
+    for (const auto& [said, meant] :
+         {std::pair("when they lose a tower tell me to push", "也许：敌方防御塔被摧毁: Push"),
+          {"i'm lower level than ahri tell me to back off", "也许：我比对位等级低至少1级: Back off"},
+          {"when i have over 50% hp tell me to fight", "none"}})
+        EXPECT_EQ(reminder_reading(said), meant) << said;
 }
 
 TEST(Negations, OfTheAskingItselfWantSilence) {
