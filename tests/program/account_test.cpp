@@ -50,7 +50,7 @@ TEST_F(Account, WhoSignsInDuringAMatchHearsTheCoach) {
     program.evaluate("main", R"(const field = document.activeElement; field.value = ' Lena ';
                                 field.dispatchEvent(new Event('input', {bubbles: true})))");
     click(program, ".sign-in .button");
-    wait_for_text(program, R"(Signed in\nLena)");
+    program.wait_until("main", "!document.querySelector('.sign-in')");
     play(story_at(290));
     play(story_at(300));
     EXPECT_TRUE(eventually([&] { return has_spoken(); }));

@@ -6,6 +6,7 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
+#include "base/core/kept_file.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/match_store/canonical_matches.hpp"
 #include "services/match_store/match_data_start.hpp"
@@ -105,7 +106,8 @@ TEST_F(MatchData, ForgetsWhatSourcesToldLongAgoButNoMatch) {
 
 TEST_F(MatchData, SurvivesThatTheProgramIsKilledAtAnyMoment) {
     const auto remove_database = [&] {
-        for (const char* side : {"", "-wal", "-shm"}) fs::remove(file.string() + side);
+        for (const char* side : {"", "-wal", "-shm"})
+            for (const fs::path& each : {file, copy_of(file)}) fs::remove(each.string() + side);
     };
     // How long it takes, and what comes of it, when nobody disturbs.
     const auto begun = system_clock().now();

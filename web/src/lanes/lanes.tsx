@@ -1,4 +1,4 @@
-import { useState } from "preact/hooks";
+import { useRef, useState } from "preact/hooks";
 import { championNamed } from "../shared/champion_keys";
 import { championName } from "../shared/champions";
 import { type Role, roles } from "../shared/champion_pool";
@@ -60,10 +60,26 @@ export const LanesPanel = (props: {
     );
     const isCorrected = Object.values(correction).some((lanes) => Object.keys(lanes).length > 0);
     const { folded = false } = props;
+    const isHeld = useRef(false);
     const header = (
         <header onPointerDown={({ button, target }) => button === 0 && !(target as Element).closest("button") && props.drag()}>
             <i class="grip" />
-            <button type="button" class="fold" aria-expanded={!folded} title={folded ? t.open : t.fold} onClick={() => props.fold(!folded)}>
+            <button
+                type="button"
+                class="fold"
+                aria-expanded={!folded}
+                title={folded ? t.open : t.fold}
+                onClick={() => props.fold(!folded)}
+                // The panel can be pulled by its title, too.
+                onPointerDown={({ button, pointerId, currentTarget }) => {
+                    isHeld.current = button === 0;
+                    currentTarget.setPointerCapture(pointerId);
+                }}
+                onPointerMove={({ buttons }) => {
+                    if (buttons === 1 && isHeld.current) props.drag();
+                    isHeld.current = false;
+                }}
+            >
                 {t.title}
             </button>
             <CloseButton />
