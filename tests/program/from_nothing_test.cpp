@@ -63,7 +63,9 @@ TEST_F(FromNothing, TwoClicksAndANameLeadToTheFirstReminder) {
         play_on(135);  // the first one comes after two minutes and a half
         const Json read = program.wait_until("overlay-main", "document.querySelector('.guidance')?.innerText");
         ASSERT_TRUE(eventually([&] { return !logged(R"("phase":"started")").empty(); }));
-        EXPECT_THAT(logged(R"("phase":"started")").front(), testing::HasSubstr(text_of(read)));
+        // The log may go to support, so it tells which line was spoken, not its words.
+        EXPECT_THAT(logged(R"("phase":"started")").front(),
+                    testing::AllOf(testing::HasSubstr("notice:"), testing::Not(testing::HasSubstr(text_of(read)))));
         EXPECT_THAT(logged(" WARN "), testing::SizeIs(testing::Le(20)));
         session = program.invoke("main", "auth_read_session");
         EXPECT_EQ(user_of(session), "Lena");
