@@ -12,20 +12,42 @@ namespace {
 constexpr double can_reach = 8;  // seconds: as long as it takes to go home
 constexpr double in_sight = 4;   // seconds since he was seen: whoever has just stepped into the brush is still there
 
-std::vector<const LivePlayer*> seen_now(const Reach& reach, const LiveMatch& match) {
-    std::vector<const LivePlayer*> seen;
+struct Seen {
+    const LivePlayer* player = nullptr;
+    MapPoint at;
+};
+
+std::vector<Seen> seen_now(const Reach& reach, const LiveMatch& match) {
+    std::vector<Seen> seen;
     for (const Json* person : reach.near) {
-        const auto age = (*person)["spot"]["ageS"].as_f64();  // the dead have none
+        const Json& spot = (*person)["spot"];
+        const auto age = spot["ageS"].as_f64();  // the dead have none
         const LivePlayer* player = match.at((*person)["index"].as_u64());
-        if (player && age && *age <= in_sight) seen.push_back(player);
+        if (player && age && *age <= in_sight)
+            seen.push_back({player, {spot["x"].as_f64().value_or(0), spot["y"].as_f64().value_or(0)}});
     }
     return seen;
 }
 
-// While the lanes last, the opponents in one's own are always there.
-bool is_of_his_lane(const LivePlayer& enemy, const LiveMatch& match) {
-    const auto roles = roles_beside(match.me() ? match.me()->role : MatchRole::unknown);
-    return match.game_time.value_or(0) < laning_ends && std::ranges::find(roles, enemy.role) != roles.end();
+std::vector<const LivePlayer*> players_of(const std::vector<Seen>& seen) {
+    std::vector<const LivePlayer*> players;
+    for (const Seen& each : seen) players.push_back(each.player);
+    return players;
+}
+
+// The opponents in one's own lane are always there. When each lane has its own no more, it is whoever faces him in one
+// alone.
+void leave_out_lane_opponents(std::vector<Seen>& enemies, MapPoint at, const LiveMatch& match) {
+    if (match.game_time.value_or(0) < laning_ends) {
+        const auto roles = roles_beside(match.me() ? match.me()->role : MatchRole::unknown);
+        std::erase_if(enemies,
+                      [&](const Seen& enemy) { return std::ranges::find(roles, enemy.player->role) != roles.end(); });
+        return;
+    }
+    const auto lane = classify_lane_with_river(at);
+    if (lane && enemies.size() == 1 && enemies[0].player->role != MatchRole::jungle &&
+        classify_lane_with_river(enemies[0].at) == lane)
+        enemies.clear();
 }
 
 // A blow or a kill a moment ago, and somebody there who can go on with it
@@ -48,12 +70,12 @@ Company company_of_player(const Json& battlefield, const LiveMatch& match) {
     const auto x = place[0].as_f64(), y = place[1].as_f64();
     if (!x || !y || battlefield["observationCurrent"].as_bool() != true) return {};
     const MapPoint at{*x, *y};
-    Company company{.allies = seen_now(allies_in_reach(battlefield, at, can_reach), match),
-                    .enemies = seen_now(enemies_in_reach(battlefield, at, can_reach), match),
-                    .is_fighting = is_fighting(battlefield, match, at)};
-    if (!company.is_fighting)
-        std::erase_if(company.enemies, [&](const LivePlayer* enemy) { return is_of_his_lane(*enemy, match); });
-    return company;
+    const bool fights = is_fighting(battlefield, match, at);
+    auto enemies = seen_now(enemies_in_reach(battlefield, at, can_reach), match);
+    if (!fights) leave_out_lane_opponents(enemies, at, match);
+    return {.allies = players_of(seen_now(allies_in_reach(battlefield, at, can_reach), match)),
+            .enemies = players_of(enemies),
+            .is_fighting = fights};
 }
 
 bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {

@@ -11,6 +11,14 @@ bool show_live_guidance(const bridge::ServiceContext& context, const Json& card)
     return is_sent;
 }
 
+void withdraw_text(const bridge::ServiceContext& context, const std::string& reminder_id,
+                   std::uint64_t observed_at_ms) {
+    show_live_guidance(context, Json::object({{"show", false},
+                                              {"clearReminderId", reminder_id},
+                                              {"clearReminderObservedAtMs", observed_at_ms},
+                                              {"updatedAt", context.bridge.clock().unix_ms_u64()}}));
+}
+
 void publish_live_guidance(const bridge::ServiceContext& context, const LiveGuidanceGate& gate, const Json& card) {
     if (const auto reason = gate.refusal(card)) return gate.record_skipped(card, *reason);
     show_live_guidance(context, card);

@@ -18,6 +18,9 @@ struct LiveGuidanceGate {
 // The one way of every card. False when the windows didn't get it: then nothing is recorded as shown.
 bool show_live_guidance(const bridge::ServiceContext& context, const Json& card);
 
+// Takes the text of one reminder away, if the player can still read it.
+void withdraw_text(const bridge::ServiceContext& context, const std::string& reminder_id, std::uint64_t observed_at_ms);
+
 // Shows the card or records why not.
 void publish_live_guidance(const bridge::ServiceContext& context, const LiveGuidanceGate& gate, const Json& card);
 

@@ -108,7 +108,8 @@ private:
 
     bool map_allows() const {
         constexpr std::uint64_t least_ms = 7000, long_ms = 9000, very_long_ms = 10'000;
-        constexpr double least_score = 34, high_score = 46;
+        // An ally who is well and an enemy clearly beyond the river; the middle of the lane is no mistake of his.
+        constexpr double least_score = 23, high_score = 46;
         constexpr std::int64_t easier = 8, least_threshold = 52, overextended = 12;
         if (window_.camera_on_lane || window_.age_ms < least_ms || window_.score < least_score || !has_both_sides())
             return false;

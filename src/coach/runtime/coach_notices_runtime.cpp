@@ -6,6 +6,7 @@
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/company.hpp"
 #include "coach/guidance/decision_records.hpp"
+#include "coach/guidance/live_guidance.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/jungle/jungle_call_events.hpp"
 #include "coach/reminders/conditions/situation.hpp"
@@ -55,6 +56,7 @@ struct Preferences {
 // What a pass has made, for those who are told after it
 struct PassOutcome {
     std::vector<Json> fired, lights, session_fires, voice_verdicts, decision_events;
+    std::vector<std::string> ended_fires;
 };
 
 SharedRules rules_of_match(const CoachServices& services, const TickView& tick) {
@@ -79,6 +81,7 @@ public:
         record_session_notices(services_, outcome.session_fires);
         for (const Json& verdict : outcome.voice_verdicts) reminder_voice_verdict(services_, tick_.game_key, verdict);
         for (Json& event : outcome.decision_events) record_runtime_decision_event(services_, std::move(event));
+        for (const std::string& fire_id : outcome.ended_fires) withdraw_text(services_, fire_id, tick_.now_ms);
         for (const Json& notice : outcome.fired)
             deliver_fired_notice(services_, live_, tick_,
                                  {.rules = *rules_, .live_bubbles = live_bubbles, .is_english = is_english_}, notice);
@@ -146,6 +149,7 @@ private:
         outcome.session_fires = std::exchange(state->reminders->session_fires, {});
         outcome.voice_verdicts = std::exchange(state->reminders->voice_verdicts, {});
         outcome.decision_events = std::exchange(state->reminders->decision_events, {});
+        outcome.ended_fires = std::exchange(state->reminders->ended_fires, {});
         return outcome;
     }
 

@@ -108,14 +108,6 @@ std::optional<TipRequest> next_request(CoachRuntime& coach, const TickView& tick
     return request;
 }
 
-void withdraw_short_reminder(const CoachServices& services, const std::string& id, std::uint64_t observed_at_ms) {
-    Json clear = Json::object({{"show", false},
-                               {"clearReminderId", id},
-                               {"clearReminderObservedAtMs", observed_at_ms},
-                               {"updatedAt", services.bridge.clock().unix_ms_u64()}});
-    show_live_guidance(services, clear);
-}
-
 }
 
 bool select_live_trigger(CoachRuntime& coach, const TickView& tick) {
@@ -156,7 +148,7 @@ void run_short_reminder_stage(CoachRuntime& coach, const TickView& tick) {
     }
     if (is_withdrawn && shown)
         coach.services.jobs.add([services = coach.services, shown = *shown](const Scope&) {
-            withdraw_short_reminder(services, shown.first, shown.second);
+            withdraw_text(services, shown.first, shown.second);
         });
 }
 

@@ -46,6 +46,13 @@ TEST(GankStates, WhatTheJunglerIsToldOfALane) {
              c.lane.teammates = {.health = 0.8, .resource = 0.7, .any_dead = false};
          },
          "gank_window_map_go_top"},
+        {"just beyond the river",
+         [](Chance& c) {
+             c.window.age_ms = 10'000;
+             c.window.score = 24;
+             c.lane.teammates = {.health = 0.8, .resource = 0.7, .any_dead = false};
+         },
+         "gank_window_map_go_top"},
         {"he stays there, but the ally is hurt",
          [](Chance& c) {
              c.window.age_ms = 10'000;

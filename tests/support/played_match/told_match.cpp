@@ -6,6 +6,7 @@
 #include "base/game/champion_identity.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/lane_paths.hpp"
+#include "base/game/lane_projection.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 #include "support/surroundings.hpp"
 
@@ -207,6 +208,14 @@ static bool is_seen(const Seat& seat, MapPoint at, std::string_view team, double
            });
 }
 
+// As the sidecar places an icon: on its way along the lane, from 0 to 1, or beside the lanes
+static Json semantic_place(std::optional<std::string_view> lane, MapPoint at) {
+    if (!lane) return Json::object({{"zone_role", "jungle"}});
+    const double along = project_onto_lane_path(*lane, at).value().along,
+                 length = project_onto_lane_path(*lane, lane_path(*lane).back()).value().along;
+    return Json::object({{"zone_role", "lane"}, {"progress", std::clamp(along / length, 0.0, 1.0)}});
+}
+
 Json seen_on_minimap(const Seat& seat, double time) {
     const std::string_view team = seat.match.player(seat.player).team;
     Json icons = Json::array();
@@ -219,7 +228,7 @@ Json seen_on_minimap(const Seat& seat, double time) {
              {"confidence", 0.9},
              {"detectionConfidence", 0.9},
              {"lane_region", lane.value_or("unknown")},
-             {"semantic", Json::object({{"zone_role", lane ? "lane" : "jungle"}})},
+             {"semantic", semantic_place(lane, at)},
              {"game_coord",
               Json::object({{"x", std::round(at.x)}, {"y", std::round(at.y)}, {"xy_valid", is_on_map(at)}})}}));
     }

@@ -18,6 +18,15 @@ export interface Speech {
     estimatedDurationMs?: number;
 }
 
+interface Notice {
+    fireId?: string;
+    ruleId?: string;
+    expiresAtMs?: number;
+    isPressing?: boolean;
+    /** The program takes its text away as soon as it isn't true any more. */
+    staysWhileTrue?: boolean;
+}
+
 /** "tarn:live-guidance-update": one card, one line, or both. */
 export interface Guidance {
     show?: boolean;
@@ -26,7 +35,7 @@ export interface Guidance {
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
     reminderDecision?: { reminderId?: string };
-    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number; isPressing?: boolean };
+    coachNoticeDecision?: Notice;
     liveQuestionDecision?: object;
     supportDecisionPilot?: Decision | null;
     /** Withdraws the card of this reminder, and no other. */
@@ -148,11 +157,12 @@ export const textOf = (card: Guidance, now: number): Text | null => {
     const { displayDurationMs: showMs = usualDurationMs, speech, coachNoticeDecision: notice } = card;
     const rank = rankOf(card);
     const expiresAtMs = speech?.expiresAtMs ?? notice?.expiresAtMs;
+    const stays = notice?.staysWhileTrue;
     return {
-        text, showMs, rank,
+        text, showMs, rank, stays,
         panel: rank === noticeRank ? "fact-notices" : undefined,
-        holdsUntil: expiresAtMs === undefined ? now + showMs : steadyTime(expiresAtMs),
-        reminderId: card.reminderDecision?.reminderId,
+        holdsUntil: expiresAtMs === undefined || stays ? now + showMs : steadyTime(expiresAtMs),
+        reminderId: card.reminderDecision?.reminderId ?? notice?.fireId,
         decision: card.supportDecisionPilot ?? undefined,
         reminder: reminderOf(card),
         voiced: lineOf(card) !== null,

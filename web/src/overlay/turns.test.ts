@@ -50,6 +50,20 @@ test("a purchase is said, and what matters more stays on the screen", () => {
     expect(readAt(17_000)).toEqual(["take the dragon"]);
 });
 
+test("what he must do stays while it is true, and comes back after an answer", () => {
+    const baron = reminder("take Baron", { showMs: 60_000, stays: true, reminderId: "b" });
+    turns.add(baron, 0);
+    turns.add(reminder("ward", { rank: 2, holdsUntil: 22_000 }), 0);
+    expect(readAt(0, 30_000)).toEqual(["take Baron", "take Baron"]);
+    turns.replace(reminder("answer", { rank: 0, panel: "voice-caption" }));
+    expect(readAt(30_000, 37_999, 38_000)).toEqual(["answer", "answer", "take Baron"]);
+    turns.withdraw("b"); // it is taken
+    expect(readAt(38_000)).toEqual([null]);
+    turns.add(baron, 40_000);
+    turns.add(reminder("end it"), 41_000);
+    expect(readAt(40_000, 42_000, 50_000)).toEqual(["take Baron", "end it", null]);
+});
+
 test("the voice waits until the text before can have been read", () => {
     turns.add(reminder("ward"), 0);
     expect(readAt(0)).toEqual(["ward"]);

@@ -10,6 +10,8 @@ export interface Text {
     panel?: string;
     /** How long it stays when nothing else waits. */
     showMs: number;
+    /** It comes back after what was more important for a moment. */
+    stays?: boolean;
     /** From then on it may not be true any more, so it isn't begun. */
     holdsUntil: number;
     reminderId?: string;
@@ -100,7 +102,10 @@ export class Turns {
     }
 
     private show(text: Text, now: number) {
+        const before = this.shown;
         this.waiting = this.waiting.filter((other) => other !== text);
+        if (before?.text.stays && text.rank < before.text.rank && now < before.until)
+            this.waiting.push(Object.assign(before.text, { showMs: before.until - now }));
         this.shown = { text, since: now, until: now + text.showMs };
     }
 

@@ -38,6 +38,8 @@ void forget_missing_rules(ReminderEngineState& state, const Json& rules) {
     forget_in(state.last_match);
     forget_in(state.teaching_progress);
     forget_in(state.last_speech);
+    forget_in(state.told_sightings);
+    forget_in(state.told_lines);
 }
 
 }

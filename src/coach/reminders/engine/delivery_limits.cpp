@@ -32,9 +32,22 @@ void forget_fire(ReminderEngineState& state, const PendingFire& fire) {
         return trace.rule_id == fire.rule_id && trace.fired_ms == fire.fired_ms;
     };
     std::erase_if(state.topic_fires, is_its);
+    if (state.order && is_its(*state.order)) state.order.reset();
+    if (const auto told = state.told_sightings.find(fire.rule_id);
+        told != state.told_sightings.end() && told->second.at_ms == fire.fired_ms)
+        state.told_sightings.erase(told);
     std::erase_if(state.claimed_seconds, is_its);
     std::erase_if(state.spoken_lines, is_its);
     std::erase_if(state.claimed_moments, [&](const auto& entry) { return is_its(entry.second); });
+}
+
+// Somebody stood beside him when the voice was free. It is true all the same, and comes when he can go.
+void let_come_again(ReminderEngineState& state, const std::string& fire_id) {
+    const std::string& rule_id = state.pending_fires.at(fire_id).rule_id;
+    const auto told = state.told_lines.find(rule_id);
+    if (told == state.told_lines.end() || told->second.fire_id != fire_id || !told->second.must_wait) return;
+    state.last_match.insert_or_assign(rule_id, false);
+    state.cycle_signatures.erase(rule_id);
 }
 
 // Gives the charge back, once. True when it did.
@@ -159,8 +172,10 @@ void record_delivery_skip(ReminderEngineState& state, const Json& receipt) {
         receipt["semanticKey"].as_text() != fmt::format("{}:{}:{}", state.game_id, state.last_role, *id) ||
         !one_of(receipt["phase"], {"failed", "skipped"}))
         return;
-    if (const auto fire = state.pending_fire_keys.find(*id); fire != state.pending_fire_keys.end())
+    if (const auto fire = state.pending_fire_keys.find(*id); fire != state.pending_fire_keys.end()) {
+        let_come_again(state, fire->second);
         release_and_forget_fire(state, fire->second);
+    }
     const bool source_failed =
         one_of(receipt["reason"], {"voice_expired", "stale_at_start", "source_expired", "expired_after_tts",
                                    "source_invalidated", "expired_or_replaced", "voice_source_invalid"});

@@ -29,10 +29,12 @@ namespace {
 
 constexpr std::string_view any_role = "PRACTICE_ANY";
 
-// What is for a certain moment comes first, the earliest before the others; then warnings, before news of the same.
+// What is for a certain moment comes first, the earliest before the others; then warnings, before news of the same, and
+// greater orders before lesser ones.
 std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     const auto conditions = rule["conditions"].items();
-    if (conditions.size() != 1) return {2, has_condition(rule, {ConditionKind::enemy_jungler_reach}) ? -1 : 0};
+    if (has_condition(rule, {ConditionKind::enemy_jungler_reach})) return {2, -10};
+    if (conditions.size() != 1) return {2, -static_cast<std::int64_t>(goal_of_rule(rule))};
     const ConditionKind kind = condition_kind(conditions[0]);
     const std::int64_t at = rounded_i64(conditions[0]["value"].as_f64().value_or(0) * 1000);
     if (kind == ConditionKind::at_time) return {0, at};
@@ -123,6 +125,7 @@ private:
         const RuleMemory before(state_, id);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);
+        look_again(rule, id, outcome);
         if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) {
             state_.waiting_since_ms.erase(id);
             return;
@@ -131,9 +134,30 @@ private:
         const MayFire verdict = may_fire(firing_, firing);
         if (verdict == MayFire::later) return before.put_back(state_);
         state_.waiting_since_ms.erase(id);
-        if (outcome.sighting) remember_sighting(state_, *outcome.sighting);
-        if (verdict == MayFire::yes)
-            fire_rule(firing_, firing, has_text ? text_of_rule(rule, outcome, *values) : std::nullopt);
+        const bool may_speak = verdict == MayFire::yes && has_text;
+        const auto text = may_speak ? text_of_rule(rule, outcome, *values) : std::nullopt;
+        // Of whom nothing could be said yet, nothing was told.
+        if (outcome.sighting && (text || !may_speak)) remember_sighting(state_, *outcome.sighting);
+        if (verdict == MayFire::yes) fire_rule(firing_, firing, text);
+    }
+
+    // Of the enemy jungler whom it warns of
+    bool has_lost_sight(const Json& rule) const {
+        constexpr double remembered = 10;  // seconds
+        const auto seen = pass_.reading("enemyJungler")["last"]["gameTime"].as_f64();
+        return has_condition(rule, {ConditionKind::enemy_jungler_reach}) &&
+               firing_.player.game_time > seen.value_or(0) + remembered;
+    }
+
+    // What was told a moment ago may not be so any more.
+    void look_again(const Json& rule, const std::string& id, const RuleOutcome& outcome) {
+        const auto found = state_.told_lines.find(id);
+        if (found == state_.told_lines.end()) return;
+        ToldLine& told = found->second;
+        const bool is_over = outcome.is_over || has_lost_sight(rule);
+        if (is_over && !std::exchange(told.is_over, true)) state_.ended_fires.push_back(told.fire_id);
+        told.must_wait = !may_be_sent(pass_, rule);
+        if (has_passed(told.fired_ms, pass_.now_ms, longest_told_ms)) state_.told_lines.erase(found);
     }
 
     // A call about a great monster is told once. Who had to wait with it asks whether it still holds.

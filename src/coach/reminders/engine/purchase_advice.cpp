@@ -46,6 +46,7 @@ std::optional<Json> purchase_advice_notice(ReminderEngineState& state, const Jso
                                            const PurchaseMoment& moment) {
     constexpr std::uint64_t lives_ms = 15'000;
     take_reading(state, reading);
+    state.purchases.may_shop = moment.may_shop;
     if (!moment.may_shop) return {};
     const Json& own = state.purchases.reading;
     const std::uint64_t item = own["target"]["itemId"].as_u64().value_or(0);

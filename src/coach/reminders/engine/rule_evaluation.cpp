@@ -70,6 +70,15 @@ void take_facts(RuleOutcome& outcome, const ConditionOutcome& condition) {
     if (!condition.resource_evidence.is_null()) outcome.resource_evidence.push_back(condition.resource_evidence);
 }
 
+// The time before a great monster passes by itself, and what was said of it stays true.
+bool has_ended(std::span<const Json> asked, Conditions conditions) {
+    for (std::size_t i = 0; i < conditions.size(); ++i)
+        if (conditions[i].is_level && conditions[i].truth == Truth::no &&
+            condition_kind(asked[i]) != ConditionKind::objective_spawn)
+            return true;
+    return false;
+}
+
 class RuleConditions {
 public:
     RuleConditions(ReminderEngineState& state, const ReminderPass& pass, const Json& rule, Conditions conditions)
@@ -193,6 +202,8 @@ RuleOutcome evaluate_rule_conditions(ReminderEngineState& state, const ReminderP
     RuleOutcome outcome = RuleConditions(state, pass, rule, conditions).join();
     outcome.all_hold = std::ranges::all_of(
         conditions, [](const ConditionOutcome& condition) { return condition.truth == Truth::yes; });
+    outcome.is_over = rule["op"].as_text() == "and" && !rule.contains("conditionLogic") &&
+                      has_ended(rule["conditions"].items(), conditions);
     return outcome;
 }
 

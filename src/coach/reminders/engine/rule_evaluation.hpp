@@ -18,6 +18,7 @@ struct RuleOutcome {
     bool any_definite = false;             // some condition has said yes or no
     bool all_level = false;                // it rests on states that last, and on nothing that happens
     bool all_hold = false;                 // every one of its conditions does
+    bool is_over = false;                  // of its states that must hold together, one doesn't any more
     bool first_pass = false;               // of the time before a great monster, seen as it begins
     std::optional<std::string> signature;  // of what it rests on; it fires once for each
     bool new_evidence = false;

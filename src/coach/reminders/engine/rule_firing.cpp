@@ -163,6 +163,11 @@ private:
         } else if (capsule_ && !state_.delayed_deliveries.empty()) {
             state_.delayed_deliveries.back().delivery.set("capsule", *capsule_);
         }
+        if (const Goal goal = goal_of_rule(rule_); goal != Goal::none && has_notice_)
+            state_.order = {goal, firing_.id, now_};
+        if (has_notice_ && is_official_rule(rule_))
+            state_.told_lines.insert_or_assign(firing_.id,
+                                               ToldLine{std::string(text_of(pass_.notices.back()["fireId"])), now_});
         const auto topic = rule_topic(rule_);
         const auto logical = rule_["_logicalRuleId"].as_text();
         if (topic && !outcome_.redelivery)
@@ -174,6 +179,7 @@ private:
         const Json& sighted = outcome_.facts["sighting_game_time"];
         if (sighted.is_number() && !is_jungler_watch_rule(rule_)) notice.set("sightingGameTime", sighted);
         if (is_pressing()) notice.set("isPressing", true);
+        if (is_pressing() && outcome_.all_level && is_official_rule(rule_)) notice.set("staysWhileTrue", true);
         if (rule_["_logicalRuleId"].is_text()) {
             notice.set("logicalRuleId", rule_["_logicalRuleId"]);
             notice.set("branchId", rule_["_branchId"]);

@@ -34,6 +34,9 @@ struct FiringRule {
 enum class MayFire : std::uint8_t { yes, later, no };
 MayFire may_fire(FiringPass& pass, const FiringRule& firing);
 
+// Nobody is sent away from an enemy. The player's own reminders ring as he has asked.
+bool may_be_sent(const ReminderPass& pass, const Json& rule);
+
 // Fires it with its text, if it has one, unless others have said the same.
 void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<std::string>& text);
 

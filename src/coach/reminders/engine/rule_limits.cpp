@@ -6,6 +6,7 @@
 #include "coach/facts/company.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
+#include "coach/reminders/engine/spoken_lines.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
 #include "coach/reminders/packs/official_packs.hpp"
@@ -51,7 +52,8 @@ bool is_within_match_limits(FiringPass& pass, const FiringRule& firing) {
     return false;
 }
 
-// Different rules about the same thing don't follow each other at once; branches of one rule may come together.
+// Different rules about the same thing don't follow each other at once; branches of one rule may come together, and a
+// greater order doesn't wait for a lesser one.
 bool topic_spacing_blocks(FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t topic_spacing_ms = 15'000;
     const std::uint64_t now = pass.pass.now_ms;
@@ -59,19 +61,25 @@ bool topic_spacing_blocks(FiringPass& pass, const FiringRule& firing) {
                   [&](const TopicFire& fire) { return now >= fire.fired_ms + topic_spacing_ms; });
     const auto topic = rule_topic(firing.rule);
     const auto logical = firing.rule["_logicalRuleId"].as_text();
+    const auto& order = pass.state.order;
+    const bool is_worth_more = order && order->goal < goal_of_rule(firing.rule);
     return topic && !has_condition(firing.rule, {ConditionKind::jungle_call}) &&
            std::ranges::any_of(pass.state.topic_fires, [&](const TopicFire& fire) {
                const bool is_sibling = logical && fire.logical_rule_id == *logical && fire.fired_ms == now;
-               return fire.topic == *topic && fire.rule_id != firing.id && !is_sibling;
+               const bool is_outdone = is_worth_more && fire.rule_id == order->rule_id;
+               return fire.topic == *topic && fire.rule_id != firing.id && !is_sibling && !is_outdone;
            });
 }
 
 // What several reminders say of the enemy jungler is one piece of news. Who is warned needn't hear where he was seen.
 bool sighting_is_told(FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t news_for_ms = 20'000;
-    const auto& told = pass.state.told_sighting;
-    return firing.outcome.sighting && told && told->rule_id != firing.id && firing.rule["origin"].is_text() &&
-           !has_passed(told->at_ms, pass.pass.now_ms, news_for_ms) && told->urgency >= sighting_urgency(firing);
+    return firing.outcome.sighting && firing.rule["origin"].is_text() &&
+           std::ranges::any_of(pass.state.told_sightings, [&](const auto& entry) {
+               const auto& [rule_id, told] = entry;
+               return rule_id != firing.id && !has_passed(told.at_ms, pass.pass.now_ms, news_for_ms) &&
+                      told.urgency >= sighting_urgency(firing);
+           });
 }
 
 bool is_half(std::string_view side) { return side == "upper" || side == "lower"; }
@@ -81,18 +89,29 @@ std::string told_place_key(const FiringRule& firing) { return firing.id + ":told
 // Somebody far away was spoken of, and now he is here. Nobody needs to hear the same words twice for that.
 bool comes_closer(const FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t same_words_after_ms = 20'000;
-    const auto& told = pass.state.told_sighting;
-    if (!told || told->rule_id != firing.id || told->urgency >= sighting_urgency(firing)) return false;
+    const auto told = pass.state.told_sightings.find(firing.id);
+    if (told == pass.state.told_sightings.end() || told->second.urgency >= sighting_urgency(firing)) return false;
     const auto place = pass.state.value_memory.find(told_place_key(firing));
     const bool is_same_place = place != pass.state.value_memory.end() && place->second == firing.outcome.facts["place"];
-    return !is_same_place || has_passed(told->at_ms, pass.pass.now_ms, same_words_after_ms);
+    return !is_same_place || has_passed(told->second.at_ms, pass.pass.now_ms, same_words_after_ms);
+}
+
+// He had gone, and now he comes again.
+bool comes_again(const FiringPass& pass, const FiringRule& firing) {
+    constexpr std::uint64_t pause_ms = 20'000;
+    const auto told = pass.state.told_sightings.find(firing.id);
+    if (told == pass.state.told_sightings.end() || sighting_urgency(firing) == 0 || !is_official_rule(firing.rule) ||
+        !has_passed(told->second.at_ms, pass.pass.now_ms, pause_ms))
+        return false;
+    const auto line = pass.state.told_lines.find(firing.id);
+    return line == pass.state.told_lines.end() || line->second.is_over;
 }
 
 // He has only just been spoken of.
 bool repeats_warning(FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t pause_ms = 6000;
     return firing.outcome.sighting && comes_closer(pass, firing) &&
-           !has_passed(pass.state.told_sighting->at_ms, pass.pass.now_ms, pause_ms);
+           !has_passed(pass.state.told_sightings.at(firing.id).at_ms, pass.pass.now_ms, pause_ms);
 }
 
 // The enemy jungler on the other side of the map is news at any time.
@@ -101,7 +120,7 @@ bool cools_down(FiringPass& pass, const FiringRule& firing) {
     if (last == pass.state.last_fire_ms.end()) return false;
     if (has_passed(last->second, pass.pass.now_ms, rule_cooldown_ms(firing.rule))) return false;
     if (has_condition(firing.rule, {ConditionKind::enemy_jungler_seen})) {
-        if (comes_closer(pass, firing)) return false;
+        if (comes_closer(pass, firing) || comes_again(pass, firing)) return false;
         const std::string_view now = text_of(firing.outcome.facts["area"]);
         const auto before = pass.state.last_fire_side.find(firing.id);
         const std::string_view then =
@@ -129,9 +148,23 @@ bool call_may_come(FiringPass& pass, const FiringRule& firing) {
     return false;
 }
 
-// Nobody is sent away from an enemy. The player's own reminders ring as he has asked.
-bool may_be_sent(const FiringPass& pass, const FiringRule& firing) {
-    return may_send(errand_of_official_rule(firing.rule), pass.pass.reading("battlefield"), pass.pass.match);
+// He was sent to something greater when this was there already. Nobody is called away from it. What the jungler is
+// called to has been there for a while, so his calls also leave it at an order for something as great.
+bool is_outdone(const FiringPass& pass, const FiringRule& firing) {
+    constexpr std::uint64_t order_lasts_ms = 45'000;
+    const ReminderEngineState& state = pass.state;
+    const auto& order = state.order;
+    const Goal goal = goal_of_rule(firing.rule);
+    if (goal == Goal::none || !order || order->rule_id == firing.id || order->goal < goal ||
+        has_passed(order->fired_ms, pass.pass.now_ms, order_lasts_ms))
+        return false;
+    if (order->goal == goal) {
+        const auto told = state.told_lines.find(order->rule_id);
+        return firing.outcome.jungle_call && told != state.told_lines.end() && !told->second.is_over;
+    }
+    const auto waiting = state.waiting_since_ms.find(firing.id);
+    const std::uint64_t since = waiting == state.waiting_since_ms.end() ? pass.pass.now_ms : waiting->second;
+    return firing.outcome.jungle_call || since <= order->fired_ms;
 }
 
 // What has happened is news for a while only; what lasts may wait as long as it does.
@@ -146,12 +179,18 @@ MayFire wait_for_moment(FiringPass& pass, const FiringRule& firing) {
 
 MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
     const bool is_again = firing.outcome.redelivery;  // it was charged the first time
-    if (!is_again &&
-        (!is_within_match_limits(pass, firing) || sighting_is_told(pass, firing) || cools_down(pass, firing)))
+    if (!is_again && (!is_within_match_limits(pass, firing) || sighting_is_told(pass, firing) ||
+                      cools_down(pass, firing) || is_outdone(pass, firing)))
         return MayFire::no;
-    if (topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) || !may_be_sent(pass, firing))
+    const LineMoment moment{pass.player.game_time, pass.pass.now_ms, pass.pass.now_ms};
+    if (topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) || !may_be_sent(pass.pass, firing.rule) ||
+        (!is_again && would_be_third_line(pass.state, firing.rule, text_of(firing.rule["text"]), moment)))
         return wait_for_moment(pass, firing);
     return call_may_come(pass, firing) ? MayFire::yes : MayFire::no;
+}
+
+bool may_be_sent(const ReminderPass& pass, const Json& rule) {
+    return may_send(errand_of_official_rule(rule), pass.reading("battlefield"), pass.match);
 }
 
 int sighting_urgency(const FiringRule& firing) {
@@ -161,7 +200,8 @@ int sighting_urgency(const FiringRule& firing) {
 
 void remember_told_sighting(FiringPass& pass, const FiringRule& firing) {
     if (!firing.outcome.sighting) return;
-    pass.state.told_sighting = {firing.id, pass.pass.now_ms, sighting_urgency(firing)};
+    pass.state.told_sightings.insert_or_assign(
+        firing.id, ReminderEngineState::ToldSighting{pass.pass.now_ms, sighting_urgency(firing)});
     pass.state.value_memory.insert_or_assign(told_place_key(firing), firing.outcome.facts["place"]);
 }
 

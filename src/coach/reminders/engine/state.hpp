@@ -10,6 +10,7 @@
 #include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/resource_calls.hpp"
 #include "coach/reminders/engine/jungle_call_pacing.hpp"
+#include "coach/reminders/engine/orders.hpp"
 #include "coach/reminders/engine/purchase_memory.hpp"
 #include "coach/reminders/packs/similar_texts.hpp"
 
@@ -41,6 +42,15 @@ struct TopicFire {
     std::optional<std::string> logical_rule_id;
     std::uint64_t fired_ms = 0;
 };
+
+// What a rule of the program's own has just told. It may wait for the voice, and stays on the screen while it is true.
+struct ToldLine {
+    std::string fire_id;
+    std::uint64_t fired_ms = 0;
+    bool is_over = false;    // it isn't true any more
+    bool must_wait = false;  // it is, but he can't go now
+};
+inline constexpr std::uint64_t longest_told_ms = 60'000;
 
 // Which pack's rule has a moment of the match
 struct PackClaim {
@@ -79,15 +89,16 @@ struct ReminderEngineState : ConditionMemory {
     Map<std::uint64_t> last_fire_ms;  // the cooldown's clock, by rule
     Map<std::string> last_fire_side;  // where the enemy jungler was, "upper", "lower" or "mid", by rule
     struct ToldSighting {
-        std::string rule_id;
         std::uint64_t at_ms = 0;
         int urgency = 0;
     };
-    std::optional<ToldSighting> told_sighting;  // the last one of the enemy jungler that a reminder has told of
-    Map<std::uint64_t> waiting_since_ms;        // by rule: reminders that are true and have to wait
-    Map<bool> last_match;                       // by rule
-    Map<std::string> rule_texts;                // by rule, in JSON: an edited rule begins anew
+    Map<ToldSighting> told_sightings;     // by rule: the last one of the enemy jungler that it has told of
+    Map<std::uint64_t> waiting_since_ms;  // by rule: reminders that are true and have to wait
+    Map<bool> last_match;                 // by rule
+    Map<std::string> rule_texts;          // by rule, in JSON: an edited rule begins anew
     std::vector<TopicFire> topic_fires;
+    std::optional<GivenOrder> order;  // the last one
+    Map<ToldLine> told_lines;         // of the program's own rules, by rule: the last one of each
     Map<PackClaim> claimed_moments;
     std::vector<PackClaim> claimed_seconds;
     std::vector<SpokenLine> spoken_lines;  // the last ones, oldest first
@@ -127,7 +138,8 @@ struct ReminderEngineState : ConditionMemory {
     // The tick takes these after each pass: for the recording, and for the review.
     std::vector<Json> decision_events;
     std::vector<Json> session_fires;
-    std::vector<Json> voice_verdicts;  // why a rule that held wasn't spoken
+    std::vector<Json> voice_verdicts;      // why a rule that held wasn't spoken
+    std::vector<std::string> ended_fires;  // whose lines aren't true any more
 
     // Lines of imported teaching texts that were spoken lately
     std::vector<std::uint64_t> teaching_voice_times;

@@ -29,6 +29,7 @@ Json in_language(const Json& value, const char* language) {
     return object;
 }
 
+constexpr std::string_view official_origin = "official:";
 constexpr std::string_view errand_key = "sends";  // for this program alone: no pack has it
 
 Json rules_of(const Json& pack) {
@@ -111,6 +112,8 @@ const Json& earlier_official_reminder_packs() {
 
 const Json& official_pack(const Json& catalogue, std::string_view id) { return record_by_id(catalogue["packs"], id); }
 
+bool is_official_rule(const Json& rule) { return text_of(rule["origin"]).starts_with(official_origin); }
+
 bool is_jungler_watch_rule(const Json& rule) {
     return text_of(rule["origin"]).starts_with("official:enemy-jungler-watch@");
 }
@@ -122,10 +125,9 @@ Errand errand_of_official_rule(const Json& rule) {
             add_errands(all, file);
         return all;
     }();
-    constexpr std::string_view official = "official:";
-    std::string_view origin = text_of(rule["origin"]);
-    if (!origin.starts_with(official)) return Errand::none;
-    origin = origin.substr(official.size(), origin.rfind('@') - official.size());
+    if (!is_official_rule(rule)) return Errand::none;
+    std::string_view origin = text_of(rule["origin"]).substr(official_origin.size());
+    origin = origin.substr(0, origin.rfind('@'));
     for (const std::string& mark : {std::string(text_of(rule["name"])), rule_condition_signature(rule)})
         if (const auto found = errands.find(errand_key_of(origin, mark)); found != errands.end()) return found->second;
     return Errand::none;

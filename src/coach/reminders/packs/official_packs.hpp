@@ -20,6 +20,9 @@ const Json& official_pack(const Json& catalogue, std::string_view id);
 // The reminder of the enemy jungler's whereabouts, as it was installed
 bool is_jungler_watch_rule(const Json& rule);
 
+// Of the program's own, also when the player has reworded it
+bool is_official_rule(const Json& rule);
+
 // What a reminder of the program's own asks the player to do, also when he has reworded it or has had it for long; none
 // for those that are his.
 Errand errand_of_official_rule(const Json& rule);

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include "coach/reminders/conditions/watched_match.hpp"
+#include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
+#include "coach/reminders/engine/notice_acceptance.hpp"
 #include "coach/reminders/engine/state.hpp"
 
 namespace tarnivel::coach {
@@ -128,6 +130,43 @@ TEST_F(ReminderPasses, OfficialOnesSendNobodyAwayFromAnEnemy) {
     EXPECT_THAT(second(1, 300), ElementsAre("own"));
     EXPECT_THAT(second(2, 300), IsEmpty());
     EXPECT_THAT(second(40, 5000), ElementsAre("official")) << "as soon as he is gone";
+
+    // The line waits for the voice, and the match goes on.
+    const Json notice = state.notice_memory.at("notice:official:2");
+    const auto answer = [&] { return reminder_voice_accepts(state, notice, match.now_ms); };
+    EXPECT_EQ(answer(), "ok");
+    second(41, 300);
+    EXPECT_EQ(answer(), "accepts:outdated");
+    record_delivery_skip(
+        state, Json::object({{"gameId", notice["gameId"]},
+                             {"phase", "skipped"},
+                             {"reason", "source_invalid"},
+                             {"receiptId", notice["eventKey"]},
+                             {"semanticKey", fmt::format("{}:{}:notice:official:2", state.game_id, state.last_role)}}));
+    EXPECT_THAT(second(42, 300), IsEmpty());
+    EXPECT_THAT(second(43, 5000), ElementsAre("official")) << "he hasn't heard it yet";
+    EXPECT_THAT(state.ended_fires, IsEmpty());
+    match.player(2).set("isDead", true);
+    second(44, 5000);
+    EXPECT_EQ(state.ended_fires.size(), 1u) << "its text goes, too";
+}
+
+// Where he is has no name at first.
+TEST_F(ReminderPasses, WhoeverCouldNotBeSpokenOfIsStillNews) {
+    add_rule("seen", R"({"text": "Near {place}.", "conditions": [
+        {"kind": "enemy_jungler_seen", "area": "any", "withinSeconds": 10}]})");
+    const auto second = [&](std::uint64_t after, std::string_view place) {
+        match.game_time = 600 + static_cast<double>(after);
+        match.readings.set("enemyJungler", parsed(fmt::format(R"({{"seenSequence": {}, "areaSequences": {{}},
+            "last": {{"gameTime": 600{}}}}})",
+                                                              after == 0 ? 0 : 1, place)));
+        return pass(6, after * 1000);
+    };
+    second(0, "");
+    EXPECT_THAT(second(1, ""), IsEmpty());
+    const char* dragon = R"(, "side": "lower", "x": 9866, "y": 4414)";
+    EXPECT_THAT(second(2, dragon), ElementsAre("seen"));
+    EXPECT_THAT(second(3, dragon), IsEmpty());
 }
 
 TEST_F(ReminderPasses, InPracticeEveryRoleIsAsked) {

@@ -23,6 +23,27 @@ TEST_F(RuleFiring, RulesAboutTheSameThingKeepTheirDistance) {
     EXPECT_EQ(state.notice_memory.at(std::string(*notices[0]["eventKey"].as_text())), notices[0]);
 }
 
+// Several things are free: he is sent to one, and called away from it only for something greater.
+TEST_F(RuleFiring, NobodyIsCalledAwayFromAGreaterOrder) {
+    const auto order = [](std::string_view name, std::string_view condition) {
+        return rule(name, fmt::format(R"({{"origin": "official:official-mid-general@3", "name": "{}", "text": "{}",
+                                          "topic": "objective", "cooldownSec": 90, "conditions": [{}]}})",
+                                      name, name, condition));
+    };
+    const char* up = R"({"kind": "objective_state"})";
+    const Json dragon = order("Dragon is free", up), baron = order("Baron is free", up),
+               turret = order("Three enemies down", R"({"kind": "structure_state", "compare": "lte"})"),
+               end = order("End the game", R"({"kind": "structure_state", "compare": "gte"})");
+    EXPECT_EQ(fire(0, {dragon, turret}), 1u);
+    EXPECT_EQ(fire(1000, {baron}), 0u) << "fifteen seconds lie between them";
+    EXPECT_EQ(fire(4000, {end}), 1u) << "this can't wait";
+    EXPECT_EQ(fire(19'000, {baron}), 0u) << "it was there when he was sent to more";
+    state = {};
+    EXPECT_EQ(fire(0, {end}), 1u);
+    EXPECT_EQ(fire(10'000, {dragon}), 0u);
+    EXPECT_EQ(fire(15'000, {dragon}), 1u) << "it has only just come";
+}
+
 TEST_F(RuleFiring, AMatchBeginsWithThreeOpeningRules) {
     const char* opening = R"({"cooldownSec": 0, "conditions": [{"kind": "opening_once"}]})";
     for (const char* id : {"a", "b", "c", "d"}) match.rules.push(rule(id, opening));
@@ -71,7 +92,12 @@ TEST_F(RuleFiring, OneSightingIsOneLineAndTheWarningGoesFirst) {
     EXPECT_EQ(fire(0, {spotted}, outcome), 1u);
     EXPECT_EQ(fire(3000, {warning, spotted}, outcome), 1u) << "where he was seen is no warning yet";
     record_delivery_receipt(state, notices[0], match.now_ms);
+    EXPECT_EQ(fire(23'000, {pack_rule("d", seen)}, outcome), 1u) << "a while later that is news again";
     EXPECT_EQ(fire(23'500, {warning}, outcome), 0u) << "its cooldown";
+    const ReminderEngineState before = state;
+    state.told_lines.at("b").is_over = true;
+    EXPECT_EQ(fire(23'500, {warning}, outcome), 1u) << "unless he had gone meanwhile";
+    state = before;
     outcome.sighting->approach = Approach::close;
     ASSERT_EQ(fire(24'000, {warning}, outcome), 1u) << "but now he is here";
     EXPECT_TRUE(speech_gap_allows(state, notices[0], match.now_ms)) << "and the voice says so";
