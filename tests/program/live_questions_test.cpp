@@ -75,7 +75,7 @@ TEST_F(LiveQuestions, AreAnsweredByTheMatchAndByTheService) {
     control({{"op", "live_question"}, {"requestId", id}, {"question", parsed(R"({"kind": "objective_timer"})")}});
     Json answer = wait_for_answer(id);
     ASSERT_EQ(answer["answered"], Json(true)) << answer.to_text();
-    EXPECT_EQ(answer["answer"]["voiceLine"], Json("dragon in 50 seconds. Based on the current kill announcements."));
+    EXPECT_EQ(answer["answer"]["voiceLine"], Json("Dragon in 50 seconds."));
     EXPECT_EQ(answer["answer"]["evidence"]["spawnAt"], Json(300));
     EXPECT_EQ(answer["entry"]["speech"]["enabled"], Json(true));
 

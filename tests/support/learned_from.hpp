@@ -31,29 +31,45 @@ inline std::vector<std::string> known_sentences(std::string_view kind) {
     return sentences;
 }
 
-// "is he coming for me | gank_risk", "how much does R do to her | combat_budget p7"
+// "is he coming for me | gank_risk", "how much does R do to her | combat_budget p7", "is lee 6 yet | scoreboard level
+// p6"
 struct QuestionExample {
-    std::string_view text, family, about;
+    std::string_view text, family, about, who;
 };
 
 // What the coach is asked, and what of it may be named
-inline bool can_be_meant(std::string_view family, std::string_view about) {
+inline bool can_be_meant(const QuestionExample& example) {
+    const auto [text, family, about, who] = example;
     constexpr const char *monsters[] = {"dragon", "baron", "herald", "grubs", "elder"},
-                         *lanes[] = {"top", "mid", "bot"}, *enemies[] = {"p5", "p6", "p7", "p8", "p9"};
+                         *lanes[] = {"top", "mid", "bot"},
+                         *topics[] = {"lead",       "kills",   "dragons",    "next_dragon", "towers",  "grubs",
+                                      "strongest",  "lanes",   "missing",    "dead",        "killer",  "level",
+                                      "kill_score", "farm",    "gold",       "comparison",  "items",   "spells",
+                                      "clock",      "respawn", "inhibitors", "buffs",       "cooldown"};
     const auto is_one = [&](const auto& names) { return std::ranges::find(names, about) != std::end(names); };
-    if (one_of(family, {"none", "gank_risk", "team_plan", "next_item", "mana_budget"})) return about.empty();
+    const bool is_player = who.size() == 2 && who[0] == 'p';
+    if (family == "scoreboard") return is_one(topics) && (who.empty() || is_player);
+    if (one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"}))
+        return who.empty() || is_player || (family == "fight_assessment" && about == "group");
+    if (!who.empty()) return false;
+    if (one_of(family, {"none", "gank_risk", "next_item", "mana_budget"})) return about.empty();
+    if (family == "team_plan") return about.empty() || about == "end";
     if (one_of(family, {"objective_timer", "objective_fight"})) return is_one(monsters) || about == "next";
     if (family == "push_wave") return about.empty() || is_one(lanes) || about == "recall";
-    if (family == "participation_brief") return about.empty() || is_one(monsters) || is_one(lanes) || about == "fight";
-    return one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"}) &&
-           (about.empty() || is_one(enemies));
+    return family == "participation_brief" &&
+           (about.empty() || is_one(monsters) || is_one(lanes) || one_of(about, {"fight", "gank"}));
 }
 
 inline QuestionExample read_question_example(std::string_view line) {
     const std::size_t bar = line.rfind(" | ");
-    const auto meaning = split_white_space(line.substr(bar + 3));
-    const QuestionExample example{line.substr(0, bar), meaning.front(), meaning.size() > 1 ? meaning[1] : ""};
-    if (meaning.size() > 2 || !can_be_meant(example.family, example.about))
+    auto meaning = split_white_space(line.substr(bar + 3));
+    // Whom it is about comes last.
+    const std::string_view last = meaning.back();
+    const bool names_player = meaning.size() > 1 && last.size() == 2 && last[0] == 'p';
+    if (names_player) meaning.pop_back();
+    const QuestionExample example{line.substr(0, bar), meaning.front(), meaning.size() > 1 ? meaning[1] : "",
+                                  names_player ? last : ""};
+    if (meaning.size() > 2 || !can_be_meant(example))
         throw std::invalid_argument(fmt::format("a question has a meaning that doesn't exist: {}", line));
     return example;
 }

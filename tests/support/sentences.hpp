@@ -41,7 +41,7 @@ inline std::string question_plan(std::string_view said) {
     const Json plan = plan_question(fmt::format("{}?", said), match_of_questions());
     std::string told(*plan["family"].as_text());
     if (told == "not_question") return "none";
-    for (const char* key : {"objective", "lane", "destination", "targetRef", "about"})
+    for (const char* key : {"objective", "lane", "destination", "about", "targetRef", "allyRef"})
         if (const auto value = plan[key].as_text()) told += fmt::format(" {}", *value);
     return told;
 }

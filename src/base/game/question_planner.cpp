@@ -15,34 +15,58 @@ namespace {
 using sentences::Slot, sentences::Word;
 using Sentence = std::vector<Word>;
 
-constexpr std::string_view not_question = "not_question", push_wave = "push_wave", recall = "recall";
+constexpr std::string_view not_question = "not_question", push_wave = "push_wave", scoreboard = "scoreboard";
+
+// What is learned as a meaning of its own and belongs to another family of questions
+struct Special {
+    std::string_view meaning, family, about;
+};
+constexpr Special specials[] = {{"recall", push_wave, "recall"},
+                                {"group_fight", "fight_assessment", "group"},
+                                {"gank_lane", "participation_brief", "gank"},
+                                {"end_match", "team_plan", "end"}};
 
 const sentences::LearnedMeanings& learned() {
     static const sentences::LearnedMeanings read(resource("service/questions.learned"));
     return read;
 }
 
-// The enemy whom the question is about, if it names him: "can I kill Ahri before Lee comes" names another one, too.
-const Json* enemy_meant(const Sentence& sentence, const Json& facts) {
+// The player of a side whom the question is about, if it names him: "can I kill Ahri before Lee comes" names another
+// one, too.
+const Json* player_meant(const Sentence& sentence, const Json& facts, std::string_view side) {
     const Json* meant = nullptr;
     double most = 0.5;
     for (const Word& word : sentence) {
-        const Json* enemy = sentences::enemy_called(word, facts);
-        if (!enemy) continue;
+        const Json* player = sentences::player_called(word, facts);
+        if (!player || text_of((*player)["side"]) != side) continue;
         const auto [answer, sureness] = learned().guess("is_meant", sentences::traits_of(sentence, &word));
         if (answer != "yes" || sureness < most) continue;
-        meant = enemy;
+        meant = player;
         most = sureness;
     }
     return meant;
 }
 
-// Whom the player means: an enemy that he names, else his own opponent. The coach wants to know which, as a follow-up
-// may be about the enemy of the question before.
-bool add_enemy(Json& plan, const Sentence& sentence, const Json& facts) {
-    static const Slot opponent("him|opponent"), another("mate|stranger");
-    const Json* named = enemy_meant(sentence, facts);
-    const bool is_said = opponent.is_in(sentence);
+const Json* first_enemy_called(const Sentence& sentence, const Json& facts) {
+    for (const Word& word : sentence)
+        if (const Json* player = sentences::player_called(word, facts); player && (*player)["side"] == Json("enemy"))
+            return player;
+    return nullptr;
+}
+
+bool says_opponent(const Sentence& sentence) {
+    static const Slot opponent("him|opponent");
+    return opponent.is_in(sentence);
+}
+
+// Whom the player means: an enemy that he names, else his own opponent; where somebody is can be asked of teammates,
+// too. The coach wants to know which, as a follow-up may be about the enemy of the question before.
+bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
+    static const Slot another("mate|stranger");
+    const Json* named = player_meant(sentence, facts, "enemy");
+    if (!named && plan["family"] == Json("whereabouts")) named = player_meant(sentence, facts, "ally");
+    const bool is_said = says_opponent(sentence);
+    if (!named && !is_said && plan["family"] == Json("whereabouts")) named = first_enemy_called(sentence, facts);
     if (!named && !is_said && another.is_in(sentence)) return false;
     // "Who has Flash" is about all of them.
     if (!named && !is_said && plan["family"] == Json("flash_state")) return true;
@@ -50,6 +74,41 @@ bool add_enemy(Json& plan, const Sentence& sentence, const Json& facts) {
     plan.set("targetRef", named ? (*named)["id"] : facts["laneOpponent"]);
     plan.set("assassinTargetExplicit", named != nullptr);
     return true;
+}
+
+// An enemy and a teammate may be compared; who names nobody means himself or his opponent, as the topic has it.
+void add_compared(Json& plan, const Sentence& sentence, const Json& facts) {
+    const Json *enemy = player_meant(sentence, facts, "enemy"), *mate = player_meant(sentence, facts, "ally");
+    if (mate) plan.set("allyRef", (*mate)["id"]);
+    if (enemy)
+        plan.set("targetRef", (*enemy)["id"]);
+    else if (!mate && says_opponent(sentence))
+        plan.set("targetRef", facts["laneOpponent"]);
+}
+
+// All who are named in "me and Jinx against Caitlyn and Lux"; who names enemies alone stands against them by himself,
+// unless he says "we".
+void add_fighters(Json& plan, const Sentence& sentence, const Json& facts) {
+    static const Slot we("side:my|we");
+    Json ids = Json::array();
+    for (const Word& word : sentence)
+        if (const Json* player = sentences::player_called(word, facts)) ids.push((*player)["id"]);
+    if (ids.size() > 0 && !we.is_in(sentence))
+        for (const Json& player : facts["players"].items())
+            if (player["self"] == Json(true)) ids.push(player["id"]);
+    plan.set("players", std::move(ids));
+}
+
+// The first thing of each kind that is named
+void add_things(Json& plan, const Sentence& sentence) {
+    const auto add = [&](const char* kind, std::string_view value) {
+        if (!value.empty() && !plan.contains(kind)) plan.set(kind, value);
+    };
+    for (const Word& word : sentence) {
+        add("item", sentences::item_called(word));
+        for (const char* kind : {"category", "spell"})
+            if (const auto* thing = word.as(kind)) add(kind, thing->value);
+    }
 }
 
 // The great monster, where one alone is named
@@ -67,7 +126,7 @@ std::optional<std::string_view> named_objective(const Sentence& sentence) {
 
 // What is asked about; "not_question" where that is doubtful
 std::string_view family_of(const Sentence& sentence, std::string_view text, std::span<const std::uint32_t> traits) {
-    constexpr double sure_enough = 0.6;
+    constexpr double sure_enough = 0.6;  // of guesses below it half are wrong
     if (!sentences::asks_something(sentence, text)) return not_question;
     const auto [family, sureness] = learned().guess("family", traits);
     return sureness < sure_enough ? not_question : family;
@@ -92,8 +151,16 @@ Json plan_question(std::string_view words, const Json& match_facts) {
 
     const auto guess = [&](std::string_view aspect) { return learned().guess(aspect, traits); };
 
-    Json made = Json::object({{"family", family == recall ? push_wave : family}});
-    if (family == recall) made.set("about", recall);
+    const auto* special = std::ranges::find(specials, family, &Special::meaning);
+    const bool is_special = special != std::end(specials);
+    Json made = Json::object({{"family", is_special ? special->family : family}});
+    if (is_special) made.set("about", special->about);
+    if (family == "group_fight") add_fighters(made, sentence, match_facts);
+    if (family == scoreboard) {
+        made.set("about", guess("topic").value);
+        add_compared(made, sentence, match_facts);
+    }
+    if (one_of(family, {scoreboard, "next_item"})) add_things(made, sentence);
     if (family.starts_with("objective"))
         made.set("objective", named_objective(sentence).value_or(guess("objective").value));
     static const Slot any_lane("lane|short_lane");
@@ -105,8 +172,8 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         made.set("destination", place == "fight" ? named_objective(sentence).value_or(place) : place);
     }
     if (names_alone(sentence)) made.set("isBare", true);
-    const bool is_about_enemy = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
-    return is_about_enemy && !add_enemy(made, sentence, match_facts) ? plan : made;
+    const bool is_about_player = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
+    return is_about_player && !add_player(made, sentence, match_facts) ? plan : made;
 }
 
 bool is_mere_name(std::string_view words, const Json& match_facts) {

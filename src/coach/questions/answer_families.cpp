@@ -11,7 +11,9 @@
 #include "coach/questions/duels/strength_answer.hpp"
 #include "coach/questions/fights/fight_arrival.hpp"
 #include "coach/questions/fights/fight_facts.hpp"
+#include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/fights/trip_brief.hpp"
+#include "coach/questions/ganks/best_gank.hpp"
 #include "coach/questions/ganks/gank_answer.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
 #include "coach/questions/known_answers.hpp"
@@ -21,6 +23,7 @@
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
+#include "coach/questions/scoreboard/scoreboard_answer.hpp"
 
 namespace tarnivel::coach {
 
@@ -135,8 +138,8 @@ Result<Json> answer_in_its_words(const QuestionInputs& in) {
 }
 
 Result<Json> answer_timer(const QuestionInputs& in) {
-    return written(answer_objective_timer(in.context, text_or(in.plan["objective"], "next"), in.locale),
-                   "objective_timer");
+    const auto answer = in.plan["about"].as_text() == "leaves" ? answer_objective_leaving : answer_objective_timer;
+    return written(answer(in.context, text_or(in.plan["objective"], "next"), in.locale), "objective_timer");
 }
 
 // "Dragon in 50 seconds", and the time in it while there is one to wait for
@@ -202,6 +205,8 @@ Result<Json> answer_gank(const QuestionInputs& in) {
     return answer;
 }
 Result<Json> answer_fight(const QuestionInputs& in) {
+    if (in.plan["about"].as_text() == "group")
+        return written(answer_group_fight(in.context, in.plan, in.locale), "fight_assessment");
     if (in.plan_version == 1) return answer_in_its_words(in);
     const auto target = in.plan["targetRef"].as_text();
     const Json duel = target ? build_duel_context(in.context, in.facts, *target, in.now_ms) : Json();
@@ -231,6 +236,8 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
     return answer;
 }
 Result<Json> answer_participation(const QuestionInputs& in) {
+    if (in.plan["about"].as_text() == "gank")
+        return written(answer_best_gank(in.context, in.facts, in.locale, in.now_ms), "participation_brief");
     if (in.plan_version == 1) return answer_in_its_words(in);
     const FightQuestion question{in.context, in.facts, in.plan, in.locale, in.now_ms};
     if (auto answer = answer_objective_trip(question, trip_tables(), in.snapshot_id)) return std::move(*answer);
@@ -264,16 +271,17 @@ Result<Json> answer_flash_state(const QuestionInputs& in) {
     return written(answer_flash(in.context, in.facts, text_of(in.plan["targetRef"]), in.locale, in.now_ms),
                    "flash_state");
 }
-Result<Json> answer_enemy_place(const QuestionInputs& in) {
-    if (in.plan["about"].as_text() == "dead")
-        return written(answer_dead(in.facts, text_of(in.plan["side"]), in.locale), "whereabouts");
-    const std::string_view target = text_of(in.plan["targetRef"]);
-    return written(in.plan["about"].as_text() == "respawn" ? answer_respawn(in.facts, target, in.locale)
-                                                           : answer_whereabouts(in.facts, target, in.locale),
-                   "whereabouts");
+Result<Json> answer_place(const QuestionInputs& in) {
+    const auto answer = in.plan["about"].as_text() == "respawn" ? answer_respawn : answer_whereabouts;
+    return written(answer(in.facts, text_of(in.plan["targetRef"]), in.locale), "whereabouts");
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
+    const auto item = in.plan["about"].as_text() == "price" ? parse_u64(text_of(in.plan["item"])) : std::nullopt;
+    if (item) return written(answer_item_price(in.context.match(), *item, in.locale), "next_item");
     return written(answer_next_item(in.purchase, in.locale), "next_item");
+}
+Result<Json> answer_scores(const QuestionInputs& in) {
+    return written(answer_scoreboard({in.context, in.facts, in.plan, in.locale}), "scoreboard");
 }
 
 bool comes_soon(const CoachLiveContext& context) {
@@ -334,8 +342,9 @@ constexpr Family families[] = {
     {"participation_brief", answer_participation},
     {"team_plan", answer_plan},
     {"flash_state", answer_flash_state, true},
-    {"whereabouts", answer_enemy_place},
+    {"whereabouts", answer_place},
     {"next_item", answer_purchase, true},
+    {"scoreboard", answer_scores, true},
 };
 
 const Family* family_of(std::string_view name) {
@@ -349,8 +358,8 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
     const Family* family = family_of(text_of(inputs.plan["family"]));
     if (!family) return std::unexpected(invalid());
     const bool is_rift = inputs.context.match().map.value_or(GameMap::rift) == GameMap::rift,
-               is_about_lives = one_of(inputs.plan["about"], {"dead", "respawn"});
-    if (is_rift || family->is_for_any_map || is_about_lives) return family->answer(inputs);
+               is_about_life = inputs.plan["about"] == Json("respawn");
+    if (is_rift || family->is_for_any_map || is_about_life) return family->answer(inputs);
     return written(plain_answer(family->name, "unknown", std::string(native_text(inputs.locale, "answer.other_map")),
                                 inputs.locale),
                    family->name);

@@ -1,12 +1,15 @@
 #include "coach/questions/known_answers.hpp"
 #include <algorithm>
+#include <map>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/roles.hpp"
+#include "coach/context/runtime_mechanics.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -33,26 +36,25 @@ std::string name_of(const Json& player, std::string_view locale) {
     return native_text(locale, "known.their", fmt::arg("role", role_words(role, locale)));
 }
 
-// Seconds until his Flash is back, as the player has reported it; none while nobody has seen him use it
-std::optional<double> flash_down_for(const CoachLiveContext& context, const Json& player, std::uint64_t now_ms) {
-    const auto champion = champion_id_by_name(text_of(player["token"]));
-    for (const Json& timer : context.flash_timers["timers"].items()) {
-        const auto of = champion_id_by_name(text_of(timer["champion"]));
-        const bool is_his = of && champion
-                                ? of == champion
-                                : match_role_named(text_of(timer["role"])) == match_role_named(text_of(player["role"]));
-        const std::uint64_t left_ms = ms_since(now_ms, timer["expiresAtMs"].as_u64().value_or(0));
-        const auto at = timer["expiresAtGameTime"].as_f64();
-        const double left = at ? *at - context.game_time : static_cast<double>(left_ms) / 1000;
-        if (is_his && left > 0) return left;
-    }
-    return {};
-}
-
 // As the game lists him: facts name only what he took, not which spell is Flash in every language.
 std::optional<bool> took_flash(const CoachLiveContext& context, std::string_view id) {
     const LivePlayer* player = id.starts_with('p') ? context.match().at(parse_u64(id.substr(1))) : nullptr;
     return player ? player->has_spell(SummonerSpell::flash) : std::nullopt;
+}
+
+// What an item still costs with these parts, each of which counts once
+std::int64_t cost_of_rest(std::uint64_t item, std::map<std::uint64_t, std::uint64_t>& owned) {
+    if (const auto part = owned.find(item); part != owned.end() && part->second > 0) {
+        --part->second;
+        return 0;
+    }
+    const Json& entry = item_catalogue_entry(item);
+    std::int64_t cost = entry["totalGold"].as_i64().value_or(0);
+    for (const Json& id : entry["from"].items()) {
+        const std::uint64_t part = parse_u64(text_of(id)).value_or(0);
+        cost += cost_of_rest(part, owned) - item_catalogue_entry(part)["totalGold"].as_i64().value_or(0);
+    }
+    return cost;
 }
 
 LiveAnswer tell_all_flashes(const CoachLiveContext& context, const Json& facts, std::string_view locale,
@@ -69,6 +71,21 @@ LiveAnswer tell_all_flashes(const CoachLiveContext& context, const Json& facts, 
     return plain_answer("flash_state", "down", native_text(locale, "known.flash.list", fmt::arg("list", list)), locale);
 }
 
+}
+
+std::optional<double> flash_down_for(const CoachLiveContext& context, const Json& player, std::uint64_t now_ms) {
+    const auto champion = champion_id_by_name(text_of(player["token"]));
+    for (const Json& timer : context.flash_timers["timers"].items()) {
+        const auto of = champion_id_by_name(text_of(timer["champion"]));
+        const bool is_his = of && champion
+                                ? of == champion
+                                : match_role_named(text_of(timer["role"])) == match_role_named(text_of(player["role"]));
+        const std::uint64_t left_ms = ms_since(now_ms, timer["expiresAtMs"].as_u64().value_or(0));
+        const auto at = timer["expiresAtGameTime"].as_f64();
+        const double left = at ? *at - context.game_time : static_cast<double>(left_ms) / 1000;
+        if (is_his && left > 0) return left;
+    }
+    return {};
 }
 
 LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std::string_view target,
@@ -171,6 +188,23 @@ LiveAnswer answer_next_item(const Json& purchase, std::string_view locale) {
         missing > 0 ? native_text(locale, "known.item.missing", fmt::arg("item", name), fmt::arg("gold", missing))
                     : native_text(locale, "known.item.next", fmt::arg("item", name)),
         locale);
+}
+
+LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale) {
+    constexpr std::string_view kind = "next_item";
+    const auto name = item_display_name(item, locale == "en-US");
+    const auto price = item_catalogue_entry(item)["totalGold"].as_i64();
+    if (!name || !price || !match.own.gold || !match.me() || !match.me()->items)
+        return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
+    std::map<std::uint64_t, std::uint64_t> owned;
+    for (const LiveItem& each : *match.me()->items) owned[each.id] += each.count;
+    const auto say = [&](std::string_view stance, std::string_view key, std::int64_t gold) {
+        return plain_answer(kind, stance, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", gold)),
+                            locale);
+    };
+    if (owned.contains(item)) return say("complete", "known.item.owned", 0);
+    const std::int64_t cost = cost_of_rest(item, owned), missing = cost - rounded_i64(*match.own.gold);
+    return missing > 0 ? say("save", "known.item.short", missing) : say("buy", "known.item.affordable", cost);
 }
 
 std::optional<LiveAnswer> answer_next_task(const Json& quest_state, std::string_view locale) {

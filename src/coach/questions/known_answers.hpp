@@ -9,6 +9,9 @@
 // player of the match's facts; empty for none.
 namespace tarnivel::coach {
 
+// Seconds until his Flash is back, as the player has reported it; none while nobody has seen him use it
+std::optional<double> flash_down_for(const CoachLiveContext& context, const Json& player, std::uint64_t now_ms);
+
 // Whether an enemy has Flash, or since none was named, whose Flash is down
 LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std::string_view target,
                         std::string_view locale, std::uint64_t now_ms);
@@ -24,6 +27,8 @@ LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_vie
 
 // What to buy next, by the match's item plan: see draft::build_purchase_context_for
 LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);
+// Whether the player can afford this item, with what he has of its parts
+LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale);
 std::int64_t gold_missing(const Json& purchase);  // for it; 0 also where that isn't known
 
 // What to do next, by the player's tasks ("quest_runtime_state_v1"); none without a task

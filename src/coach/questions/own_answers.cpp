@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
 
@@ -17,9 +18,20 @@ std::string until_spawn(double seconds, std::string_view locale) {
                                 : timing_phrase(seconds, locale);
 }
 
-std::string timer_line(const ObjectiveTimer& timer, double eta, std::string_view locale) {
+// "They took Herald"; empty where nobody did
+std::string who_took_it(const LiveMatch& match, const ObjectiveTimer& timer, std::string_view locale) {
+    for (const LiveEvent& event : match.events)
+        if (const LivePlayer* killer = match.at(event.killer);
+            killer && event.kind == LiveEvent::Kind::herald_killed && timer.objective == "herald")
+            return native_text(locale, match.is_ally(*killer) ? "answer.timer.ours" : "answer.timer.theirs",
+                               fmt::arg("monster", monster_phrase(timer.objective, locale)));
+    return {};
+}
+
+std::string timer_line(const LiveMatch& match, const ObjectiveTimer& timer, double eta, std::string_view locale) {
     const std::string_view monster = monster_phrase(timer.objective, locale);
     const bool are_many = is_many(timer.objective);
+    if (std::string taken = who_took_it(match, timer, locale); !taken.empty()) return taken;
     if (timer.is_gone)
         return native_text(locale, "answer.timer.gone", fmt::arg("monster", monster),
                            fmt::arg("is", are_many ? "are" : "is"));
@@ -45,21 +57,32 @@ LiveAnswer answer_objective_timer(const CoachLiveContext& context, std::string_v
                             locale);
 
     const double eta = timer->spawns_at - game_time;
-    std::string line = timer_line(*timer, eta, locale);
-    std::string situation = native_text(locale, "answer.short", fmt::arg("conclusion", line));
-    return answer_with_detail(
-        {.kind = kind,
-         .copy_id = "live_question.timer",
-         .stance = "timer",
-         .locale = locale,
-         .conclusion = std::move(line),
-         .situation = std::move(situation),
-         .spoken = {},
-         .options = {{say("answer.timer.lanes"), say("answer.timer.lanes_why")},
-                     {say("answer.timer.vision"), say("answer.timer.vision_why")}},
-         .evidence = Json::object(
-             {{"objective", timer->objective}, {"spawnAt", timer->spawns_at}, {"etaS", std::max(eta, 0.0)}})},
-        say("answer.timer.detail"));
+    LiveAnswer answer = plain_answer(kind, "timer", timer_line(context.match(), *timer, eta, locale), locale);
+    answer.copy_id = "live_question.timer";
+    answer.situation = answer.spoken;
+    answer.options = {{say("answer.timer.lanes"), say("answer.timer.lanes_why")},
+                      {say("answer.timer.vision"), say("answer.timer.vision_why")}};
+    answer.evidence =
+        Json::object({{"objective", timer->objective}, {"spawnAt", timer->spawns_at}, {"etaS", std::max(eta, 0.0)}});
+    return answer;
+}
+
+LiveAnswer answer_objective_leaving(const CoachLiveContext& context, std::string_view objective,
+                                    std::string_view locale) {
+    const ObjectiveTimerSet set = objective_timers(context.match(), context.game_time);
+    const ObjectiveTimer* timer = set.find(objective, context.game_time);
+    if (!timer || timer->is_gone) return answer_objective_timer(context, objective, locale);
+    const std::string_view monster = monster_phrase(timer->objective, locale);
+    if (!timer->available_until)
+        return plain_answer("objective_timer", "stays",
+                            native_text(locale, "answer.timer.stays", fmt::arg("monster", monster)), locale);
+    return plain_answer(
+        "objective_timer", "leaves",
+        native_text(locale, "answer.timer.leaves", fmt::arg("monster", monster),
+                    fmt::arg("s", is_many(timer->objective) ? "" : "s"),
+                    fmt::arg("clock", format_game_clock(*timer->available_until)),
+                    fmt::arg("time", timing_phrase(*timer->available_until - context.game_time, locale))),
+        locale);
 }
 
 std::optional<LiveAnswer> self_respawn_answer(const LiveMatch& match, std::string_view kind, std::string_view locale) {

@@ -23,16 +23,15 @@ CoachLiveContext match_at(double game_time, int map = 11, const char* player = "
 
 TEST(LiveAnswers, SayWhenAMonsterAppears) {
     const LiveAnswer dragon = answer_objective_timer(match_at(250), "dragon", english);
-    EXPECT_EQ(dragon.voice_line(), "dragon in 50 seconds. Based on the current kill announcements.");
+    EXPECT_EQ(dragon.voice_line(), "Dragon in 50 seconds.");
     EXPECT_EQ(dragon.caption(),
-              "dragon in 50 seconds. Situation: dragon in 50 seconds. / Options: 1. Prepare the lanes for this timing "
-              "(Retains wave income); 2. Set river vision early (May cost a wave)");
+              "Dragon in 50 seconds. Situation: Dragon in 50 seconds. / Options: 1. Push your wave first "
+              "(So you don't lose it); 2. Set river vision early (May cost a wave)");
     EXPECT_EQ(dragon.evidence, parsed(R"({"objective": "dragon", "spawnAt": 300.0, "etaS": 50.0})"));
-    EXPECT_EQ(answer_objective_timer(match_at(250), "next", chinese).voice_line(),
-              "小龙还有50秒，按当前击杀播报计时。");
+    EXPECT_EQ(answer_objective_timer(match_at(250), "next", chinese).voice_line(), "小龙还有50秒。");
     EXPECT_EQ(answer_objective_timer(match_at(1100.4), "baron", english).conclusion, "Baron in 1 min 40s");
-    EXPECT_EQ(answer_objective_timer(match_at(1100), "grubs", english).conclusion, "grubs are gone");
-    EXPECT_EQ(answer_objective_timer(match_at(500), "grubs", english).conclusion, "grubs have spawned");
+    EXPECT_EQ(answer_objective_timer(match_at(1100), "grubs", english).conclusion, "Grubs are gone");
+    EXPECT_EQ(answer_objective_timer(match_at(500), "grubs", english).conclusion, "Grubs have spawned");
     EXPECT_EQ(answer_objective_timer(match_at(1199), "baron", english).conclusion, "Baron in 1 second");
     EXPECT_EQ(answer_objective_timer(match_at(1300), "baron", english).conclusion, "Baron has spawned");
 }

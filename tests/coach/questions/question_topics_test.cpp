@@ -12,7 +12,7 @@ namespace {
 struct Topics : QuestionMatch, testing::Test {
     Json plan_of(std::string_view words) {
         const Json facts = build_live_match_facts(context, 1000, 1000);
-        return plan_with_topic(words, plan_question(words, facts), facts);
+        return plan_with_topic(words, plan_question(words, facts));
     }
     std::string about(std::string_view words) {
         const Json plan = plan_of(words);
@@ -43,7 +43,7 @@ TEST_F(Topics, AreFoundInThePlayersWords) {
         {"我们还剩几个", "dead ally"},
         {"who's alive", "dead"},
         {"how many seconds until baron", ""},
-        {"对面还剩几座塔", ""},
+        {"对面还剩几座塔", "towers"},
         {"对面打野什么时候复活", "respawn"},
         {"how long is their jungler dead", "respawn"},
         {"when does syndra respawn", "respawn"},

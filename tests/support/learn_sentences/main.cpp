@@ -29,21 +29,26 @@ std::string destination_of(std::string_view place, const std::vector<sentences::
 }
 
 void add_question(std::string_view line, std::vector<Example>& examples) {
-    const auto [said, meant, detail] = read_question_example(line);
+    const auto [said, meant, about, who] = read_question_example(line);
     const std::string text = sentences::without_choices(said);
     const auto words = sentences::read_question(text, match_of_questions());
-    const std::string_view family = meant == "none" ? "not_question" : meant;
-    Example example{sentences::traits_of(words), {{"family", std::string(detail == "recall" ? detail : family)}}};
-    if (family.starts_with("objective")) example.meaning["objective"] = detail;
-    if (family == "push_wave" && detail != "recall") example.meaning["lane"] = detail.empty() ? "any" : detail;
-    if (family == "participation_brief" && !detail.empty())
-        example.meaning["destination"] = destination_of(detail, words);
+    const std::string_view family = meant == "none"    ? "not_question"
+                                    : about == "group" ? "group_fight"
+                                    : about == "gank"  ? "gank_lane"
+                                    : about == "end"   ? "end_match"
+                                                       : meant;
+    Example example{sentences::traits_of(words), {{"family", std::string(about == "recall" ? about : family)}}};
+    if (family.starts_with("objective")) example.meaning["objective"] = about;
+    if (family == "push_wave" && about != "recall") example.meaning["lane"] = about.empty() ? "any" : about;
+    if (family == "participation_brief" && !about.empty())
+        example.meaning["destination"] = destination_of(about, words);
+    if (family == "scoreboard") example.meaning["topic"] = about;
     examples.push_back(std::move(example));
-    if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"})) return;
+    if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget", "scoreboard"})) return;
     for (const sentences::Word& word : words)
-        if (const Json* enemy = sentences::enemy_called(word, match_of_questions()))
+        if (const Json* player = sentences::player_called(word, match_of_questions()))
             examples.push_back(
-                {sentences::traits_of(words, &word), {{"is_meant", text_of((*enemy)["id"]) == detail ? "yes" : "no"}}});
+                {sentences::traits_of(words, &word), {{"is_meant", text_of((*player)["id"]) == who ? "yes" : "no"}}});
 }
 
 struct Known {
@@ -165,8 +170,9 @@ void write_learned(const Lesson& lesson, const std::vector<Example>& examples) {
 void learn_questions() {
     std::vector<Example> examples;
     for (const std::string& line : known_sentences("questions")) add_question(line, examples);
-    write_learned({"questions.learned", "questions", {"family", "objective", "lane", "destination", "is_meant"}},
-                  examples);
+    write_learned(
+        {"questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "is_meant"}},
+        examples);
 }
 
 // "Tell me", "别让我": he asks for it, and doesn't only note what there is to do.

@@ -43,9 +43,9 @@ const answers: Record<string, [en: AnswerText, zh: AnswerText]> = {
     "when the dragon comes": [
         {
             question: "When is dragon?", conclusion: "dragon in 50 seconds",
-            options: options(["Prepare the lanes for this timing", "Retains wave income"], ["Set river vision early", "May cost a wave"]),
+            options: options(["Push your wave first", "So you don't lose it"], ["Set river vision early", "May cost a wave"]),
         },
-        { question: "龙什么时候刷？", conclusion: "小龙还有50秒", options: options(["按这个时间准备兵线", "保留兵线收益"], ["提前到河道做视野", "可能少收一波兵"]) },
+        { question: "龙什么时候刷？", conclusion: "小龙还有50秒", options: options(["先把线推过去", "不亏兵线"], ["早点去河道插眼", "可能少吃一波兵"]) },
     ],
     "whether to push": [
         { conclusion: "Don't push deep", situation: "Mid wave is around the middle; their jungler is unseen", options: options(["Stop at the middle", "Their jungler is unseen"]) },

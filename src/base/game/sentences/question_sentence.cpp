@@ -80,19 +80,27 @@ std::string_view lane_of_named(const std::vector<Word>& sentence, const Json& ma
     return "fight";
 }
 
-const Json* enemy_called(const Word& word, const Json& match_facts) {
+const Json* player_called(const Word& word, const Json& match_facts) {
     const Meaning *champion = word.as("champion"), *role = word.as("role"), *lane = word.as("enemy_lane");
     const auto in_lane = lane_role_codes(lane ? std::string_view(lane->value) : "");
     // "对面下路" is first of all the carry.
     const std::string_view role_named = role ? std::string_view(role->value) : in_lane.empty() ? "" : in_lane.front();
-    if (!word.as("foe") || (!champion && role_named.empty())) return nullptr;
+    const std::string_view side = word.as("foe") ? "enemy" : word.as("mate") ? "ally" : "";
+    if (side.empty() || (!champion && role_named.empty())) return nullptr;
     const auto is_him = [&](const Json& player) {
-        return text_of(player["side"]) == "enemy" &&
+        return text_of(player["side"]) == side &&
                (champion ? plays(player, champion->value) : text_of(player["role"]) == role_named);
     };
     const auto& players = match_facts["players"].items();
     const auto found = std::ranges::find_if(players, is_him);
     return found == players.end() ? nullptr : &*found;
+}
+
+std::string item_called(const Word& word) {
+    if (const auto* item = word.as("item")) return item->value;
+    const auto* kind = word.as("category");
+    const auto namesake = kind ? vocabulary().read(kind->value) : Sentence();
+    return namesake.size() == 1 && namesake[0].as("item") ? namesake[0].as("item")->value : "";
 }
 
 std::string without_choices(std::string_view text) {
@@ -122,6 +130,9 @@ std::string without_choices(std::string_view text) {
 std::vector<Word> read_question(std::string_view text, const Json& match_facts) {
     Sentence sentence = join_people(vocabulary().read(text));
     tell_sides(sentence, match_facts);
+    // A question is the same whichever item it names.
+    for (Word& word : sentence)
+        if (means_any(word, {"item", "category"})) word.meanings.push_back({"goods", ""});
     return sentence;
 }
 

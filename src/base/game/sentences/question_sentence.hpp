@@ -12,8 +12,11 @@ bool plays(const Json& player, std::string_view champion);
 // The lane of the first player who is named by his champion: "top", "mid" or "bot"; "fight" where he has none
 std::string_view lane_of_named(const std::vector<Word>& sentence, const Json& match_facts);
 
-// The enemy of this match that the word names by his champion or his role; null for any other word
-const Json* enemy_called(const Word& word, const Json& match_facts);
+// The enemy or teammate of this match that the word names by his champion or his role; null for any other word
+const Json* player_called(const Word& word, const Json& match_facts);
+
+// The id of the item that the word names, also by a kind of items that has its name: "zhonyas". Empty for none
+std::string item_called(const Word& word);
 
 // The words of a question about the match, with people joined and told apart: a champion is a "mate", the player
 // himself ("self"), a "stranger" to this match, or else an enemy. The text comes from without_choices() and outlasts

@@ -92,9 +92,13 @@ double normalize_game_time(const Json& value) {
     return time > longest_game ? time / 1000 : time;
 }
 
+// The milliseconds of a match's first ten seconds could be seconds as well; those of their frame tell.
 double timeline_event_time(const Json& frame, const Json& event) {
-    const double own = normalize_game_time(first_present_key(event, event_time_keys));
-    return own > 0 ? own : normalize_game_time(frame["timestamp"]);
+    const auto is_in_ms = [](const Json& time) { return json_finite_f64(time).value_or(0) > longest_game; };
+    const Json &time = first_present_key(event, event_time_keys), &end = frame["timestamp"];
+    const double own = normalize_game_time(time);
+    if (own <= 0) return normalize_game_time(end);
+    return is_in_ms(end) && !is_in_ms(time) ? own / 1000 : own;
 }
 
 ParticipantMap timeline_participant_map(const Json& detail) {

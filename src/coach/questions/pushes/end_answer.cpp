@@ -7,6 +7,7 @@
 #include "base/game/lane_paths.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/pushes/fallen_inhibitors.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 
 namespace tarnivel::coach {
@@ -21,20 +22,14 @@ struct OpenBase {
 };
 
 OpenBase open_base_of(const LiveMatch& match, double now) {
-    constexpr double inhibitor_returns = 300, nexus_turret_returns = 180;  // seconds
-    std::set<std::string_view> inhibitors;                                 // by their lanes
+    constexpr double nexus_turret_returns = 180;  // seconds
+    const Team enemies = other_team(match.own_team);
     std::set<double> nexus_turrets;  // by when they fell: the two may share a name
-    for (const LiveEvent& event : match.events) {
-        if (!event.building || event.owner != other_team(match.own_team) || event.time > now) continue;
-        const Structure& building = *event.building;
-        if (event.kind == LiveEvent::Kind::inhibitor_respawned) inhibitors.erase(building.lane);
-        if (event.kind == LiveEvent::Kind::inhibitor_killed && now - event.time < inhibitor_returns)
-            inhibitors.insert(building.lane);
-        if (event.kind == LiveEvent::Kind::turret_killed && building.tier == "nexus" &&
-            now - event.time < nexus_turret_returns)
+    for (const LiveEvent& event : match.events)
+        if (event.kind == LiveEvent::Kind::turret_killed && event.building && event.building->tier == "nexus" &&
+            event.owner == enemies && event.time <= now && now - event.time < nexus_turret_returns)
             nexus_turrets.insert(event.time);
-    }
-    return {inhibitors.size(), nexus_turrets.size()};
+    return {fallen_inhibitors(match, enemies, now).size(), nexus_turrets.size()};
 }
 
 class EndQuestion {

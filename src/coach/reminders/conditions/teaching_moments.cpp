@@ -7,6 +7,7 @@
 #include "base/game/condition_kinds.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/map_geometry.hpp"
+#include "coach/context/runtime_mechanics.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/rule_players.hpp"
@@ -91,6 +92,11 @@ Json left_home(TeachingMemory& memory, const ConditionContext& context) {
     return memory.left_home_at && is_within(*memory.left_home_at, now, told_for);
 }
 
+// The game's own price of an item is what its last step costs.
+std::int64_t whole_price(const LiveItem& item) {
+    return item_catalogue_entry(item.id)["totalGold"].as_i64().value_or(static_cast<std::int64_t>(*item.price));
+}
+
 // Ornn makes his items himself, so they say nothing of a visit to the shop.
 bool is_followed(const LivePlayer& opponent) {
     const auto& scores = opponent.scores;
@@ -110,7 +116,7 @@ std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionConte
         if (*item.price == 0) continue;
         const auto id = static_cast<std::int64_t>(item.id);
         TeachingMemory::Item& known = inventory.items[id];
-        if (known.count == 0) known = {id, static_cast<std::int64_t>(*item.price), 0, std::string(trim(item.name))};
+        if (known.count == 0) known = {id, whole_price(item), 0, std::string(trim(item.name))};
         known.count += item.count;
     }
     return inventory;

@@ -153,8 +153,7 @@ private:
         const Json& told = document;
         const std::string_view family = text_of(told["plan"]["family"]);
         const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
-        const Json plan_of_words =
-            plan_with_topic(text_, is_unasked ? plan_question(text_, facts_) : told["plan"], facts_);
+        const Json plan_of_words = plan_with_topic(text_, is_unasked ? plan_question(text_, facts_) : told["plan"]);
         const bool is_open = plan_of_words["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
@@ -174,8 +173,7 @@ private:
 
     // Who speaks to the coach asks him, with or without a question mark: "damage to lee".
     Result<Json> answer_as_question() {
-        Json plan =
-            is_for_coach_ ? plan_with_topic(text_, plan_question(fmt::format("{}?", text_), facts_), facts_) : Json();
+        Json plan = is_for_coach_ ? plan_with_topic(text_, plan_question(fmt::format("{}?", text_), facts_)) : Json();
         const std::string_view family = text_of(std::as_const(plan)["family"]);
         // Where there is no dragon, he isn't told to ask about it.
         const bool is_rift = context_.match().map.value_or(GameMap::rift) == GameMap::rift;

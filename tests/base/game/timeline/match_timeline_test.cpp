@@ -32,6 +32,13 @@ TEST(MatchTimeline, ReadsEventsOfEverySource) {
 TEST(MatchTimeline, TimesAreSecondsOrMilliseconds) {
     const std::pair<Json, double> cases[] = {{10000, 10000}, {10001, 10.001}, {"60000", 60}, {-5, 0}, {Json(), 0}};
     for (const auto& [value, seconds] : cases) EXPECT_EQ(normalize_game_time(value), seconds) << value.to_text();
+
+    const auto time_of = [](const char* frame, const char* event) {
+        return timeline_event_time(parsed(frame), parsed(event));
+    };
+    EXPECT_EQ(time_of(R"({"timestamp":60017})", R"({"timestamp":8069})"), 8.069) << "the first purchases";
+    EXPECT_EQ(time_of(R"({"timestamp":60})", R"({"timestamp":42})"), 42);
+    EXPECT_EQ(time_of(R"({"timestamp":60017})", "{}"), 60.017);
 }
 
 TEST(MatchTimeline, FindsTheFrameOfATime) {

@@ -142,9 +142,10 @@ TEST_F(MapState, PointsOutWhatJustHappened) {
     EXPECT_EQ(truth(items), Truth::no) << "a cheap part";
     match.player(7).set("items", parsed(R"([{"itemID": 1, "price": 300, "count": 1, "consumable": false},
         {"itemID": 3157, "price": 3250, "count": 1, "consumable": false, "displayName": "announced anyway"},
-        {"itemID": 2, "price": 900, "count": 1, "consumable": false, "displayName": "Dirk"}])"));
+        {"itemID": 3134, "price": 300, "count": 1, "consumable": false, "displayName": "Dirk"}])"));
     pass_at(605, "opp_new_items");
-    EXPECT_EQ(answer(items).facts.to_text(), R"({"itemId":2,"itemName":"Dirk","oppNewItems":true})");
+    EXPECT_EQ(answer(items).facts.to_text(), R"({"itemId":3134,"itemName":"Dirk","oppNewItems":true})")
+        << "its last step is cheap";
     for (double time = 609; time < 635; time += 4) pass_at(time, "opp_new_items");
     EXPECT_EQ(truth(items), Truth::yes);
     pass_at(635, "opp_new_items");

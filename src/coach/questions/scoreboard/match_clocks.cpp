@@ -1,0 +1,95 @@
+#include "coach/questions/scoreboard/match_clocks.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/live_snapshot.hpp"
+#include "coach/facts/objective_buffs.hpp"
+#include "coach/facts/skills.hpp"
+#include "coach/questions/pushes/fallen_inhibitors.hpp"
+
+namespace tarnivel::coach::scores {
+
+namespace {
+
+std::string time_in(const ScoreQuestion& question, double seconds) { return timing_phrase(seconds, question.locale); }
+
+std::optional<int> spell_cooldown(std::string_view spell) {
+    constexpr std::pair<std::string_view, int> seconds[] = {{"flash", 300},  {"teleport", 300}, {"ghost", 240},
+                                                            {"heal", 240},   {"exhaust", 240},  {"cleanse", 240},
+                                                            {"ignite", 180}, {"barrier", 180}};
+    const auto* found = std::ranges::find(seconds, spell, &std::pair<std::string_view, int>::first);
+    return found == std::end(seconds) ? std::nullopt : std::optional(found->second);
+}
+
+}
+
+LiveAnswer clock(const ScoreQuestion& question) {
+    return question.say("score.clock", fmt::arg("clock", format_game_clock(question.context.game_time)));
+}
+
+LiveAnswer own_respawn(const ScoreQuestion& question) {
+    const LivePlayer* me = question.match().me();
+    if (!me || me->dead != true) return question.say("score.respawn.alive");
+    return question.say("score.respawn", fmt::arg("time", time_in(question, me->respawns_in.value_or(0))));
+}
+
+LiveAnswer inhibitors(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const auto down = [&](Team team) { return fallen_inhibitors(match, team, question.context.game_time); };
+    auto fallen = down(question.team());
+    // Who doesn't say whose it is means the one that is down.
+    const bool is_own = question.is_about_own_team() || (!question.plan["side"].is_text() && fallen.empty());
+    if (fallen.empty() && is_own) fallen = down(match.own_team);
+    if (fallen.empty()) return question.say("score.inhibitors.none");
+    std::vector<std::string> told;
+    for (const auto& [lane, back_in] : fallen)
+        told.push_back(question.text("known.dead.entry",
+                                     fmt::arg("name", ascii_lower(lane_phrase(lane, question.locale))),
+                                     fmt::arg("time", time_in(question, back_in))));
+    return question.say(is_own ? "score.inhibitors.ours" : "score.inhibitors.theirs",
+                        fmt::arg("list", question.list(told)));
+}
+
+LiveAnswer buffs(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const double now = question.context.game_time;
+    const auto state = collect_official_buff_state(match, match.own_team, now);
+    if (state)
+        for (const FightSide side : {FightSide::ally, FightSide::enemy})
+            for (const auto& buff : state->of(side).buffs)
+                if (buff.end > now)
+                    return question.say(side == FightSide::ally ? "score.buff.ours" : "score.buff.theirs",
+                                        fmt::arg("monster", monster_phrase(buff.name, question.locale)),
+                                        fmt::arg("time", time_in(question, buff.end - now)));
+    return question.say("score.buff.none");
+}
+
+LiveAnswer cooldown(const ScoreQuestion& question) {
+    constexpr std::uint64_t ultimate = 6;
+    if (const auto seconds = spell_cooldown(text_of(question.plan["spell"])))
+        return question.say("score.cooldown.spell", fmt::arg("time", time_in(question, *seconds)));
+    const LivePlayer* player = question.named() ? question.named() : question.match().me();
+    const std::string_view slot = text_of(question.plan["slot"]);
+    if (!player || slot.empty()) return question.say("score.cooldown.which");
+    const std::string champion = question.name_of(*player);
+    const auto name = fmt::arg("name", champion);
+    const bool has_three_ranks = skills_of_champion(player->champion)["spells"][3]["baseCooldown"].size() == 3;
+    if (slot == "R" && has_three_ranks && player->level.value_or(ultimate) < ultimate)
+        return question.say("score.cooldown.none", name, fmt::arg("level", *player->level));
+
+    const Json estimate = estimate_skill_cooldowns(*player, question.match(), true);
+    const auto entries = std::as_const(estimate)["entries"].items();
+    const auto skill = std::ranges::find(entries, slot, [](const Json& entry) { return text_of(entry["slot"]); });
+    const Json none, &range = skill == entries.end() ? none : (*skill)["estimatedAfterUseSecondsRange"];
+    const auto least = range[0].as_f64(), most = range[1].as_f64();
+    if (!least || !most) return question.say("score.cooldown.unknown");
+    const std::string time = *least == *most ? fmt::format("{:.0f}", *most)
+                                             : question.text("score.range", fmt::arg("least", rounded_i64(*least)),
+                                                             fmt::arg("most", rounded_i64(*most)));
+    const bool is_me = player == question.match().me();
+    LiveAnswer answer = question.say(is_me ? "score.cooldown.own" : "score.cooldown", name, fmt::arg("slot", slot),
+                                     fmt::arg("time", time));
+    return is_me ? answer : answer_with_detail(std::move(answer), question.text("score.cooldown.unseen"));
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "coach/questions/scoreboard/score_question.hpp"
+
+// How long something takes or lasts
+namespace tarnivel::coach::scores {
+
+LiveAnswer clock(const ScoreQuestion& question);
+LiveAnswer own_respawn(const ScoreQuestion& question);
+LiveAnswer inhibitors(const ScoreQuestion& question);
+LiveAnswer buffs(const ScoreQuestion& question);  // of baron and the elder dragon
+LiveAnswer cooldown(const ScoreQuestion& question);
+
+}

@@ -1,0 +1,175 @@
+#include "coach/questions/scoreboard/player_scores.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "coach/context/runtime_mechanics.hpp"
+#include "coach/facts/item_prices.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
+
+namespace tarnivel::coach::scores {
+
+namespace {
+
+std::int64_t lead(const std::optional<std::uint64_t>& own, const std::optional<std::uint64_t>& other) {
+    return own && other ? static_cast<std::int64_t>(*own) - static_cast<std::int64_t>(*other) : 0;
+}
+
+// "650 more gold in items, 1 level less", and nothing of what is even
+std::string differences(const ScoreQuestion& question, const LivePlayer& one, const LivePlayer& other,
+                        std::int64_t gold) {
+    std::vector<std::string> parts;
+    const auto add = [&](std::string_view kind, std::int64_t size) {
+        if (size == 0) return;
+        parts.push_back(question.text(fmt::format("score.part.{}.{}", kind, size > 0 ? "more" : "less"),
+                                      fmt::arg("count", std::abs(size)),
+                                      fmt::arg("s", std::abs(size) == 1 ? "" : "s")));
+    };
+    add("gold", gold);
+    add("level", lead(one.level, other.level));
+    add("creeps", lead(one.scores.creeps, other.scores.creeps));
+    return question.list(parts);
+}
+
+// What a player carries, the dearest first; without potions and what costs nothing
+std::vector<std::uint64_t> equipment_of(const LivePlayer& player) {
+    std::vector<std::pair<std::int64_t, std::uint64_t>> found;
+    if (player.items)
+        for (const LiveItem& item : *player.items) {
+            const std::int64_t price = item_catalogue_entry(item.id)["totalGold"].as_i64().value_or(0);
+            if (item.is_consumable != true && price > 0) found.emplace_back(-price, item.id);
+        }
+    std::ranges::sort(found);
+    std::vector<std::uint64_t> ids;
+    for (const auto& [price, id] : found) ids.push_back(id);
+    return ids;
+}
+
+std::string item_name(const ScoreQuestion& question, std::uint64_t id) {
+    return std::string(item_display_name(id, question.locale == "en-US").value_or(""));
+}
+
+std::string item_list(const ScoreQuestion& question, const LivePlayer& player) {
+    constexpr std::size_t most = 6;
+    std::vector<std::string> names;
+    for (const std::uint64_t id : equipment_of(player))
+        if (std::string name = item_name(question, id); !name.empty() && names.size() < most)
+            names.push_back(std::move(name));
+    return question.list(names);
+}
+
+// The item that the player asks about, or one of its kind
+std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const LivePlayer& player) {
+    const auto category = item_category_called(text_of(question.plan["category"]));
+    const auto item = parse_u64(text_of(question.plan["item"]));
+    for (const std::uint64_t id : equipment_of(player))
+        if (id == item || (category && category_has_item(*category, id))) return id;
+    return {};
+}
+
+LiveAnswer who_has_item(const ScoreQuestion& question) {
+    std::vector<std::string> owners;
+    for (const LivePlayer& player : question.match().of(question.team()))
+        if (const auto id = asked_item_of(question, player))
+            owners.push_back(question.text("known.dead.entry", fmt::arg("name", question.name_of(player)),
+                                           fmt::arg("time", item_name(question, *id))));
+    return owners.empty() ? question.say(question.of_side("score.nobody"))
+                          : question.say("score.owners", fmt::arg("list", question.list(owners)));
+}
+
+std::vector<std::string> spells_of(const ScoreQuestion& question, const LivePlayer& player) {
+    std::vector<std::string> names;
+    for (const char* slot : {"summonerSpellOne", "summonerSpellTwo"})
+        if (const auto key = summoner_spell_key((*player.record)["summonerSpells"][slot]))
+            if (const auto name = summoner_spell_label(*key, question.locale == "en-US")) names.emplace_back(*name);
+    return names;
+}
+
+}
+
+LiveAnswer level(const ScoreQuestion& question) {
+    const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
+    if (!me || !me->level) return unsupported_question_answer(question.locale);
+    if (!other || !other->level) return question.say("score.level.own", fmt::arg("own", *me->level));
+    return question.say(question.named() ? "score.level.his" : "score.level", fmt::arg("own", *me->level),
+                        fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
+}
+
+LiveAnswer kill_score(const ScoreQuestion& question) {
+    const LivePlayer* player = question.named() ? question.named() : question.match().me();
+    if (!player) return unsupported_question_answer(question.locale);
+    const bool is_me = player == question.match().me();
+    return question.say(
+        is_me ? "score.kill_score.own" : "score.kill_score", fmt::arg("name", question.name_of(*player)),
+        fmt::arg("kills", player->scores.kills.value_or(0)), fmt::arg("deaths", player->scores.deaths.value_or(0)),
+        fmt::arg("assists", player->scores.assists.value_or(0)));
+}
+
+LiveAnswer farm(const ScoreQuestion& question) {
+    constexpr double minute = 60;
+    const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
+    if (!me || !me->scores.creeps) return unsupported_question_answer(question.locale);
+    const auto creeps = static_cast<double>(*me->scores.creeps);
+    const std::string rate = fmt::format("{:.1f}", creeps * minute / std::max(question.context.game_time, minute));
+    const auto own = fmt::arg("own", *me->scores.creeps);
+    const auto each_minute = fmt::arg("rate", rate);
+    if (!other || !other->scores.creeps) return question.say("score.farm.own", own, each_minute);
+    return question.say("score.farm", own, each_minute, fmt::arg("name", question.name_of(*other)),
+                        fmt::arg("other", *other->scores.creeps));
+}
+
+LiveAnswer gold(const ScoreQuestion& question) {
+    const auto gold = question.match().own.gold;
+    return gold ? question.say("score.gold", fmt::arg("gold", rounded_i64(*gold)))
+                : unsupported_question_answer(question.locale);
+}
+
+LiveAnswer comparison(const ScoreQuestion& question) {
+    constexpr std::int64_t even = 300, unit = 50;
+    const LiveMatch& match = question.match();
+    const LivePlayer* one = question.ally() ? question.ally() : match.me();
+    const LivePlayer* other = question.enemy() ? question.enemy() : one ? match.enemy_in(one->role) : nullptr;
+    const ItemPrices prices = item_prices_of(match);
+    const auto own = one ? items_worth(prices, *one) : std::nullopt,
+               theirs = other ? items_worth(prices, *other) : std::nullopt;
+    if (!own || !theirs) return unsupported_question_answer(question.locale);
+    const std::int64_t gold = (*own - *theirs) / unit * unit;
+    const std::string_view verdict = std::abs(gold) < even ? "even" : gold > 0 ? "ahead" : "behind";
+    LiveAnswer answer =
+        question.say(fmt::format("score.{}.{}", one == match.me() ? "you" : "he", verdict),
+                     fmt::arg("one", question.name_of(*one)), fmt::arg("name", question.name_of(*other)));
+    const std::string parts = differences(question, *one, *other, gold);
+    return parts.empty() ? answer : answer_with_detail(std::move(answer), parts);
+}
+
+LiveAnswer items(const ScoreQuestion& question) {
+    const bool is_about_one = question.plan["item"].is_text() || question.plan["category"].is_text();
+    if (is_about_one && !question.named()) return who_has_item(question);
+    const LivePlayer* player = question.named_or_opponent();
+    if (!player) return unsupported_question_answer(question.locale);
+    const std::string all = item_list(question, *player), champion = question.name_of(*player);
+    const auto name = fmt::arg("name", champion);
+    if (const auto found = is_about_one ? asked_item_of(question, *player) : std::nullopt)
+        return question.say("score.items.yes", name, fmt::arg("item", item_name(question, *found)));
+    if (all.empty()) return question.say("score.items.none", name);
+    return question.say(is_about_one ? "score.items.no" : "score.items", name, fmt::arg("list", all));
+}
+
+LiveAnswer spells(const ScoreQuestion& question) {
+    const std::string_view asked = text_of(question.plan["spell"]);
+    if (question.named() || asked.empty()) {
+        const LivePlayer* player = question.named_or_opponent();
+        const auto names = player ? spells_of(question, *player) : std::vector<std::string>();
+        if (names.size() != 2) return unsupported_question_answer(question.locale);
+        return answer_with_detail(question.say("score.spells", fmt::arg("name", question.name_of(*player)),
+                                               fmt::arg("one", names[0]), fmt::arg("other", names[1])),
+                                  question.text("score.spells.unseen"));
+    }
+    std::vector<std::string> owners;
+    for (const LivePlayer& player : question.match().of(question.team()))
+        if (player.has_spell(summoner_spell_named(asked)) == true) owners.push_back(question.name_of(player));
+    return owners.empty() ? question.say(question.of_side("score.nobody"))
+                          : question.say("score.owners", fmt::arg("list", question.list(owners)));
+}
+
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "coach/questions/scoreboard/score_question.hpp"
+
+// How single players stand. Who names nobody asks about himself, or his opponent.
+namespace tarnivel::coach::scores {
+
+LiveAnswer level(const ScoreQuestion& question);
+LiveAnswer kill_score(const ScoreQuestion& question);
+LiveAnswer farm(const ScoreQuestion& question);
+LiveAnswer gold(const ScoreQuestion& question);
+LiveAnswer comparison(const ScoreQuestion& question);
+LiveAnswer items(const ScoreQuestion& question);   // what somebody has, or who has a certain one
+LiveAnswer spells(const ScoreQuestion& question);  // the same of summoner spells
+
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include <string>
+#include "base/core/native_texts.hpp"
+#include "coach/facts/coach_live_context.hpp"
+#include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/live_answer.hpp"
+
+namespace tarnivel::coach {
+
+// A question about the match's numbers, with whom and what the player has named in it
+struct ScoreQuestion {
+    const CoachLiveContext& context;
+    const Json& facts;  // of the match, for who is where
+    const Json& plan;   // {about, targetRef, allyRef, side, item, category, spell}
+    std::string_view locale;
+
+    const LiveMatch& match() const { return context.match(); }
+    const LivePlayer* enemy() const { return player(plan["targetRef"]); }
+    const LivePlayer* ally() const { return player(plan["allyRef"]); }
+    const LivePlayer* named() const { return enemy() ? enemy() : ally(); }
+    const LivePlayer* named_or_opponent() const { return named() ? named() : match().lane_opponent(); }
+    bool is_about_own_team() const { return plan["side"].as_text() == "ally"; }
+    Team team() const { return is_about_own_team() ? match().own_team : other_team(match().own_team); }
+
+    std::string name_of(const LivePlayer& player) const;
+    std::string list(const std::vector<std::string>& entries) const;
+
+    template <class... Parts>
+    std::string text(std::string_view key, const Parts&... parts) const {
+        return std::string(native_text(locale, key, parts...));
+    }
+    template <class... Parts>
+    LiveAnswer say(std::string_view key, const Parts&... parts) const {
+        return plain_answer("scoreboard", key, text(key, parts...), locale);
+    }
+    // "score.item" of one side: "score.item.ours" or "score.item.theirs"
+    std::string of_side(std::string_view key) const {
+        return fmt::format("{}.{}", key, is_about_own_team() ? "ours" : "theirs");
+    }
+
+private:
+    const LivePlayer* player(const Json& id) const;
+};
+
+}

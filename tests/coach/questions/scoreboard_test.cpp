@@ -1,0 +1,108 @@
+#include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
+#include "base/game/question_planner.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/follow_up.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_match.hpp"
+#include "coach/questions/question_topics.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+// Asked in the player's own words: he is Ahri, against Syndra.
+struct Scoreboard : QuestionMatch, testing::Test {
+    Json plan_of(std::string_view words) {
+        return plan_with_topic(words, plan_question(words, build_live_match_facts(context, 1000, 1000)));
+    }
+    std::string told(const Json& plan, std::string_view locale) {
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
+        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
+    }
+    std::string ask(std::string_view words, std::string_view locale = "en-US") { return told(plan_of(words), locale); }
+    void gold(double amount) {
+        document.member("activePlayer").set("currentGold", amount);
+        read();
+    }
+};
+
+TEST_F(Scoreboard, TellsHowTheTeamsStand) {
+    at(1500);
+    happened(R"([
+        {"EventID": 1, "EventName": "DragonKill", "EventTime": 400.0, "KillerName": "P1", "DragonType": "Fire"},
+        {"EventID": 2, "EventName": "DragonKill", "EventTime": 800.0, "KillerName": "P6", "DragonType": "Air"},
+        {"EventID": 3, "EventName": "TurretKilled", "EventTime": 900.0, "KillerName": "P6",
+         "TurretKilled": "Turret_T1_C_05_A"},
+        {"EventID": 4, "EventName": "TurretKilled", "EventTime": 950.0, "KillerName": "P6",
+         "TurretKilled": "Turret_T1_L_03_A"},
+        {"EventID": 5, "EventName": "HeraldKill", "EventTime": 1000.0, "KillerName": "P6"},
+        {"EventID": 6, "EventName": "BaronKill", "EventTime": 1440.0, "KillerName": "P6"},
+        {"EventID": 7, "EventName": "InhibKilled", "EventTime": 1450.0, "KillerName": "P6",
+         "InhibKilled": "Barracks_T1_C1"}])");
+    set(8, R"({"scores": {"kills": 9, "deaths": 2, "assists": 4, "creepScore": 150, "wardScore": 4.5}})");
+    const std::pair<const char*, const char*> cases[] = {
+        {"are we winning?", "You're behind: kills 5 to 13, towers 0 to 2."},
+        {"我们优势还是劣势", "我们落后：人头5比13、推塔0比2。"},
+        {"how many dragons do they have?", "Dragons: you have 1, they have 1."},
+        {"who is the most fed on their team?", "Caitlyn is their strongest, 9/2/4."},
+        {"when does our inhib respawn?", "Your inhibitors come back: mid (4 min 10s)."},
+        {"how much time is left on their baron buff?", "They have Baron's buff for another 2 min."},
+        {"herald still alive or did somebody take it?", "Herald is gone, they took it."},
+        {"现在几分钟了", "现在25:00。"},
+    };
+    for (const auto& [words, expected] : cases)
+        EXPECT_EQ(ask(words, is_ascii(words) ? "en-US" : "zh-CN"), expected) << words;
+}
+
+TEST_F(Scoreboard, TellsHowPlayersStand) {
+    set(7, R"({"level": 11, "isDead": true, "respawnTimer": 18.0,
+               "scores": {"kills": 4, "deaths": 0, "assists": 2, "creepScore": 95, "wardScore": 4.5},
+               "items": [{"itemID": 3157, "count": 1, "price": 50, "displayName": "Zhonya's Hourglass"},
+                         {"itemID": 2003, "count": 2, "price": 50, "consumable": true}]})");
+    const std::pair<const char*, const char*> cases[] = {
+        {"what level is syndra?", "Syndra is level 11, you're level 9."},
+        {"is jinx level 9?", "Jinx is level 9, you're level 9."},
+        {"what's my kda?", "You're 1/1/1."},
+        {"how many kills does syndra have?", "Syndra is 4/0/2."},
+        {"what's my cs?", "You have 80 creeps, 6.9 a minute. Syndra has 95."},
+        {"does syndra have zhonyas?", "Yes, Syndra has Zhonya's Hourglass."},
+        {"does darius have zhonyas?", "No, Darius has Doran's Ring."},
+        {"how long until syndra respawns?", "Syndra is dead, back in 18s."},
+        {"am i ahead of syndra?", "You're behind Syndra. 2850 less gold in items, 2 levels down, 15 fewer creeps."},
+        {"我还要死多久", "你活着呢。"},
+    };
+    for (const auto& [words, expected] : cases)
+        EXPECT_EQ(ask(words, is_ascii(words) ? "en-US" : "zh-CN"), expected) << words;
+
+    const Json before = plan_of("what level is syndra?");
+    const Json next = plan_going_on(before, "and darius?", build_live_match_facts(context, 1000, 1000));
+    EXPECT_EQ(told(next, "en-US"), "Darius is level 9, you're level 9.");
+}
+
+// Infinity Edge costs 3500; a B. F. Sword (1300) goes into it.
+TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
+    gold(2000);
+    EXPECT_EQ(ask("how much more gold for infinity edge?"), "1500 more gold for Infinity Edge.");
+    set(2, R"({"items": [{"itemID": 1038, "count": 1, "price": 1300}]})");
+    EXPECT_EQ(ask("how much more gold for infinity edge?"), "200 more gold for Infinity Edge.");
+    gold(2400);
+    EXPECT_EQ(ask("can i afford infinity edge?"), "Yes, Infinity Edge costs you 2200 now.");
+}
+
+TEST_F(Scoreboard, WeighsAFightOfSeveral) {
+    const auto dies = [&](std::size_t player) { set(player, R"({"isDead": true, "respawnTimer": 12.0})"); };
+    EXPECT_EQ(ask("can we win a 5v5 right now?"), "No, you'd lose: their team is stronger at this stage.");
+    dies(5);
+    EXPECT_EQ(ask("can we win a 5v5 right now?"), "It could go either way.");
+    dies(6);
+    EXPECT_EQ(ask("can we win a 5v5 right now?"), "Yes, you'd win: you're 5 against 3.");
+    EXPECT_EQ(ask("caitlyn and nautilus are both on me, do i fight or run?"),
+              "No, you'd lose: you're 1 against 2, their team is stronger at this stage.");
+    dies(4);
+    EXPECT_EQ(ask("can me and thresh 2v2 caitlyn and nautilus?"), "Not now, Thresh is dead for another 12s.");
+}
+
+}
+}
