@@ -126,6 +126,16 @@ TEST_F(PhoneContent, ShowsWhatThereIsToReadBesideTheStatus) {
     EXPECT_TRUE(content.guidance.is_null());
 }
 
+TEST_F(PhoneContent, TheTextOfOneReminderIsTakenAwayAlone) {
+    hear_text("live-guidance-update", R"({"primaryTip": "Take Baron", "coachNoticeDecision": {"fireId": "fire-2"},
+                                          "statusBubble": {"tone": "go", "label": "Gank"}})");
+    EXPECT_FALSE(hear_text("live-guidance-update", R"({"show": false, "clearReminderId": "fire-1"})"));
+    EXPECT_EQ(content.guidance["primary"], Json("Take Baron"));
+    EXPECT_TRUE(hear_text("live-guidance-update", R"({"show": false, "clearReminderId": "fire-2"})"));
+    EXPECT_TRUE(content.guidance.is_null());
+    EXPECT_EQ(content.guidance_light["tone"], Json("go"));
+}
+
 TEST(PhoneTasks, StandInTheirOrderAndCarryTheirProgress) {
     const Json quest = build_quest_section(parsed(R"({"tasksById": {
         "a": {"name": "Last"}, "b": {"name": "Second", "displayOrder": 2}, "d": {"displayOrder": 0},

@@ -23,7 +23,7 @@ struct CoachLine {
     Kind kind = Kind::shown;
     std::string text;
     std::string about;  // what it comes from: a rule's id, the kind of notice
-    double lasted = 0;  // seconds, of a spoken line and of a light
+    double lasted = 0;  // seconds, of a spoken line, a light, and a text that was taken away when it was over
 };
 std::string_view name_of(CoachLine::Kind kind);
 

@@ -53,7 +53,7 @@ bool is_within_match_limits(FiringPass& pass, const FiringRule& firing) {
 }
 
 // Different rules about the same thing don't follow each other at once; branches of one rule may come together, and a
-// greater order doesn't wait for a lesser one.
+// greater order doesn't wait for a lesser one. A warning waits for nothing.
 bool topic_spacing_blocks(FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t topic_spacing_ms = 15'000;
     const std::uint64_t now = pass.pass.now_ms;
@@ -63,7 +63,7 @@ bool topic_spacing_blocks(FiringPass& pass, const FiringRule& firing) {
     const auto logical = firing.rule["_logicalRuleId"].as_text();
     const auto& order = pass.state.order;
     const bool is_worth_more = order && order->goal < goal_of_rule(firing.rule);
-    return topic && !has_condition(firing.rule, {ConditionKind::jungle_call}) &&
+    return topic && sighting_urgency(firing) == 0 && !has_condition(firing.rule, {ConditionKind::jungle_call}) &&
            std::ranges::any_of(pass.state.topic_fires, [&](const TopicFire& fire) {
                const bool is_sibling = logical && fire.logical_rule_id == *logical && fire.fired_ms == now;
                const bool is_outdone = is_worth_more && fire.rule_id == order->rule_id;
@@ -80,6 +80,13 @@ bool sighting_is_told(FiringPass& pass, const FiringRule& firing) {
                return rule_id != firing.id && !has_passed(told.at_ms, pass.pass.now_ms, news_for_ms) &&
                       told.urgency >= sighting_urgency(firing);
            });
+}
+
+// Whoever stands beside him is no news any more: he sees that himself.
+bool comes_too_late(const FiringRule& firing) {
+    constexpr double beside_him = 1.3;  // seconds
+    return sighting_urgency(firing) > 0 && is_official_rule(firing.rule) &&
+           firing.outcome.facts["reach_sec"].as_f64().value_or(beside_him) < beside_him;
 }
 
 bool is_half(std::string_view side) { return side == "upper" || side == "lower"; }
@@ -180,7 +187,7 @@ MayFire wait_for_moment(FiringPass& pass, const FiringRule& firing) {
 MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
     const bool is_again = firing.outcome.redelivery;  // it was charged the first time
     if (!is_again && (!is_within_match_limits(pass, firing) || sighting_is_told(pass, firing) ||
-                      cools_down(pass, firing) || is_outdone(pass, firing)))
+                      comes_too_late(firing) || cools_down(pass, firing) || is_outdone(pass, firing)))
         return MayFire::no;
     const LineMoment moment{pass.player.game_time, pass.pass.now_ms, pass.pass.now_ms};
     if (topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) || !may_be_sent(pass.pass, firing.rule) ||

@@ -16,6 +16,7 @@ struct CoachRoomContent {
     bool has_plan = false;  // for the mainline; else the selected task stands in
     Json plan_generation;   // of the match and line-up that the plan is for
     Json guidance, guidance_light, quest_light;
+    std::string guidance_reminder;                    // whose text that is, where it is a reminder's
     std::uint64_t revision = 0, urgent_revision = 0;  // an urgent change doesn't wait for the next one
     std::uint64_t updated_at = 0;
     std::uint64_t matches = 0;

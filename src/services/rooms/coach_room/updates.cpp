@@ -41,13 +41,27 @@ CoachRoomUpdate plan_update(const Json& value, std::uint64_t) {
     }};
 }
 
+// The text of one reminder isn't true any more; another's stays.
+CoachRoomUpdate withdrawal(std::string reminder) {
+    return {.apply =
+                [reminder = std::move(reminder)](CoachRoomContent& content) {
+                    return content.guidance_reminder == reminder && replace_if_changed(content.guidance, {});
+                },
+            .is_urgent = true};
+}
+
 // A status comes about every second, and what there is to read stays beside it.
 CoachRoomUpdate guidance_update(const Json& value, std::uint64_t now_ms) {
+    if (std::string reminder = first_text(value, {"clearReminderId"}); !reminder.empty())
+        return withdrawal(std::move(reminder));
+    const Json &tip = value["reminderDecision"], &notice = value["coachNoticeDecision"];
+    std::string reminder = tip.is_object() ? first_text(tip, {"reminderId"}) : first_text(notice, {"fireId"});
     const bool is_only_status = first_text(value, {"displayMode", "display_mode"}) == "status_only";
     return {.apply =
-                [is_only_status, guidance = live_guidance(value, now_ms),
+                [is_only_status, reminder = std::move(reminder), guidance = live_guidance(value, now_ms),
                  light = status_light_tone(first_value(value, {"statusBubble", "status_bubble"}))](
                     CoachRoomContent& content) mutable {
+                    if (!is_only_status) content.guidance_reminder = std::move(reminder);
                     const bool has_new_line =
                         !is_only_status && replace_if_changed(content.guidance, std::move(guidance));
                     return replace_if_changed(content.guidance_light, std::move(light)) || has_new_line;

@@ -108,6 +108,17 @@ TEST_F(RuleFiring, OneSightingIsOneLineAndTheWarningGoesFirst) {
     EXPECT_EQ(fire(35'000, {own}, outcome), 1u) << "the player's own rings as he has asked";
 }
 
+TEST_F(RuleFiring, AWarningComesInTimeOrNotAtAll) {
+    const Json warning = rule("a", R"({"origin": "official:x@1", "topic": "jungle",
+        "conditions": [{"kind": "enemy_jungler_seen"}, {"kind": "enemy_jungler_reach"}]})");
+    RuleOutcome outcome{.pulse = true};
+    outcome.sighting = NewSighting{.key = "k", .sequence = 5, .approach = Approach::close};
+    outcome.facts.set("reach_sec", 1);
+    EXPECT_EQ(fire(0, {warning}, outcome), 0u) << "he sees him himself";
+    outcome.facts.set("reach_sec", 5);
+    EXPECT_EQ(fire(1000, {rule("b", R"({"topic": "jungle"})"), warning}, outcome), 2u) << "it waits for no other line";
+}
+
 // He is warned at once, and again when their jungler is beside him: not with the same words.
 TEST_F(RuleFiring, WhoComesCloserIsToldOfInOtherWords) {
     const Json warning = rule("a", R"({"origin": "official:x@1", "cooldownSec": 45,
