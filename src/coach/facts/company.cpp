@@ -36,7 +36,7 @@ std::vector<const LivePlayer*> players_of(const std::vector<Seen>& seen) {
 }
 
 // The opponents in one's own lane are always there. When each lane has its own no more, it is whoever faces him in one
-// alone.
+// alone, and doesn't come at him.
 void leave_out_lane_opponents(std::vector<Seen>& enemies, MapPoint at, const LiveMatch& match) {
     if (match.game_time.value_or(0) < laning_ends) {
         const auto roles = roles_beside(match.me() ? match.me()->role : MatchRole::unknown);
@@ -44,9 +44,10 @@ void leave_out_lane_opponents(std::vector<Seen>& enemies, MapPoint at, const Liv
                       [&](const Seen& enemy) { return std::ranges::find(roles, enemy.player->role) != roles.end(); });
         return;
     }
+    constexpr double comes_at_him = 600;
     const auto lane = classify_lane_with_river(at);
     if (lane && enemies.size() == 1 && enemies[0].player->role != MatchRole::jungle &&
-        classify_lane_with_river(enemies[0].at) == lane)
+        distance(enemies[0].at, at) > comes_at_him && classify_lane_with_river(enemies[0].at) == lane)
         enemies.clear();
 }
 

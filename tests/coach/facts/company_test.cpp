@@ -54,6 +54,7 @@ TEST(Company, NobodyIsSentAwayFromAnEnemy) {
         {"he fights him", {}, {"Zed 900 0"}, false, false, false, 600, hurt},
         {"hurt by somebody who is gone", {}, {"Zed 2500 0"}, true, true, true, 600, hurt},
         {"who faces him alone in a lane later", {}, {"Ashe 900 0"}, true, true, true, 900},
+        {"he comes at him", {}, {"Ashe 500 0"}, false, false, true, 900},
         {"he has left it", {}, {"Ashe 2500 0"}, false, false, true, 900},
         {"two of them are there", {}, {"Zed 900 0", "Ashe 900 0"}, false, false, true, 900},
         {"their jungler can come", {}, {"Nocturne 3000 2"}, false, false, true},
