@@ -142,16 +142,17 @@ TEST_F(Reviews, LeadToTheSceneInTheVideo) {
     program.wait_for("main_ready");
     program.wait_until("main",
                        "location.hash = '#/matches/7001/scenes', dispatchEvent(new PopStateEvent('popstate')), true");
-    const auto stands_at = [](int second) {
-        return fmt::format("Math.abs((document.querySelector('video')?.currentTime ?? -9) - {}) < 0.1", second);
-    };
+    // It shows how it came to what happened 35 seconds after its beginning.
+    const std::string plays =
+        "(video => !video?.paused && video?.currentTime >= 27 && video.currentTime < 35)"
+        "(document.querySelector('video'))";
     const std::string death = "[...document.querySelectorAll('.line')].find(line => line.innerText.includes('Death'))";
     program.wait_until("main", fmt::format("(line => line && (line.click(), true))({})", death));
-    program.wait_until("main", stands_at(35));
+    program.wait_until("main", plays);
     program.wait_until("main", "(video => (video.currentTime = 50, true))(document.querySelector('video'))");
-    program.wait_until("main", stands_at(50));
+    program.wait_until("main", "document.querySelector('video').currentTime >= 50");
     program.wait_until("main", fmt::format("({}.click(), true)", death));
-    program.wait_until("main", stands_at(35));
+    program.wait_until("main", plays);
 }
 
 TEST_F(Reviews, WithoutAServiceSayWhatTheProgramKnowsItself) {

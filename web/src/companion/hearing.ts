@@ -7,7 +7,7 @@ import { useSource } from "../shared/source";
 import { voiceControl } from "../shared/speaker";
 import { type Hearing, listen, type Ports, Talk } from "../shared/talk";
 import { currentLocale } from "../shared/texts";
-import { openToRead } from "./panel_window";
+import { openTextBox, openToRead } from "./panel_window";
 import { isAsleep, isQuiet, runtime, tell } from "./runtime";
 
 /** For so long after his wish it is plain to the player what a failure is about. Later a text box would only disturb him. */
@@ -25,14 +25,20 @@ export const useHearing = () => {
         if (on) lastWish.current = { at: performance.now() };
         setListens(on);
     };
-    const tellTrouble = (trouble: string) => void tell("tarn:companion-heard", { hearing: null, trouble }).catch(reportError);
+    const tellTrouble = (trouble: string) => tell("tarn:companion-heard", { hearing: null, trouble });
+    const tellOnce = async (trouble: string) => {
+        if (await openTextBox()) return tellTrouble(trouble);
+        if (!hasJustWished()) return;
+        lastWish.current.trouble = trouble;
+        await openToRead();
+    };
     useEvent("tarn:companion-native-hidden", () => setListens(false));
     // A text box that was opened for it can't hear of it before it is there.
     useEvent("tarn:companion-writing", () => {
         const { trouble } = lastWish.current;
         if (!trouble || !hasJustWished()) return;
         lastWish.current.trouble = undefined;
-        tellTrouble(trouble);
+        void tellTrouble(trouble).catch(reportError);
     });
     const now = useMemo(() => ({ listens }), []);
     now.listens = listens;
@@ -48,12 +54,7 @@ export const useHearing = () => {
                 setHearing(next);
                 void tell("tarn:companion-heard", { hearing: next }).catch(reportError);
             },
-            fail: ({ code }) => {
-                tellTrouble(code);
-                if (!hasJustWished()) return;
-                lastWish.current.trouble = code;
-                void openToRead().catch(reportError);
-            },
+            fail: ({ code }) => void tellOnce(code).catch(reportError),
             sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
         }),
         [],

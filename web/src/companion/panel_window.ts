@@ -21,10 +21,10 @@ export const playOn = async () => {
 /** The text box, for what it says. In a match the game keeps the keyboard. */
 export const openToRead = async () => void ((await isPlaying()) ? await playOn() : await showPanel("input_panel"));
 
-/** Whether the text box is open, and has no keyboard. */
-export const isOnlyRead = async () => {
+/** The text box, if it is open. */
+export const openTextBox = async () => {
     const { windowShell } = await call<Runtime>("companion_session_get_state");
-    return windowShell.surfaces.some(({ key, visible, focusable }) => key === "input_panel" && visible && !focusable);
+    return windowShell.surfaces.find(({ key, visible }) => key === "input_panel" && visible);
 };
 
 /** Has the window made as high as what it shows. */

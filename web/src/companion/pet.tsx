@@ -9,7 +9,7 @@ import { type Posture, type Temper, temperOf } from "./figure";
 import { drag, setLarge, useBlinking, useIsLarge, useRegions } from "./figure_window";
 import { useHearing } from "./hearing";
 import { DressedFigure, usePicture } from "./look";
-import { playOn, showPanel } from "./panel_window";
+import { openToRead, playOn, showPanel } from "./panel_window";
 import { useGestures } from "./pointer";
 import type { VisibleReply } from "./reply";
 import { endReply, ReplyCard } from "./reply_card";
@@ -88,7 +88,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     const held = useRef(false);
     const hear = async () => {
         held.current = true;
-        await showPanel("input_panel"); // where he reads what it has heard
+        await openToRead(); // what it has heard
         if (held.current) await hold(true, "figure_held");
     };
     const gestures = useGestures({

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState } from "preact/hooks";
 import { useEvent } from "../shared/hooks";
 import { readingMs } from "../shared/reading_time";
-import { isOnlyRead, showPanel } from "./panel_window";
+import { openTextBox, showPanel } from "./panel_window";
 import { tell } from "./runtime";
 
 /** Closes the text box once the player has read it while he plays. He may be busy, so he has twice the time. */
@@ -14,7 +14,7 @@ export const useReading = (text: string, isOpen: boolean) => {
     });
     useEvent("tarn:companion-input-focus-request", () => setPlays(false));
     // Who opens it for that can't tell a page that isn't there yet.
-    useLayoutEffect(() => void isOnlyRead().then((isRead) => isRead && setPlays(true)).catch(reportError), []);
+    useLayoutEffect(() => void openTextBox().then((box) => box?.focusable === false && setPlays(true)).catch(reportError), []);
     useLayoutEffect(() => {
         const stay = () => setWrites(true);
         const leave = () => setWrites(false);

@@ -9,7 +9,7 @@ export const zh = {
     hears: "正在听…",
     reads: "正在识别…",
     again: "没有成功，请再试一次。",
-    noMatch: "进入对局后，可以告诉我“对面中单没闪”这样的事。提醒随时都可以设。",
+    noMatch: "对局里才能回答这个。提醒随时都可以设，比如“六级提醒我抓人”。",
     settings: "打开设置",
     close: "关闭",
     menu: {
@@ -44,7 +44,7 @@ export const en: typeof zh = {
     hears: "Listening…",
     reads: "Understanding…",
     again: "That didn't work. Please try again.",
-    noMatch: "During a match, tell me things like “enemy mid no Flash”. Reminders I take at any time.",
+    noMatch: "I can answer that during a match. Reminders you can give me any time, such as “remind me to ward at 3:00”.",
     settings: "Open Settings",
     close: "Close",
     menu: {

@@ -13,7 +13,7 @@ import * as texts from "./minute_texts";
 import { type Film, filmsOf, type KnownMinute, type MatchState, type Minute, minuteOf, recordedMatch } from "./minutes";
 import { NoRecordings } from "./recorded";
 import { useRecordedMatches } from "./recordings";
-import { filmWithoutClock, matchTimeOf, placeInMinute } from "./video_clock";
+import { beginOf, filmWithoutClock, matchTimeOf, placeInMinute } from "./video_clock";
 
 /** What a code of the program means to the player; most say nothing to him. */
 const unknownOf = (code: string): keyof typeof texts.zh.unknowns | undefined => {
@@ -72,7 +72,7 @@ const Watched = ({ id, at, title, match }: { id: string; at?: number | undefined
     const [place, setPlace] = useState<{ film: Film | undefined; at?: { second: number; play: boolean } }>(
         () => (at === undefined ? { film: films[0] } : (placeOf(at) ?? { film: filmWithoutClock(films) })),
     );
-    const [shown, show] = useState(Math.floor((at ?? (minutes[0]?.start_ms ?? 0) / 1000) / 60));
+    const [shown, show] = useState(Math.floor((at ?? beginOf(films[0]) ?? (minutes[0]?.start_ms ?? 0) / 1000) / 60));
     const choose = (minute: number) => {
         show(minute);
         setPlace(placeOf(minute * 60, true) ?? { film: filmWithoutClock(films) });
@@ -117,7 +117,7 @@ export default ({ id = "", at }: PageProps) => {
     if (value) return <Watched key={`${id} ${at}`} id={id} at={at ? Number(at) : undefined} title={title} match={value} />;
     const openSettings = { text: t.settings, do: () => open("/settings/recording") };
     return (
-        <Page title={title} settings="recording">
+        <Page title={title}>
             {failure?.code === "history_not_found" ? (
                 <State kind="empty" text={t.notRecorded} action={openSettings} />
             ) : (

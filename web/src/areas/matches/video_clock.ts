@@ -2,6 +2,9 @@ import type { Film, ShownStretch } from "./minutes";
 
 const piecesOf = (stretches: readonly ShownStretch[]) => stretches.flatMap(({ clockSegments }) => clockSegments);
 
+/** The first second of the match that a film is known to show */
+export const beginOf = (film: Film | undefined) => piecesOf(film?.alignedWindows ?? [])[0]?.startSec;
+
 /** Where the video shows a second of the match, or what comes next; undefined if nothing does. */
 export const videoTimeOf = (stretches: readonly ShownStretch[], second: number) => {
     const piece = piecesOf(stretches).find(({ endSec }) => endSec > second);

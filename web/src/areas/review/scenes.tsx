@@ -67,15 +67,20 @@ const Scenes = (props: { id: string; scenes: readonly Scene[]; chosen?: Scene; o
     );
 };
 
+/** Seconds before a scene's moment: he wants to see how it came to that. */
+const leadIn = 8;
+
 /** The scenes of a match beside the video of the one that the player has chosen. */
 const Watch = (props: { manifest: Manifest; gameId: number; accountKey?: string; at?: number }) => {
     const t = useTexts(texts);
     const title = useMatchTitle(String(props.gameId));
     const { scenes, recommended_scene_ids: best } = props.manifest;
     // A second click on the same scene leads back to its beginning: a new place, though the same second.
-    const placeOf = (scene: Scene | undefined) => ({ scene, at: { second: scene?.video_seek_time ?? 0 } });
-    const [{ scene, at }, setChosen] = useState(() => placeOf(props.at === undefined ? undefined : sceneAt(scenes, props.at)));
+    const placeOf = (scene: Scene | undefined) => ({ scene, at: { second: Math.max(0, (scene?.video_seek_time ?? 0) - leadIn), play: true } });
+    const [{ scene: chosen, at }, setChosen] = useState(() => placeOf(props.at === undefined ? undefined : sceneAt(scenes, props.at)));
     const open = (next: Scene) => setChosen(placeOf(next));
+    // More may be known of it by now.
+    const scene = chosen && (scenes.find(({ scene_id: id }) => id === chosen.scene_id) ?? sceneAt(scenes, timeOf(chosen)));
     const recommended = scenes.filter(({ scene_id: id }) => best.includes(id));
     const others = scenes.filter(({ scene_id: id }) => !best.includes(id));
     const id = String(props.gameId);
@@ -120,7 +125,7 @@ const FromTimeline = ({ id, at }: { id: string; at?: number }) => {
     const title = useMatchTitle(id);
     const { value, failure, again } = useSource(matchFacts(id));
     const manifest = value?.postgameSceneManifest as Manifest | undefined;
-    if (manifest?.scenes.length) return <Watch manifest={manifest} gameId={Number(id)} accountKey={value?.accountKey} at={at} />;
+    if (manifest?.scenes.length) return <Watch key={at} manifest={manifest} gameId={Number(id)} accountKey={value?.accountKey} at={at} />;
     return (
         <Page title={title}>
             {value ? (
@@ -138,8 +143,11 @@ export default ({ id = "", at }: PageProps) => {
     const t = useTexts(texts);
     const title = useMatchTitle(id);
     const { value, failure, again } = useSource(playback(id));
+    const { value: official } = useSource(matchFacts(id), ({ postgameSceneManifest: told }) => told as Manifest | undefined);
     const second = at === undefined ? undefined : Number(at);
-    if (value) return <Watch manifest={value.postgameSceneManifest} gameId={Number(id)} accountKey={value.accountKey} at={second} />;
+    // Right after a match the recording doesn't know yet who was killed.
+    const manifest = official?.scenes.length ? official : value?.postgameSceneManifest;
+    if (value && manifest) return <Watch key={second} manifest={manifest} gameId={Number(id)} accountKey={value.accountKey} at={second} />;
     if (value === null) return <FromTimeline id={id} at={second} />;
     return <Page title={title}>{failure ? <Failed failure={failure} again={again} errors={t.errors} /> : <State kind="loading" />}</Page>;
 };
