@@ -37,6 +37,8 @@ bool is_usable(const Monitor& monitor) {
            monitor.scale > 0;
 }
 
+Json screen_of(const Monitor& monitor) { return Json::array({monitor.bounds.width, monitor.bounds.height}); }
+
 int clamped(std::int64_t value, int area, int area_size, int size) {
     const std::int64_t largest = std::max<std::int64_t>(area, std::int64_t{area} + area_size - size);
     return static_cast<int>(std::clamp<std::int64_t>(value, area, largest));
@@ -116,6 +118,11 @@ std::optional<PhysicalPosition> read_main_window_position(const settings::Settin
     auto in_range = [](auto value) { return value && *value >= INT32_MIN && *value <= INT32_MAX; };
     if (!in_range(x) || !in_range(y)) return {};
     return PhysicalPosition{static_cast<int>(*x), static_cast<int>(*y)};
+}
+
+bool is_screen_of_position(const settings::Settings& settings, const Monitor& monitor) {
+    const auto stored = settings.read_setting_value(position_key);
+    return stored["screen"].is_null() || stored["screen"] == screen_of(monitor);  // earlier versions didn't know it
 }
 
 std::optional<Monitor> primary_monitor() {
@@ -285,9 +292,11 @@ void MainWindowScale::geometry_changed(const WebWindow& window) {
 void MainWindowScale::remember_position(const WebWindow& window) {
     if (window.is_minimised().value_or(true) || !window.is_visible().value_or(false)) return;
     const auto position = window.outer_position();
-    if (!position || !monitor_containing_point(list_monitors().value_or(std::vector<Monitor>()), *position)) return;
-    if (read_main_window_position(settings_) == *position) return;
-    const Json value = Json::object({{"x", position->x}, {"y", position->y}});
+    if (!position) return;
+    const auto monitor = monitor_containing_point(list_monitors().value_or(std::vector<Monitor>()), *position);
+    if (!monitor) return;
+    const Json value = Json::object({{"x", position->x}, {"y", position->y}, {"screen", screen_of(*monitor)}});
+    if (*settings_.read_setting_value(position_key) == value) return;
     if (auto stored = settings_.commit_setting_value(position_key, value); !stored)
         log::warn(target, "window: failed to persist main window position", {{"error", stored.error().text()}});
 }

@@ -39,6 +39,8 @@ std::optional<Monitor> monitor_containing_point(const std::vector<Monitor>& moni
 
 DisplayScaleSetting read_display_scale_setting(const settings::Settings& settings);
 std::optional<PhysicalPosition> read_main_window_position(const settings::Settings& settings);
+// Whether that place was chosen on a monitor of this size: on a larger one it would be far from where it was.
+bool is_screen_of_position(const settings::Settings& settings, const Monitor& monitor);
 
 // Where the main window is, as the desktop sees it: the monitor under it, else the primary one.
 std::optional<Monitor> current_monitor(const WebWindow& window);

@@ -73,7 +73,8 @@ Result<Json> AnchorWindow::show_again(std::optional<std::string_view> persona, s
 
 Result<Json> AnchorWindow::create(std::string_view persona, std::string_view source) {
     const Monitors monitors = parts_.desktop.monitors();
-    LogicalRect place = initial_pet_window_bounds(monitors, left_at(pet, monitors));
+    const auto left = left_at(pet, monitors);
+    LogicalRect place = initial_pet_window_bounds(monitors, left);
     if (anchor_presentation(parts_.store).mode == AnchorPresentationMode::compact && !is_small_figure(place))
         place = fit_small_figure(place, figure_area(monitors, place));
     const LogicalRect expanded = expanded_pet_window_bounds(monitors, left_at(expanded_key, monitors), place);
@@ -91,7 +92,7 @@ Result<Json> AnchorWindow::create(std::string_view persona, std::string_view sou
                   {{"error", activated.error().text()}, {"hidden", hidden}, {"closed", closed}});
         return std::unexpected(activated.error());
     }
-    remember(place, expanded);
+    if (!stand_in(monitors, left, place)) remember(place, expanded);
     const AnchorPresentationMode mode = mode_of(place);
     store_anchor_presentation(parts_.store, mode, size_of(expanded), "native_window_opened");
     store_shell_anchor_visibility(parts_.store, true);

@@ -183,6 +183,9 @@ TEST_F(CompanionWindowsTest, WaitWhereTheyAreSeenUntilTheirMonitorIsBack) {
     windows.follow_monitors();
     desktop.at(pet).moved();
     EXPECT_EQ(place(), small_corner);
+    desktop.windows.clear();
+    open();
+    EXPECT_EQ(place(), small_corner) << "in the next run, too";
     desktop.screens = two_monitors;
     windows.follow_monitors();
     EXPECT_EQ(place(), left);

@@ -43,7 +43,8 @@ struct PhoneRoom : testing::Test {
     test::ScriptedHttp http;
     backend::Service service{http, settings};
     const std::string api = service.first_address() + "/api", rooms = api + "/coach-rooms";
-    const std::string put = "PUT " + rooms + "/7/snapshot", end = "DELETE " + rooms + "/7";
+    const std::string put = "PUT " + rooms + "/7/snapshot", end = "DELETE " + rooms + "/7",
+                      manifest = "GET " + api + "/client/manifest";
     TaskPool tasks{clock};
     CoachRoomManager manager{{application, bridge, settings, tasks}, service};
     Scope scope{clock};
@@ -100,8 +101,12 @@ TEST_F(PhoneRoom, TriesAgainWithEverythingThatHasChangedMeanwhile) {
 TEST_F(PhoneRoom, SaysWhyThereIsNone) {
     http.answer("POST " + rooms, Json::object(), 500);
     EXPECT_EQ(open()["error"], Json("Could not start phone sync."));
+    http.fail(manifest, "connect");
+    EXPECT_FALSE(manager.is_offered(scope)) << "while nobody answers";
+    clock.advance(1h);
+    http.answer(manifest, Json::object());
     EXPECT_TRUE(manager.is_offered(scope));
-    http.answer("GET " + api + "/client/manifest", parsed(R"({"error": "not_offered"})"), 404);
+    http.answer(manifest, parsed(R"({"error": "not_offered"})"), 404);
     EXPECT_FALSE(manager.is_offered(scope)) << "before anybody asks for a room";
     EXPECT_EQ(open()["code"], Json("not_offered"));
     settings.commit_setting_value("authSession", Json()).value();

@@ -45,8 +45,8 @@ void CoachRoomManager::forward_event(std::string_view channel, const Json& value
 
 bool CoachRoomManager::is_offered(const Scope& scope) const {
     const auto& manifest = backend::endpoint::client_manifest;
-    static_cast<void>(service_.ask(scope, {.endpoint = manifest, .limit = 3s, .token = backend::Token::none}));
-    return !service_.lacks(manifest);
+    const auto answer = service_.ask_once(scope, {.endpoint = manifest, .limit = 3s, .token = backend::Token::none});
+    return answer.status != 0 && !service_.lacks(manifest);
 }
 
 Json CoachRoomManager::state() const {

@@ -34,7 +34,7 @@ public:
     void leave_with_user();
     void renew_token(std::string_view token);  // the same user's
 
-    // Whether the service knows rooms, of whatever kind. One that can't be asked may know them.
+    // Whether the service is there and knows rooms, of whatever kind.
     bool is_offered(const Scope& scope) const;
     Json state() const;  // as pages know it
     Json create(const Scope& scope, const Json& wanted);

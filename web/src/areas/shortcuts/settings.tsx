@@ -6,6 +6,7 @@ import { wordsFor } from "../../shared/errors";
 import { Row } from "../../shared/parts";
 import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
+import { roomsOffered } from "../share/offered";
 import { keysOf } from "./keys";
 import { learn } from "./learning";
 import * as texts from "./texts";
@@ -27,8 +28,8 @@ const firstCombinations = {
     skipCoachVoiceLine: "Ctrl+Space",
     mouseMode: "Ctrl+Tilde",
     tabHold: "Tab",
-    voiceRoomPushToTalk: "X",
 };
+const roomCombinations = { voiceRoomPushToTalk: "X" };
 const companionCombinations = {
     companionInvokeChat: "Alt+B",
     companionViviro: "Ctrl+Alt+M",
@@ -93,8 +94,10 @@ const Shortcut = ({ action, combination }: { action: string; combination: string
 export default () => {
     const { value } = useSource(shortcuts);
     const hasCompanion = useSource(companionWindow).value?.enabled;
+    const hasRooms = useSource(roomsOffered).value;
     if (!value) return null;
-    return Object.entries({ ...firstCombinations, ...(hasCompanion && companionCombinations) }).map(([action, first]) => (
+    const combinations = { ...firstCombinations, ...(hasRooms && roomCombinations), ...(hasCompanion && companionCombinations) };
+    return Object.entries(combinations).map(([action, first]) => (
         <Shortcut key={action} action={action} combination={value[action] ?? first} />
     ));
 };

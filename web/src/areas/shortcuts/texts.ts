@@ -2,7 +2,7 @@
 export const zh = {
     actions: {
         toggle: "收起、隐藏或显示悬浮窗",
-        mouseMode: "选人时开启或关闭悬浮窗的点击",
+        mouseMode: "选人时，点击是否穿过悬浮窗",
         hideCurrentGuidance: "隐藏当前提示",
         skipCoachVoiceLine: "跳过正在播报的话",
         tabHold: "按住查看计分板",
@@ -39,7 +39,7 @@ export const zh = {
 export const en: typeof zh = {
     actions: {
         toggle: "Fold, hide or show the overlay",
-        mouseMode: "Let clicks through the overlay in champion select, or not",
+        mouseMode: "Click the overlay in champion select, or through it",
         hideCurrentGuidance: "Hide the current reminder",
         skipCoachVoiceLine: "Skip the line being spoken",
         tabHold: "Hold to see the scoreboard",
