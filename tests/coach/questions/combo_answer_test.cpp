@@ -107,7 +107,8 @@ TEST_F(ComboAnswers, SayThatAnAbilityCantMissOnlyWhereThatIsKnown) {
     EXPECT_EQ(line("Q空了呢"), "Q按不会打空算，这套全中约1100。") << "he asked for nothing else";
     EXPECT_THAT(text_of(ask("R空了呢")["caption"]), HasSubstr("R按不会打空算")) << "Garen's";
     set(2, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius"})");
-    EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("not reviewed yet")) << "his pull, which deals nothing";
+    EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("can't tell what's left"))
+        << "his pull, which deals nothing";
 }
 
 TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {

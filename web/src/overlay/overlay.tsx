@@ -6,6 +6,7 @@ import { useVoice, voice } from "../shared/speaker";
 import { type Locale, useTexts } from "../shared/texts";
 import { Capsules, Objectives, Returns } from "./capsules";
 import { useCapture } from "./capture";
+import { Clauses } from "./clauses";
 import { useWriting } from "./companion";
 import type { AnswerText, ReminderLight, ReminderSound } from "./contract";
 import { Draft, useDraftNews } from "./draft/draft";
@@ -92,7 +93,7 @@ const Talk = (props: { hearing: ReturnType<typeof useTalk>; panel: string; text?
     if (answer) return <Answer key={panel} panel={panel} {...answer} />;
     return (
         <Panel key={panel} id={panel} class={isLong(text) ? "guidance long" : "guidance"} role="status">
-            {text}
+            <Clauses text={text} />
         </Panel>
     );
 };

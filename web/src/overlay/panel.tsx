@@ -35,10 +35,13 @@ const useGripHint = (id: string) => {
     return until !== undefined && t.grip;
 };
 
-/** The hint hangs below for a while: the panel doesn't move for it. */
-const sizeOf = (panel: HTMLElement) => {
-    const hint = panel.querySelector<HTMLElement>(":scope > .hint")?.offsetHeight ?? 0;
-    return { offsetWidth: panel.offsetWidth, offsetHeight: panel.offsetHeight - hint };
+/** The hint hangs below for a while, where there is room for it: the panel doesn't move for it. */
+const putAt = (panel: HTMLElement, put: PanelVisuals) => {
+    const hint = panel.querySelector<HTMLElement>(":scope > .hint");
+    if (hint) hint.hidden = false;
+    const hangs = hint?.offsetHeight ?? 0;
+    Object.assign(panel.style, placeOf(put, { offsetWidth: panel.offsetWidth, offsetHeight: panel.offsetHeight - hangs }));
+    if (hint) hint.hidden = panel.getBoundingClientRect().bottom > innerHeight;
 };
 
 /** Whether the player has folded the overlay. These panels stay. */
@@ -58,7 +61,7 @@ export const Panel = (props: { id: string; class: string; list?: boolean; role?:
     const place = (panel: HTMLElement | null) => {
         if (!panel) return;
         panel.style.setProperty("--scale", `${put.scale ?? 1}`);
-        const follow = () => void Object.assign(panel.style, placeOf(put, sizeOf(panel)));
+        const follow = () => putAt(panel, put);
         follow();
         const size = new ResizeObserver(follow);
         size.observe(panel);

@@ -19,7 +19,7 @@ const codes = {
 
 export const zh = {
     signedOut: "登录后才能查看。",
-    clientClosed: "打开 League 客户端后才能查看。",
+    clientClosed: "打开英雄联盟客户端后才能查看。",
     notOffered: "这需要 Tarnivel 在线服务。",
     tooSlow: "等了太久没有回应，请再试一次。",
     noNetwork: "网络连接失败，请检查网络后再试。",

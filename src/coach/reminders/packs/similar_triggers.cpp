@@ -69,8 +69,11 @@ RuleTriggers::RuleTriggers(const Json& rule) {
 
 bool triggers_compatible(const RuleTriggers& a, const RuleTriggers& b) {
     if (a.opens && b.opens) return true;
-    if (a.opens || b.opens)
-        if (const auto& others = a.opens ? b.times : a.times; !others.empty()) return in_opening(others);
+    if (a.opens || b.opens) {
+        const RuleTriggers& other = a.opens ? b : a;
+        if (!other.times.empty()) return in_opening(other.times);
+        if (!other.objectives.empty()) return false;  // none spawns so early
+    }
     const bool both_timed = !a.times.empty() && !b.times.empty(), none_timed = a.times.empty() && b.times.empty();
     if (both_timed && !lie_within(nearby_times, a.times, b.times)) return false;
     if (both_differ(a.objectives, b.objectives) || both_differ(a.events, b.events) || both_differ(a.items, b.items))

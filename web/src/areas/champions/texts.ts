@@ -11,7 +11,7 @@ export const zh = {
     remove: "移除",
     noPool: "登录后，就能在这里管理英雄池。",
     signIn: "去登录",
-    noClient: "打开 League 客户端后，就能在这里管理英雄池。",
+    noClient: "打开英雄联盟客户端后，就能在这里管理英雄池。",
     notSaved: "没能保存，请再试一次。",
     health: "你的英雄池怎么样",
     noOpinion: "暂时没有评价。",

@@ -14,7 +14,7 @@ export const zh = {
     pick: "选择其他文件夹…",
     faults: {
         "path-not-found": "这个文件夹已经不存在，请另选一个",
-        "not-leagueclient-dir": "这个文件夹里没有 League 客户端，请另选一个",
+        "not-leagueclient-dir": "这个文件夹里没有英雄联盟客户端，请另选一个",
     },
     refusals: { invalid_lcu_install_path: "这个文件夹不能用，请选择本机硬盘上的文件夹" },
     region: "只显示",

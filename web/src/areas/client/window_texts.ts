@@ -3,7 +3,7 @@ export const zh = {
     useBorderless: "改成无边框",
     refusals: {
         game_in_progress: "对局中不能更改，结束后再试。",
-        lcu_unavailable: "打开 League 客户端后才能更改。",
+        lcu_unavailable: "打开英雄联盟客户端后才能更改。",
         game_cfg_unavailable: "没有找到游戏的设置文件。",
         game_cfg_unreadable: "游戏的设置文件读不出来。",
         game_cfg_write_failed: "游戏的设置文件不能写入。",

@@ -117,6 +117,7 @@ export const LookChoice = () => {
         })),
     ];
     const failed = failure ? wordsFor(failure, t.errors) : value.isWornDamaged ? t.wornDamaged : undefined;
+    if (options.length === 1 && !value.canAdd && !value.removed.length && !failed) return null; // nothing to choose from
     return (
         <Row group tall label={t.look} note={t.note} done={done} failed={failed}>
             <LongChoice

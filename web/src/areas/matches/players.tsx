@@ -24,12 +24,13 @@ const Games = ({ games }: { games: readonly RecentGame[] }) => (
     </span>
 );
 
-const Line = ({ player, queue }: { player: SeenPlayer; queue: number }) => {
+/** `isSecret` says that nothing is told of anybody in his team. */
+const Line = ({ player, queue, isSecret }: { player: SeenPlayer; queue: number; isSecret: boolean }) => {
     const { games, record, ...shown } = useSummary(player, queue);
     return (
         <div class={`seen-player ${player.isSelf ? "own-player" : ""}`}>
             <Player small={player.status === "hidden"} {...shown} />
-            <small>{record}</small>
+            <small>{!isSecret && record}</small>
             <Games games={games} />
         </div>
     );
@@ -64,7 +65,12 @@ export default () => {
                             note={index || !failure ? undefined : wordsFor(failure)}
                             link={index ? undefined : { text: t.reload, do: () => attempt("player_inspector_reload") }}
                         >
-                            <List items={team} row={(player) => <Line key={player.slot} player={player} queue={queueOf[tag]} />} />
+                            <List
+                                items={team}
+                                row={(player) => (
+                                    <Line key={player.slot} player={player} queue={queueOf[tag]} isSecret={team.every(({ status }) => status === "hidden")} />
+                                )}
+                            />
                         </Section>
                     ),
             )}

@@ -4,7 +4,7 @@ export const zh = {
     limited: "这里只显示最近录制的对局。",
     none: "还没有录制过对局。录制开启时，每局结束后都能在这里回看。",
     settings: "录制设置",
-    needsClient: "录制属于你的 League 账号。登录 Tarnivel，再打开 League 客户端，就能看到它们。",
+    needsClient: "录制属于你的英雄联盟账号。登录 Tarnivel，再打开英雄联盟客户端，就能看到它们。",
     errors: { history_unavailable: "录制的对局没能读取，请再试一次。", history_main_window_only: "录制的对局没能读取，请再试一次。" },
 };
 export const en: typeof zh = {

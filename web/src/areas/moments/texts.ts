@@ -1,7 +1,7 @@
 import type { Moment } from "./kept_moments";
 
 export const zh = {
-    login: "精彩片段属于你的 League 账号。登录 Tarnivel 并打开 League 客户端，就能看到它们。",
+    login: "精彩片段属于你的英雄联盟账号。登录 Tarnivel 并打开英雄联盟客户端，就能看到它们。",
     account: "账号设置",
     intro: "提醒之后的精彩团战可以自动保存成短片。",
     look: "看看怎么用",

@@ -17,7 +17,7 @@ export const en: typeof zh = {
     language: "Language",
     scale: "Interface size",
     scaleFitted: (percent) => `Shown at ${percent}% to fit this screen`,
-    startup: "Start when you sign in",
+    startup: "Start with the computer",
     windows: "Put windows back",
     windowsNote: "Overlays get their first places and sizes again. Hidden ones stay hidden.",
     putBack: "Put back",

@@ -21,6 +21,7 @@ export const shown = (t: T, condition: Condition, slot: string) => {
     if (slot === "item") return condition.itemId === undefined ? String(condition.nameContains) : itemNamed(condition.itemId);
     if (slot === "keystone") return String(condition.keystone);
     const number = numberIn(condition, slot);
+    if (condition.kind === "interval" && number && number.value < 60) return `${number.value}${t.units.秒}`;
     if (number) return `${number.isMoment ? matchTime(number.value) : number.value}${t.units[number.unit] ?? ""}`;
     const value = slotOf(slot).read(condition) ?? "any";
     const category = condition.kind === "item" ? categories[value] : undefined;
@@ -42,10 +43,18 @@ export const sentenceOf = (t: T, condition: Condition) => {
     return form && { form, sentence: (t.sentences as Record<string, string>)[form]! };
 };
 
+/** Brackets at the end that would say "any" of everything say nothing. */
+const withoutAny = (condition: Condition, sentence: string) => {
+    const [brackets = ""] = sentence.match(/ ?[（(][^（(]*$/) ?? [];
+    const isAny = (part: object) => !("slot" in part) || (slotOf(String(part.slot)).read(condition) ?? "any") === "any";
+    return partsOf(brackets).every(isAny) ? sentence.slice(0, sentence.length - brackets.length) : sentence;
+};
+
 /** A condition in words. */
 export const describe = (t: T, condition: Condition) => {
     const found = sentenceOf(t, condition);
     if (!found) return t.unknown;
-    const parts = partsOf(found.sentence).map((part) => ("slot" in part ? shown(t, condition, part.slot) : part.text));
-    return [...parts, ...more(t, condition, found.sentence)].join("");
+    const sentence = withoutAny(condition, found.sentence);
+    const parts = partsOf(sentence).map((part) => ("slot" in part ? shown(t, condition, part.slot) : part.text));
+    return [...parts, ...more(t, condition, sentence)].join("");
 };

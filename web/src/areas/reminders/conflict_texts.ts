@@ -10,7 +10,7 @@ export const zh = {
     kinds: {
         trigger: "同时出现的提醒",
         identical: "两条完全一样，只说一次。",
-        semantic: "两条意思一样。",
+        semantic: "两条意思差不多，一分钟里只说一条。",
         similar: "两条在差不多的时候说差不多的话。",
     },
     builtins: {
@@ -32,7 +32,7 @@ export const en: typeof zh = {
     kinds: {
         trigger: "Reminders that come at the same moment",
         identical: "They're the same, so only one is heard.",
-        semantic: "They mean the same.",
+        semantic: "They mean much the same: within a minute, only one is heard.",
         similar: "They say much the same at about the same time.",
     },
     builtins: {

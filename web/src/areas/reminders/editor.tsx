@@ -15,6 +15,8 @@ import type { Condition, Role, Rule } from "./reminder_library";
 
 const mostConditions = 6;
 const longestText = 200;
+/** Seconds between two reminders of the same kind, unless the player wants something else. */
+export const usualPause = 30;
 
 /** What a reminder says and waits for: its own, or that of one of its situations. */
 type Body = Pick<Rule, "text" | "op" | "conditions" | "conditionLogic">;
@@ -25,7 +27,7 @@ export const newRule = (text = ""): Rule => ({
     text,
     op: "and",
     conditions: [firstOf("at_time")],
-    cooldownSec: 30,
+    cooldownSec: usualPause,
     delaySec: 0,
 });
 

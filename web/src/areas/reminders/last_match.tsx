@@ -27,7 +27,7 @@ const OfTheMatch = ({ snapshot: { session } }: { snapshot: Snapshot }) => {
             const deckId = await ownPlan(t.ownPlanName);
             return change("batch_save", { ids: wanted, sessionId: session.sessionId, deckId });
         }).then((done) => done && setOutcome(t.outcome(done.items.filter(({ status }) => status !== "failed").length, done.items.length)));
-    if (!entries.length) return <State kind="empty" text={session.inGame ? t.inGame : t.none} />;
+    if (!entries.length) return null;
     return (
         <Section title={t.made} note={session.inGame ? t.keepLater : undefined}>
             {notice}
@@ -132,15 +132,13 @@ export default () => {
             {shown((snapshot) => (
                 <>
                     <OfTheMatch snapshot={snapshot} />
+                    <Section title={t.heard}>
+                        <Heard snapshot={snapshot} />
+                    </Section>
                     <LessonsOfMatch snapshot={snapshot} />
                 </>
             ))}
             <>
-                <Section title={t.heard}>
-                    {shown((snapshot) => (
-                        <Heard snapshot={snapshot} />
-                    ))}
-                </Section>
                 <HeardAgain />
                 {shown((snapshot) => (
                     <Failed snapshot={snapshot} />

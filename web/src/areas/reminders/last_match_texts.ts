@@ -1,8 +1,6 @@
 export const zh = {
     made: "只为这一局做的提醒",
     keepLater: "对局结束后可以保存。",
-    none: "上一局没有临时提醒。",
-    inGame: "这一局还没有临时提醒。",
     kept: "已保存",
     keep: (count: number) => `保存 ${count} 条`,
     outcome: (saved: number, all: number) => (saved === all ? `已保存 ${saved} 条。` : `保存了 ${saved} 条，${all - saved} 条没有保存。`),
@@ -16,8 +14,6 @@ export const zh = {
 export const en: typeof zh = {
     made: "Made for this match alone",
     keepLater: "You can keep them after the match.",
-    none: "No reminders were made for the last match alone.",
-    inGame: "No reminders have been made for this match alone yet.",
     kept: "Kept",
     keep: (count) => `Keep ${count}`,
     outcome: (saved, all) => (saved === all ? `${saved} kept.` : `${saved} kept, ${all - saved} couldn't be.`),

@@ -61,9 +61,11 @@ const OfficialPlans = ({ snapshot }: { snapshot: Snapshot }) => {
     if (!packs.length) return null;
     const locale = currentLocale();
     const install = ({ id, revision }: OfficialPack) =>
-        attempt(() => change("import_official_pack", { packId: id, locale, expectedRevision: revision })).then(
-            (done) => done && open(planAt(done.importedDeckId)),
-        );
+        attempt(async () => {
+            const { importedDeckId: deckId } = await change("import_official_pack", { packId: id, locale, expectedRevision: revision });
+            await change("apply", { deckId, enabled: true }); // he wants to hear it
+            open(planAt(deckId));
+        });
     return (
         <Section title={t.officialPlans}>
             {notice}

@@ -14,7 +14,7 @@ export const zh = {
     notForHim: (matches: number) => `其中 ${matches} 局你用的英雄或位置不适用这个方案。`,
     notRecorded: (matches: number) => `有 ${matches} 局没有录完整，看不了。`,
     incomplete: "时间不够，只看了一部分对局。",
-    noAccount: "还不知道你的 League 账号。打开一次客户端后再试。",
+    noAccount: "还不知道你的英雄联盟账号。打开一次客户端后再试。",
     none: "还没有录下的对局。",
     toRecording: "录制设置",
     errors: { account_changed: "刚换了账号，请再试一次。" },

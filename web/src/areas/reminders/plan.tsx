@@ -261,7 +261,7 @@ export const Plan = ({ snapshot, deck, talk }: { snapshot: Snapshot; deck: Deck;
             {canEdit && (
                 <>
                     <div>
-                        <Button main={!talk.isOpen} do={() => open(`/reminders?plan=${deck.id}&edit=new`)}>
+                        <Button do={() => open(`/reminders?plan=${deck.id}&edit=new`)}>
                             {t.newReminder}
                         </Button>
                     </div>

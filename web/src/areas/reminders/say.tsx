@@ -8,13 +8,15 @@ import { type Hearing, Talk } from "../../shared/talk";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { NumberWord } from "./condition";
 import * as conditionTexts from "./condition_texts";
-import { Fields } from "./editor";
+import { Fields, usualPause } from "./editor";
 import type { Condition, Rule } from "./reminder_library";
 import type { ReminderTalk, Reply } from "./reminder_talk";
 import { withNames } from "./fill_ins";
 import { Silence } from "./silence";
 import * as texts from "./say_texts";
 import { useWhen } from "./when";
+
+const hurriesFrom = 30; // seconds
 
 const TimeLeft = ({ until }: { until: number }) => {
     const t = useTexts(texts);
@@ -23,7 +25,8 @@ const TimeLeft = ({ until }: { until: number }) => {
         const timer = setInterval(() => setNow(steadyNow()), 1000);
         return () => clearInterval(timer);
     }, []);
-    return <small>{t.left(Math.max(0, Math.ceil((until - now) / 1000)))}</small>;
+    const left = Math.max(0, Math.ceil((until - now) / 1000));
+    return left > hurriesFrom ? null : <small>{t.left(left)}</small>;
 };
 
 /** What the program has understood, in words. */
@@ -31,7 +34,7 @@ const Understood = ({ rule }: { rule: Rule }) => {
     const t = useTexts(texts);
     const when = useWhen();
     const timing = [
-        rule.cooldownSec > 0 && t.pause(rule.cooldownSec),
+        rule.cooldownSec > 0 && rule.cooldownSec !== usualPause && t.pause(rule.cooldownSec),
         (rule.delaySec ?? 0) > 0 && t.delay(rule.delaySec!),
         rule.sessionOnly && t.forMatch,
     ];
@@ -106,7 +109,7 @@ const Numbers = ({ talk, missing, rule }: { talk: ReminderTalk; missing: Missing
                 return (
                     <div key={key} class="missing-number">
                         <NumberWord label={when({ ...rule, conditions })} value={values[key]!} min={each.min} max={each.max} unit={unit} change={set} />
-                        {each.suggestions.map((value) => (
+                        {each.suggestions.filter((value) => value !== values[key]).map((value) => (
                             <Button key={value} do={() => set(value)}>
                                 {value}
                                 {unit}
@@ -163,8 +166,8 @@ const Question = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
 export const Dialogue = ({ talk, write }: { talk: ReminderTalk; write?: () => void }) => {
     const t = useTexts(texts);
     const { reply, isAway, notice } = talk;
-    if (!reply) return notice ?? null;
-    const isDone = reply.kind === "saved" || reply.kind === "cancelled" || reply.kind === "unchanged";
+    if (!reply || reply.kind === "cancelled") return notice ?? null; // which he has just done himself
+    const isDone = reply.kind === "saved" || reply.kind === "unchanged";
     const message = reply.kind === "expired" && !reply.message ? t.expired : reply.message || t.notUnderstood;
     if (!talk.isOpen)
         return (
@@ -258,7 +261,7 @@ export const Say = ({ talk, plan, inMatch }: { talk: ReminderTalk; plan?: string
                 />
             </label>
             <menu>
-                <Button disabled={talk.busy || !text.trim()} do={say}>
+                <Button main={!talk.isOpen} disabled={talk.busy || !text.trim()} do={say}>
                     {talk.busy ? t.reading : t.make}
                 </Button>
                 {!inMatch && <Microphone take={write} />}

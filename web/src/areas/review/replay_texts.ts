@@ -5,12 +5,12 @@ export const zh = {
     downloading: (progress: string) => `正在下载回放：${progress}`,
     opening: "游戏正在打开。",
     reasons: {
-        replays_disabled: "League 客户端现在不提供回放。",
-        client_patching: "League 客户端正在更新，完成后就能看回放。",
+        replays_disabled: "英雄联盟客户端现在不提供回放。",
+        client_patching: "英雄联盟客户端正在更新，完成后就能看回放。",
         game_in_progress: "对局进行中，结束后才能看回放。",
     },
     incompatible: "这局是旧版本游戏的，现在的游戏放不了。",
-    gone: "League 客户端已经没有这局的回放了。",
+    gone: "英雄联盟客户端已经没有这局的回放了。",
     // A scene
     offer: "这个片段没有录下来，可以从回放里补拍：游戏会打开并播放这一段，大约要一两分钟。期间请不要操作游戏。",
     never: "这个片段没有录下来。",
@@ -34,9 +34,9 @@ export const zh = {
     saved: "已保存。",
     cannotPlay: "视频文件没有问题，但是这台电脑放不了这种视频。",
     errors: {
-        noReplay: "League 客户端没有给出这局的回放，过一会儿再试。",
-        disabled: "League 客户端现在不提供回放。",
-        patching: "League 客户端正在更新，完成后再试。",
+        noReplay: "英雄联盟客户端没有给出这局的回放，过一会儿再试。",
+        disabled: "英雄联盟客户端现在不提供回放。",
+        patching: "英雄联盟客户端正在更新，完成后再试。",
         playing: "你在对局中。结束后再拍。",
         incompatible: "这局是旧版本游戏的，现在的游戏放不了。",
         another: "客户端里登录的是另一个账号，这局不是他的。",

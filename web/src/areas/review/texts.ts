@@ -13,7 +13,7 @@ export const zh = {
     praise: "做得好",
     issue: "问题在于",
     focus: "下一局",
-    noService: "现在没有服务能写复盘。下面是程序自己知道的。",
+    noService: "现在没有服务能写复盘。",
     // The match
     moments: "关键时刻",
     noMoments: "没有时间线，看不到关键时刻。",
@@ -34,7 +34,7 @@ export const zh = {
     },
     missing: "缺少",
     missingParts: {
-        timeline: "时间线：客户端和战绩服务都还没有给出",
+        timeline: "时间线：现在拿不到",
         recording: "录像：这局没有录制",
         video: "录像：这局只记录了每分钟的情况，没有录画面",
         role: "位置：不能确定你走哪一路",
@@ -61,7 +61,7 @@ export const zh = {
     errors: {
         POSTGAME_ACCOUNT_BINDING_CHANGED: "客户端里换了账号。这局是另一个账号的。",
         postgame_account_binding_changed: "客户端里换了账号。这局是另一个账号的。",
-        MATCH_DETAIL_UNAVAILABLE: "还拿不到这局的数据。打开 League 客户端再试一次。",
+        MATCH_DETAIL_UNAVAILABLE: "还拿不到这局的数据。打开英雄联盟客户端再试一次。",
         MATCH_DETAIL_INVALID: "这局的数据读不懂，请稍后再试。",
         FOCUS_IDENTITY_UNRESOLVED: "在这局的十名玩家里没有找到你。",
         MATCH_CONTEXT_ROSTER_INCOMPLETE: "这局不是五对五，没有复盘。",
@@ -91,7 +91,7 @@ export const en: typeof zh = {
     praise: "Went well",
     issue: "What cost you",
     focus: "Next match",
-    noService: "No service reviews matches right now. Below is what the program knows by itself.",
+    noService: "No service reviews matches right now.",
     moments: "Key moments",
     noMoments: "Without a timeline there are no moments to show.",
     trends: "How it went",
@@ -111,7 +111,7 @@ export const en: typeof zh = {
     },
     missing: "Missing",
     missingParts: {
-        timeline: "The timeline: neither the client nor the match service has it yet",
+        timeline: "The timeline: it can't be had right now",
         recording: "The recording: this match wasn't recorded",
         video: "The video: only what happened each minute was recorded, not the picture",
         role: "Your role: it isn't certain where you played",

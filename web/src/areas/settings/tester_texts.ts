@@ -2,7 +2,7 @@ export const zh = {
     debugMode: "调试模式",
     debugModeNote: "打开后才能使用下面的工具",
     capture: "记录客户端数据",
-    captureNote: "把 League 客户端的消息写进日志文件夹，会占用较多空间",
+    captureNote: "把英雄联盟客户端的消息写进日志文件夹，会占用较多空间",
     minimap: "小地图窗口",
     minimapNote: "显示程序在小地图上看到的英雄",
     diagnostics: "运行状态",

@@ -8,7 +8,7 @@ export const zh = {
     groups: {
         program: "程序",
         account: "账号",
-        client: "League 客户端",
+        client: "英雄联盟客户端",
         coach: "教练",
         reminders: "提醒",
         overlays: "悬浮窗",

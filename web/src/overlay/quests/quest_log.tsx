@@ -62,8 +62,11 @@ const useFight = () => {
 
 const isEnglish = () => currentLocale() === "en-US";
 
+/** The program tells from which minute on a task is rated as "待3分钟". */
+const detailInChinese = ({ detail }: Task) => asPlayersSay(detail).replace(/待(\d+)分钟(开始)?/g, "$1:00 开始算");
+
 const TaskLine = (task: Task) => {
-    const detail = isEnglish() ? detailInEnglish(task, texts.englishLabels) : task.detail;
+    const detail = isEnglish() ? detailInEnglish(task, texts.englishLabels) : detailInChinese(task);
     return (
         <li data-tone={task.tone}>
             {task.text}

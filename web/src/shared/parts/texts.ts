@@ -4,7 +4,7 @@ export const zh = {
     tryAgain: "重试",
     broken: "这一部分没能显示。",
     signIn: "去登录",
-    clientClosed: "打开 League 客户端后显示。",
+    clientClosed: "打开英雄联盟客户端后显示。",
     signedOut: "登录后显示。",
     back: "返回",
     settings: "相关设置",
