@@ -98,13 +98,14 @@ std::optional<std::uint64_t> report_duration_ms(const Json& report, std::string_
 }
 
 std::string_view report_reason_code(const Json& report, std::string_view key) {
-    constexpr std::array<std::string_view, 19> codes{"timeout",
+    constexpr std::array<std::string_view, 20> codes{"timeout",
                                                      "answered",
                                                      "disabled",
                                                      "ack_timeout",
                                                      "not_in_game",
                                                      "ack_rejected",
                                                      "not_question",
+                                                     "not_on_this_map",
                                                      "question_busy",
                                                      "listener_failed",
                                                      "listener_timeout",

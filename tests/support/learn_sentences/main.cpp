@@ -185,8 +185,47 @@ bool asks_outside(std::span<const sentences::Word> words, std::string_view wante
     });
 }
 
+// Which groups of words stand beside each kind of moment, so that what doesn't is known to say something more
+class Company {
+public:
+    void add(std::string_view kind, std::span<const sentences::Word> words, std::string_view wanted) {
+        if (one_of(kind, {"cant", sentences::several})) return;
+        std::set<std::string_view> groups;
+        for (const sentences::Word& word : words) {
+            const bool is_wanted = word.text.data() >= wanted.data() && word.text.data() < wanted.end();
+            if (is_wanted) continue;
+            for (const auto& meaning : word.meanings) groups.insert(meaning.group);
+        }
+        auto& [count, counts] = kinds_[std::string(kind)];
+        ++count;
+        for (const std::string_view group : groups) ++counts[std::string(group)];
+    }
+
+    void write() const {
+        constexpr double seldom = 0.02;
+        Json kinds = Json::object();
+        for (const auto& [kind, counted] : kinds_) {
+            std::vector<std::string> usual;
+            for (const auto& [group, count] : counted.groups)
+                if (count > std::max(1.0, seldom * counted.sentences)) usual.push_back(group);
+            kinds.set(kind, join(usual, " "));
+        }
+        const Json document = Json::object({{"from", digest_of_known("reminders")}, {"kinds", std::move(kinds)}});
+        replace_file(test::source_folder() / "resources/service/reminder_company.learned", document.to_text() + '\n')
+            .value();
+    }
+
+private:
+    struct Counted {
+        int sentences = 0;
+        std::map<std::string, int> groups;
+    };
+    std::map<std::string, Counted> kinds_;
+};
+
 void learn_reminders() {
     std::vector<Example> wishes, moments, texts;
+    Company company;
     for (const std::string& line : known_sentences("reminders")) {
         const ReminderExample example = read_reminder_example(line);
         const auto words = sentences::words_of_reminder(example.text);
@@ -196,6 +235,7 @@ void learn_reminders() {
         if (!is_reminder) continue;
         const std::string moment(example.kind.contains('+') ? sentences::several : example.kind);
         moments.push_back({sentences::traits_of_moment(words, example.wanted()), {{"moment", moment}}});
+        company.add(moment, words, example.wanted());
         const auto tokens = sentences::tokens_of(words);
         const std::string_view wanted = example.wanted();
         const auto is_wanted = [&](std::size_t i) {
@@ -224,6 +264,7 @@ void learn_reminders() {
     write_learned({"reminder_wishes.learned", "reminders", {"wish"}, 6}, wishes);
     write_learned({"reminder_moments.learned", "reminders", {"moment"}, 6}, moments);
     write_learned({"reminder_texts.learned", "reminders", {"part"}, 8}, texts);
+    company.write();
 }
 
 }

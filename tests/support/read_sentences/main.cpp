@@ -1,6 +1,8 @@
 #include <fstream>
 #include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
+#include "coach/reminders/authoring/reminder_voice.hpp"
 #include "support/sentences.hpp"
 
 // For people: what the program understands of sentences, one a line, and whether that is what they mean
@@ -29,8 +31,9 @@ Understood understand_reminder(std::string_view said) {
         return run_reminder_authoring(state, turn, [](const auto&) -> Result<> { return {}; }).value();
     };
     const Json begun = ask(Json::object({{"op", "reminders_parse_begin"}, {"text", said}}));
-    const Json reply =
+    const Json answer =
         ask(Json::object({{"op", "reminders_parse_preview"}, {"ticket", begun["ticket"]}, {"parseFailed", true}}));
+    const Json reply = is_ascii(said) ? coach::localize_authoring_reply(answer) : answer;
     std::string told = fmt::format("{} {}", text_of(reply["kind"]), text_of(reply["message"]));
     for (const Json& choice : reply["choices"].items()) told += fmt::format(" [{}]", text_of(choice["label"]));
     for (const Json& number : reply["missing"].items()) told += fmt::format(" [{}?]", text_of(number["unit"]));

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useWhen } from "../areas/reminders/when";
 import { call, type Failure } from "../shared/call";
 import { steadyNow, withSteadyEnd } from "../shared/clock";
 import { useEnd, useEvent } from "../shared/hooks";
@@ -79,9 +80,10 @@ export const Chat = () => {
     useEvent<string>("tarn:companion-talk-key", setKey);
     const fades = useFading();
     useFit(fit);
+    const when = useWhen();
 
     const show = (told: CommandResult) => {
-        const { open, text } = shownOf(told);
+        const { open, text } = shownOf(told, when);
         setOpen(open && withSteadyEnd(open));
         setHeard({ hearing: null });
         if (told.result?.message) setSaid((now) => ({ own: told.result?.heardText ?? now?.own, text }));

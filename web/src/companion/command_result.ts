@@ -1,17 +1,22 @@
+import type { Rule } from "../areas/reminders/reminder_library";
+import { currentLocale } from "../shared/texts";
 import type { OpenReply } from "./open_reminder";
 
 /** "tarn:companion-command-result": what has come of the player's words. */
 export interface CommandResult {
-    result: { kind?: string; heardText?: string; message?: string; previewId?: string; clarificationId?: string } | null;
+    result: { kind?: string; heardText?: string; message?: string; previewId?: string; clarificationId?: string; appliedRule?: Rule } | null;
     pendingPreview: OpenReply | null;
 }
 const idOf = ({ previewId, clarificationId }: { previewId?: string; clarificationId?: string }) => previewId ?? clarificationId;
 
 /** What the player reads of it, and the reminder that waits for his answer. */
-export const shownOf = ({ result, pendingPreview }: CommandResult) => {
+export const shownOf = ({ result, pendingPreview }: CommandResult, when: (rule: Rule) => string) => {
     // Beside what he has said since, the buttons of an older question would seem to belong to that.
     const open = pendingPreview && idOf(pendingPreview) === idOf(result ?? {}) ? pendingPreview : null;
-    // What has been understood says more than that it should be checked.
-    const text = result?.kind === "preview" || open?.missing ? undefined : result?.message;
-    return { open, text };
+    const message = result?.message;
+    // What has been understood says more than that it should be checked. What of it can't be stands in a line above.
+    if (result?.kind === "preview" || open?.missing) return { open, text: message?.split("\n").slice(0, -1).join(" ") || undefined };
+    // The program words the moment in Chinese alone.
+    const rule = currentLocale() === "en-US" && result?.appliedRule;
+    return { open, text: rule ? `${message} (${when(rule)})` : message };
 };

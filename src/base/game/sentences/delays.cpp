@@ -12,6 +12,7 @@ bool happens(const Word& word) {
 }
 
 bool is_after(const Word& word) { return one_of(word.text, {"后", "之后", "以后", "过后"}); }
+bool is_later(const Word& word) { return one_of(ascii_lower(word.text), {"later", "afterwards", "after that"}); }
 
 }
 
@@ -27,6 +28,11 @@ std::optional<double> take_delay(std::vector<Word>& words) {
         const bool is_event = event != words.end() && !means_any(*event, {"game", "start", "ask", "time", "stop"});
         if (ascii_lower(next.text).starts_with("after") && is_event) {
             words.erase(place);
+            return seconds;
+        }
+        // "Each time dragon dies | 4 minutes later"
+        if (is_later(next) && std::any_of(words.begin(), place, happens)) {
+            words.erase(place, place + 2);
             return seconds;
         }
         if (at > 0 && happens(words[at - 1]) && (is_after(next) || next.text == "了")) {

@@ -63,11 +63,4 @@ LearnedMeanings::Guess LearnedMeanings::guess(std::string_view name, std::span<c
     return {aspects_.find(name)->second.values[static_cast<std::size_t>(best - all.begin())], *best};
 }
 
-double LearnedMeanings::chance(std::string_view name, std::string_view value,
-                               std::span<const std::uint32_t> traits) const {
-    const auto& values = aspects_.find(name)->second.values;
-    const auto found = std::ranges::find(values, value);
-    return found == values.end() ? 0 : chances(name, traits)[static_cast<std::size_t>(found - values.begin())];
-}
-
 }

@@ -21,8 +21,8 @@ public:
         double sureness = 0;  // of 1
     };
     Guess guess(std::string_view aspect, std::span<const std::uint32_t> traits) const;
-    double chance(std::string_view aspect, std::string_view value, std::span<const std::uint32_t> traits) const;
-    // How likely each value is, in the order of the document, which is that of the alphabet
+    // How likely each of these values is, in the order of the document, which is that of the alphabet
+    std::span<const std::string> values(std::string_view aspect) const { return aspects_.find(aspect)->second.values; }
     std::vector<double> chances(std::string_view aspect, std::span<const std::uint32_t> traits) const;
 
 private:

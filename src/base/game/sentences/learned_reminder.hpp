@@ -1,5 +1,5 @@
 #pragma once
-#include <optional>
+#include <span>
 #include <string>
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/words.hpp"
@@ -19,10 +19,14 @@ struct LearnedReminder {
     std::string_view kind;  // of "kinds" in resources/service/reminders.json, else "cant" or "no_reminder"
     double sureness = 0;    // of 1
     std::string_view text;  // what he wants to hear; empty where he only wants to know that it has happened
+    bool may_be_opposite = false;
 };
 // "Dragon dead, go top" is a reminder where reminders are written, and elsewhere talk: there he must ask for one.
 enum class WrittenIn { editor, talk };
 LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn place);
+
+// What else it may be where it is no more than likely that nobody can know when that is
+LearnedReminder known_moment(const LearnedReminder& unseen, const std::vector<Word>& sentence);
 
 // The traits of all but that text: what he wants to hear says nothing about when.
 std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text);
@@ -30,11 +34,14 @@ std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, s
 // What the sentence says besides that, the moment among it
 std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence);
 
-// When such a reminder is due; nothing where the sentence doesn't say who or what
-std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence);
+// What he wants to hear where the moment alone would say nothing: the likeliest words for it, however unlikely
+std::string_view likeliest_text(const std::vector<Word>& sentence);
 
-// The player is asked whether that is what he means.
-Json ask_about(const Json& phrases);
+// As if he had asked to hear something at this moment alone, and that is none of some kinds
+LearnedReminder moment_in(std::span<const Word> when, Words others = {});
+
+bool names_something(std::span<const Word> part);  // "yell" and "if" are no moment by themselves
+bool begins_in(std::string_view text, const Word& word);
 
 // What is said of a moment for which he left no words: "Baron is up"
 std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language);

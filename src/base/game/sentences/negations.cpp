@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/said_moment.hpp"
 
 namespace tarnivel::sentences {
 
@@ -45,14 +46,31 @@ bool says_little(const Word& word) {
                   {"ever", "even", "to", "go", "try", "再", "去", "又", "老", "总", "乱", "瞎", "硬", "随便", "轻易"});
 }
 
+// "No | jungle farming", "别 | 一个人带线": how, where or what of
+bool describes_deed(const Word& word) {
+    return !tells_when(word) &&
+           !means_any(word, {"no", "stop", "ask", "told", "then", "joint", "please", "clause", "when", "forbid"});
+}
+
+// "After baron no farming", "we're not allowed to split", but "he has no flash"
+bool is_order(const Word& no, const Word& before) {
+    if (ascii_equal(no.text, "never") && before.as("self")) return false;  // his habit
+    return is_ascii(no.text) && (!ascii_equal(no.text, "no") ||
+                                 !means_any(before, {"copula", "carry", "when", "clause", "not", "buy", "enough"}));
+}
+
 // "Never ever | dive", "少 | 打架". In "血少 | 打架" it belongs to what stands before, and "I never ward" is his habit.
 const Word* refusing(Sentence before) {
-    while (!before.empty() && says_little(before.back())) before = before.first(before.size() - 1);
-    if (before.empty() || !before.back().as("no")) return nullptr;
+    constexpr int most_described = 3;
+    for (int described = 0; !before.empty() && !before.back().as("no"); before = before.first(before.size() - 1))
+        if (!says_little(before.back()) && (!describes_deed(before.back()) || ++described > most_described))
+            return nullptr;
+    if (before.empty()) return nullptr;
     const Word& no = before.back();
-    const bool begins = before.size() == 1 || no.as("no")->value == "own" ||
-                        means_any(before[before.size() - 2], {"stop", "ask", "told", "then", "joint", "please"});
-    return begins || is_set_apart(before[before.size() - 2], no) ? &no : nullptr;
+    if (before.size() == 1 || no.as("no")->value == "own") return &no;
+    const Word& last = before[before.size() - 2];
+    const bool begins = means_any(last, {"stop", "ask", "told", "then", "joint", "please"});
+    return begins || is_set_apart(last, no) || is_order(no, last) ? &no : nullptr;
 }
 
 std::string joined(std::string_view no, std::string_view deed) {
@@ -85,9 +103,12 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
                    joined(no->value, between(word.text.end(), wanted.end()));
     if (!before.empty() && before.back().as("forbid") && before.back().text.end() >= wanted.end()) return {};
     if (inside.empty() || (means_any(inside.front(), {"no"}) && !is_twice)) return std::string(wanted);
-    // The reader may have found "let me fight", which is half of it.
-    if (const Word* no = forbidding(before, inside.front()))
-        return joined(no->as("forbid")->value, between(std::max(wanted.data(), no->text.end()), wanted.end()));
+    // The reader may have found "let me fight", which is half of it, or "check" for "face check": in English all that
+    // follows is forbidden, where Chinese says the moment first.
+    if (const Word* no = forbidding(before, inside.front())) {
+        const char* begin = is_ascii(wanted) ? no->text.end() : std::max(wanted.data(), no->text.end());
+        return joined(no->as("forbid")->value, between(begin, wanted.end()));
+    }
     if (forbids_all(after)) return joined(is_ascii(wanted) ? "don't" : "别", wanted);
     const Word* no = refusing(before);
     return std::string(no ? between(no->text.data(), wanted.end()) : wanted);

@@ -6,9 +6,8 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/delays.hpp"
-#include "base/game/sentences/learned_reminder.hpp"
-#include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/negations.hpp"
+#include "base/game/sentences/said_moment.hpp"
 
 namespace tarnivel {
 
@@ -49,6 +48,7 @@ bool take_setting(std::vector<Word>& words, Settings& settings) {
 // "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
 bool is_about_first(Part words, const Conditions& conditions) {
     const std::string_view phrase = text_of(conditions.phrases[0]);
+    if (phrase == "防御塔被摧毁") return true;  // "the first tower"
     return std::ranges::any_of(words, [&](const Word& word) {
         const Meaning* objective = word.as("objective");
         if (!objective || !phrase.contains(text_of(reminder_table()["written"]["objective"][objective->value])))
@@ -75,32 +75,75 @@ Json refused(std::string_view why, std::string_view said) {
                          {"message", reminder_table()["refusals"][why][language_of(said)]}});
 }
 
-// Why nobody can know when that is: a key of the table's texts
-std::string_view why_unknown(const std::vector<Word>& words) {
-    const auto is_from_now = [](const Word& word, const Word& next) {
-        return (ascii_equal(word.text, "in") && next.as("time")) ||
-               (word.as("time") && one_of(ascii_lower(next.text), {"from", "from now", "later", "后", "之后", "以后"}));
-    };
-    if (std::ranges::adjacent_find(words, is_from_now) != words.end()) return "from_now";
-    const auto is_spell = [](const Word& word) { return word.as("spell") != nullptr; };
-    const auto spell = std::ranges::find_if(words, is_spell);
-    if (spell == words.end()) return "unseen";
-    // "点燃好了叫我杀他" is about the player's own.
-    const bool is_theirs = says_any({words.begin(), spell}, {"foe", "champion"});
-    if (is_theirs) return spell->as("spell")->value == "flash" ? "unseen" : "other_spells";
-    return "own_spells";
+// When the reminder is due; nothing where he wants none, or it can't be told when.
+std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<Word>& words, WrittenIn place) {
+    constexpr double worth_asking = 0.25, likely = 0.7, surely = 0.8, perhaps_so = 0.5;
+    const auto says_something = [&](const Word& word) { return !word.as("ask") && names_something({&word, 1}); };
+    if (learned.kind == "no_reminder" || learned.sureness < worth_asking) return {};
+    if (learned.text.empty() && std::ranges::none_of(words, says_something)) return {};
+    // Who writes where reminders are made hears why there is none; elsewhere it may be talk.
+    const bool may_be_talk = place == WrittenIn::talk && (!says_any(words, {"ask"}) || learned.sureness < surely);
+    if (learned.kind == "cant" && may_be_talk) return {};
+    if (learned.kind == "cant" && learned.sureness < likely) {
+        const LearnedReminder known = known_moment(learned, words);
+        const bool is_likely = known.kind != "cant" && known.sureness >= perhaps_so;
+        auto conditions = is_likely ? conditions_of(known, words) : std::nullopt;
+        if (conditions) {
+            learned = known;
+            return conditions;
+        }
+    }
+    auto conditions = conditions_of(learned, words);
+    if (conditions || learned.kind != "no_flash" || may_be_talk) return conditions;
+    learned.kind = "cant";  // "no flash, no pushing" is about his own
+    return conditions_of(learned, words);
 }
 
-// When the reminder is due; nothing where he wants none, or it can't be told when.
-std::optional<Conditions> moment_of(const LearnedReminder& learned, const std::vector<Word>& words, WrittenIn place) {
-    constexpr double worth_asking = 0.25, surely = 0.8;
-    if (learned.kind == "no_reminder" || learned.sureness < worth_asking) return {};
-    if (learned.kind != "cant") return conditions_of(learned, words);
-    // Who writes where reminders are made hears why there is none; elsewhere it may be talk.
-    if (place == WrittenIn::talk && (!says_any(words, {"ask"}) || learned.sureness < surely)) return {};
-    Conditions none;
-    none.refusal = why_unknown(words);
-    return none;
+// "Take plates, got it?", "换去中路吗，辛苦了": without what is said to the program
+std::string_view without_courtesies(std::string_view text, const std::vector<Word>& words) {
+    for (auto word = words.rbegin(); word != words.rend(); ++word) {
+        if (!begins_in(text, *word)) continue;
+        if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
+        text = {text.data(), word->text.data()};
+    }
+    return trim(text);
+}
+
+// "Then", "about it": he said what he wants to hear elsewhere.
+bool says_nothing(std::string_view text, const std::vector<Word>& words) {
+    return one_of(ascii_lower(text), {"now", "just now"}) || std::ranges::none_of(words, [&](const Word& word) {
+               return begins_in(text, word) &&
+                      (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
+                                                                  "clause", "self", "ask", "particle"}));
+           });
+}
+
+std::string first_phrase(const Conditions& conditions) {
+    return replace_all(std::string(text_of(conditions.phrases[0])), perhaps, "");
+}
+
+// At a mere time there must be something for him to hear, if only "grubs" in "6 min grubs, remind me at 5:40".
+void find_missing_text(LearnedReminder& learned, std::optional<Conditions>& conditions,
+                       const std::vector<Word>& words) {
+    if (says_nothing(learned.text, words)) learned.text = {};
+    if (!conditions || !learned.text.empty() || !one_of(learned.kind, {"every", "at_time", "until_time", "cant"}))
+        return;
+    LearnedReminder other = learned;
+    other.text = likeliest_text(words);
+    auto same = conditions_of(other, words);
+    if (!same || first_phrase(*same) != first_phrase(*conditions)) return;
+    learned = other;
+    conditions = std::move(same);
+}
+
+// What the player is told with the question whether that is what he means
+std::string doubt_about(const Conditions& conditions, std::string_view language) {
+    const Json& texts = reminder_table()["refusals"];
+    if (!conditions.why.empty()) return std::string(text_of(texts[conditions.why][language]));
+    if (conditions.left_out.empty()) return "";
+    constexpr std::size_t longest = 80;
+    return replace_all(std::string(text_of(texts["left_out"][language])), "{words}",
+                       clip_text(conditions.left_out, longest));
 }
 
 bool may_be_reminder(std::string_view said, Part words) {
@@ -127,6 +170,11 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
         while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
     if (const auto delay = take_delay(words)) settings.delay = delay;
     settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
+    const auto is_first_back = [](const Word& word, const Word& next) { return word.as("first") && next.as("back"); };
+    if (const auto first = std::ranges::adjacent_find(words, is_first_back); first != words.end()) {
+        words.erase(first);
+        settings.is_for_once = true;
+    }
     // "Remind me once to recall" names no moment.
     const auto is_once = [](const Word& word, const Word& next) { return word.text == "once" && next.text == "to"; };
     if (const auto once = std::ranges::adjacent_find(words, is_once); once != words.end()) words.erase(once);
@@ -138,9 +186,11 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
         learned = recognize_reminder(words, place);
         conditions = moment_of(learned, words, place);
     }
+    find_missing_text(learned, conditions, words);
     if (!conditions) return {};
     settings.is_for_once |= conditions->refusal.empty() && is_about_first(words, *conditions);
-    std::string text = with_its_no(whole, learned.text);
+    if (conditions->delay) settings.delay = conditions->delay;
+    std::string text = with_its_no(whole, without_courtesies(learned.text, whole));
     const bool has_own_text = !text.empty();
     if (!has_own_text) text = usual_text(learned.kind, words, language_of(said));
     return Wish{*std::move(conditions), std::move(text), settings, has_own_text};
@@ -170,7 +220,16 @@ std::optional<Json> read_reminder(const Json& question) {
                                 {"kind", is_open ? "clarify" : "composed"},
                                 {"spec", std::move(reminder)}});
     if (is_open) answer.set("missing", std::move(conditions.missing));
+    if (std::string doubt = doubt_about(conditions, language_of(said)); !doubt.empty()) answer.set("message", doubt);
     return answer;
+}
+
+std::string with_his_no(std::string_view sentence, std::string text) {
+    const std::size_t at = ascii_lower(sentence).find(ascii_lower(text));
+    if (text.empty() || at == std::string::npos) return text;
+    const std::string_view found = sentence.substr(at, text.size());
+    const std::string heard = with_its_no(words_of_reminder(sentence), found);
+    return heard.empty() || heard == found ? text : capitalized(heard);
 }
 
 bool orders_reminder(std::string_view text) {

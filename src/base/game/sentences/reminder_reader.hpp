@@ -8,6 +8,9 @@ namespace tarnivel {
 // left out stays open. Nothing for what isn't understood.
 std::optional<Json> read_reminder(const Json& question);
 
+// The text that others found in the player's sentence, with the no that he said to it
+std::string with_his_no(std::string_view sentence, std::string text);
+
 // Whether it does so beyond doubt: "enemy mid no Flash" may be one, but tells the coach something.
 bool orders_reminder(std::string_view text);
 

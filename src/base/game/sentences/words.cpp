@@ -157,12 +157,15 @@ private:
         if (amount->value == 0.5) return measure("percent", 50, amount->pieces);
         if (unit && unit->value == "tenths") return measure("percent", amount->value * 10, end);
         if (unit && unit->value == "level" && !is_level(amount->value)) return Measure{{{"no_level", ""}}, end};
-        if (unit && begins_with({"per"}, end)) return Measure{{{"rate", ""}}, end + 1};  // "6 cs per minute"
+        if (unit && begins_with({"per"}, end)) return measure("rate", amount->value, end + 1);  // "6 cs per minute"
         if (unit) {
             Measure counted = measure(unit->value, amount->value, end);
             add_large_gold(counted, amount->value);
             return counted;
         }
+        if (begins_with({"per"}, amount->pieces))
+            if (const Meaning* each = unit_at(amount->pieces + 1, end); each && each->group == "time")
+                return measure("rate", amount->value, end);  // "6 per minute"
         if (is_bare_one) return {};
         if (amount->value != std::floor(amount->value)) return Measure{{{"fraction", ""}}, amount->pieces};
         Measure bare = measure("number", amount->value, amount->pieces);
@@ -197,10 +200,20 @@ private:
         return Measure{{{"range", ""}}, end};
     }
 
+    // "0/3", "0杠3": no kills and three deaths
+    std::optional<Measure> read_score(const Amount& first) const {
+        if (first.value != 0 || first.pieces >= rest().size()) return {};
+        if (!one_of(pieces_[at_ + first.pieces].key, {"/", "-", "杠", "比"})) return {};
+        const auto second = read_amount(rest(first.pieces + 1));
+        return second ? std::optional(measure("deaths", second->value, first.pieces + 1 + second->pieces))
+                      : std::nullopt;
+    }
+
     // "1/3", "四分之三"
     std::optional<Measure> read_fraction() const {
         const auto first = read_amount(rest());
         if (!first) return {};
+        if (auto score = read_score(*first)) return score;
         const bool is_spoken = begins_with({"分", "之"}, first->pieces);
         if (!is_spoken && !begins_with({"/"}, first->pieces)) return {};
         const std::size_t next = first->pieces + (is_spoken ? 2 : 1);
@@ -222,6 +235,8 @@ private:
     std::optional<Measure> read_spoken_clock() const {
         const std::size_t article = one_of(pieces_[at_].key, {"a", "an"}) ? 1 : 0;
         const bool is_quarter = begins_with({"quarter"}, article);
+        if (is_quarter && begins_with({"of", "an", "hour"}, article + 1))
+            return measure("time", quarter_minute * minute, article + 4);
         const auto first = is_quarter ? std::optional(Amount{quarter_minute, article + 1}) : read_amount(rest());
         if (!first || !is_ascii(pieces_[at_].text)) return {};
         const double minutes_or_seconds = first->value == 0.5 ? half_minute : first->value;

@@ -69,6 +69,7 @@ struct AuthoringTurn {
     bool in_game = false;     // he speaks while he plays: no questions, and what he asks for ends with the match
     bool match_runs = false;  // whoever speaks
     Json teams = {};          // of that match, as the client names them
+    std::optional<double> game_time = {};
 };
 struct TurnResult {
     Json reply;

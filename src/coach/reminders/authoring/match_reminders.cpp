@@ -10,6 +10,7 @@ namespace tarnivel::coach {
 namespace {
 
 std::string reason_for(const LocalReminderRequest& draft) {
+    if (!draft.doubt.empty()) return std::string(normalize_phrase(draft.doubt));
     if (std::ranges::any_of(draft.conditions, gold_direction_pending)) return authoring_text("reason.gold_direction");
     for (std::string_view phrase : draft.conditions)
         if (take_start(phrase, "暂不支持：")) return authoring_text("reason.unsupported", fmt::arg("item", phrase));

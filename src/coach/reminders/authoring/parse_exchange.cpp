@@ -119,10 +119,15 @@ private:
     Json tell_reason() {
         if (parse_.in_game) state_.dialogue.reset();
         if (text_of(result_["reason"]) == "mixed_logic") return told("clarify", "mixed_logic");
-        if (parse_.in_game) return told("clarify", "not_heard");
-        const std::string_view message = text_of(result_["message"]);
-        const bool is_usable = !trim(message).empty() && count_characters(message) <= longest_message;
-        return is_usable ? authoring_reply("clarify", std::string(message)) : told("clarify", "not_checked");
+        if (const std::string_view why = told_reason(); !why.empty())
+            return authoring_reply("clarify", std::string(why));
+        return told("clarify", parse_.in_game ? "not_heard" : "not_checked");
+    }
+
+    // Why it can't be as the player said it
+    std::string_view told_reason() const {
+        const std::string_view message = trim(text_of(result_["message"]));
+        return count_characters(message) <= longest_message ? message : std::string_view();
     }
 
     Json end_talk() {
@@ -195,8 +200,10 @@ private:
         auto draft = parse_rule_reading(given);
         if (!draft)
             return parse_.in_game ? give_up({}) : marked(dialogue_reply(state_, turn_, "clarify", "unreadable"));
+        draft->doubt = told_reason();
+        draft->text = with_his_no(parse_.sentence, std::move(draft->text));
         for (std::string& phrase : draft->conditions) {
-            auto [meant, is_for_match] = phrase_in_match(std::move(phrase), turn_.teams);
+            auto [meant, is_for_match] = phrase_in_match(std::move(phrase), turn_.teams, turn_.game_time);
             phrase = std::move(meant);
             draft->session_only |= is_for_match;
         }
@@ -262,7 +269,11 @@ private:
         PendingDialogue dialogue = dialogue_for(std::move(draft));
         dialogue.id = fmt::format("draft-{}-{}", turn_.now_ms, ++state_.counter);
         dialogue.question = MissingSlot{};
-        Json reply = told("clarify", "number_missing");
+        const std::string doubt = std::exchange(draft.doubt, "");
+        const std::string question = authoring_text("number_missing");
+        Json reply = authoring_reply("clarify", doubt.empty() ? question
+                                                              : authoring_text("with_doubt", fmt::arg("doubt", doubt),
+                                                                               fmt::arg("message", question)));
         reply.set("clarificationId", dialogue.id);
         reply.set("expiresAtMs", dialogue.expires_at_ms);
         reply.set("cloudEligible", true);

@@ -12,6 +12,7 @@
 #include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
+#include "services/bridge/match_clock.hpp"
 #include "services/settings/client_locale.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -95,7 +96,8 @@ Result<Json> handle_reminder_voice_op(const bridge::ServiceContext& context, con
                              .now_ms = context.bridge.clock().unix_ms_u64(),
                              .in_game = match_runs && request["voiceAuthoring"].as_bool() == true,
                              .match_runs = match_runs,
-                             .teams = match_runs ? bridge::lcu_update_payload(context.bridge) : Json()};
+                             .teams = match_runs ? bridge::lcu_update_payload(context.bridge) : Json(),
+                             .game_time = match_runs ? bridge::match_clock(context.bridge) : std::nullopt};
     end_other_trials(*state, match_runs ? std::optional(session_id_of(context)) : std::nullopt);
     Json reply = TRY(take_turn(context, *state, turn));
     if (match_runs && reply.contains("failedDraft"))

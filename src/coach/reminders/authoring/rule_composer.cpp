@@ -71,15 +71,19 @@ Question open_question(const LocalReminderRequest& request) {
 }
 
 // Where the phrase names several players, the player chooses one.
-Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool is_unclear) {
+Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool is_unclear, bool has_doubt) {
     const auto offer = [&](std::string_view text, const std::vector<PlayerPhrase>& players) {
         Clarification question = ask_about(text, place);
         for (const auto& [player, meant] : players) question.choices.push_back({player, meant});
         return question;
     };
-    if (std::string_view meant = phrase; take_start(meant, sentences::perhaps))
-        return offer("ask_meant", {{std::string(meant), std::string(meant)}});
-    if (const auto sides = phrases_of_either_side(phrase); !sides.empty()) return offer("ask_side", sides);
+    std::string_view meant = phrase;
+    const bool is_doubtful = take_start(meant, sentences::perhaps);
+    if (const auto sides = phrases_of_either_side(meant); !sides.empty()) return offer("ask_side", sides);
+    if (const auto both = is_doubtful ? split_once(meant, sentences::either) : std::nullopt)
+        return offer("ask_which", {{std::string(both->first), std::string(both->first)},
+                                   {std::string(both->second), std::string(both->second)}});
+    if (is_doubtful) return offer(has_doubt ? "ask_instead" : "ask_meant", {{std::string(meant), std::string(meant)}});
     if (const auto number = time_or_level(phrase)) {
         constexpr std::int64_t minute = 60;
         return offer("ask_time_or_level",
@@ -92,11 +96,13 @@ Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool 
 }
 
 // In the order in which they were said, each once
-std::variant<Json, Clarification> read_conditions(const std::vector<std::string>& phrases) {
+std::variant<Json, Clarification> read_conditions(const LocalReminderRequest& request) {
+    const std::vector<std::string>& phrases = request.conditions;
     Json conditions = Json::array();
     for (std::size_t i = 0; i < phrases.size(); ++i) {
         const auto condition = parse_condition_phrase(phrases[i]);
-        if (!condition || !is_valid_condition({}, *condition)) return ask_about_phrase(phrases[i], i, !condition);
+        if (!condition || !is_valid_condition({}, *condition))
+            return ask_about_phrase(phrases[i], i, !condition, !request.doubt.empty());
         const auto known = std::as_const(conditions).items();
         if (std::ranges::find(known, *condition) == known.end()) conditions.push(*condition);
     }
@@ -145,7 +151,7 @@ ComposeOutcome compose_rule_change(const LocalReminderRequest& request, const Js
         return RuleChange{std::move(removed), std::move(left)};
     }
     if (auto question = open_question(request)) return *std::move(question);
-    auto conditions = read_conditions(request.conditions);
+    auto conditions = read_conditions(request);
     if (auto* question = std::get_if<Clarification>(&conditions)) return std::move(*question);
 
     const bool is_new = place == changed.size();

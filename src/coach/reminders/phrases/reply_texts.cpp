@@ -4,6 +4,7 @@
 #include <vector>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/core/words.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
 namespace tarnivel::coach {
@@ -63,7 +64,7 @@ std::string speech_in_english(std::string_view text) {
 std::optional<std::string> place_in_english(std::string_view place, std::string_view text) {
     if (place == "n") return read_digits(text) ? std::optional(std::string(text)) : std::nullopt;
     if (place == "speech") return speech_in_english(text);
-    if (place == "reason") return authoring_message(text);
+    if (place == "reason" && !is_ascii(text)) return authoring_message(text);
     return place == "message" ? authoring_message(text).value_or(std::string(text)) : std::string(text);
 }
 

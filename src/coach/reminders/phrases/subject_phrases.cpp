@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
+#include "base/game/sentences/moments.hpp"
 #include "base/game/summoner_spells.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/situation_phrases.hpp"
@@ -16,9 +17,13 @@ namespace {
 constexpr std::string_view countable[] = {"级", "刀", "个", "次"};
 
 std::optional<Json> with_event(Json condition, std::string_view action) {
-    if (one_of(action, {"击杀英雄", "获得击杀"})) {
+    constexpr PhraseWord deeds[] = {{"击杀英雄", "ChampionKill"},
+                                    {"获得击杀", "ChampionKill"},
+                                    {"连续击杀", "Multikill"},
+                                    {"拿到一血", "FirstBlood"}};
+    if (const auto deed = meaning_of(deeds, action)) {
         condition.set("kind", "event");
-        condition.set("event", "ChampionKill");
+        condition.set("event", *deed);
         condition.set("actorFilter", true);
         return condition;
     }
@@ -143,6 +148,21 @@ std::optional<Json> parse_side_list(std::string_view text, std::string_view team
     }
 }
 
+namespace {
+
+// Where somebody is, or that he leaves his lane, is known of some roles alone, and of each in its own way.
+std::string of_role(std::string_view side, std::string_view role, std::string_view action) {
+    constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
+    std::string_view place = action;
+    const bool is_ours = side == "我方", is_place = take_start(place, "在");
+    if (is_ours && action == leaves) return fmt::format("我方{}在{}", role, role == "辅助" ? "上半区" : "下半区");
+    if (is_ours || !is_place) return fmt::format("{}{}{}", side, role, action);
+    if (role == "打野") return fmt::format("对面打野30秒内在{}露过头", place);
+    return fmt::format("{}对面{}{}", sentences::perhaps, role, leaves);
+}
+
+}
+
 std::optional<std::string_view> dragon_type_of_name(std::string_view name) {
     constexpr PhraseWord dragons[] = {{"海克斯龙", "hextech"}, {"远古龙", "elder"}, {"云端龙", "air"},
                                       {"山脉龙", "earth"},     {"炼狱龙", "fire"},  {"海洋龙", "water"},
@@ -166,6 +186,9 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
 std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
     constexpr std::string_view open = "哪方";
     if (!phrase.contains(open)) return {};
+    // Of teammates only the half of the map is known.
+    if (phrase == "哪方辅助游走或消失且可能赶到我附近")
+        return {{"敌方", replace_all(std::string(phrase), open, "对面")}, {"我方", "我方辅助在上半区"}};
     // Enemies are only known to be where they were seen.
     if (std::string_view place = phrase; take_start(place, "哪方打野在"))
         return {{"敌方", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
@@ -185,14 +208,14 @@ std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
     if (take_start(action, "对位")) {
         side = "敌方";
     } else {
-        const bool is_enemy = take_start(action, "敌方") || take_start(action, "对面");
-        const auto named = is_enemy ? unquote(action) : std::nullopt;
+        const bool has_side = take_start(action, "敌方") || take_start(action, "对面") || take_start(action, "我方");
+        const auto named = has_side ? unquote(action) : std::nullopt;
         if (!named || champion_key_from_alias(named->first).empty()) return {};
         action = named->second;
     }
     std::vector<PlayerPhrase> roles;
     for (const char* role : {"上单", "打野", "中单", "射手", "辅助"})
-        roles.push_back({role, fmt::format("{}{}{}", side, role, action)});
+        roles.push_back({role, of_role(side, role, action)});
     return roles;
 }
 

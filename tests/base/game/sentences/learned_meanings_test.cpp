@@ -46,7 +46,7 @@ TEST(LearnedMeanings, HoldForRemindersThatWereNeverSeen) {
         const std::string reading = reminder_reading(meant.text);
         if (one_of(meant.kind, {"cant", "no_reminder"})) {
             ++others;
-            wrongly_made += reading != "none" && !reading.starts_with("也许");
+            wrongly_made += reading != "none" && !reading.starts_with("也许") && !reading.starts_with("从现在起");
             continue;
         }
         ++all;
@@ -66,7 +66,8 @@ TEST(LearnedMeanings, AreThoseOfTheKnownSentences) {
     for (const auto& [document, kind] : {std::pair{"questions.learned", "questions"},
                                          {"reminder_wishes.learned", "reminders"},
                                          {"reminder_moments.learned", "reminders"},
-                                         {"reminder_texts.learned", "reminders"}}) {
+                                         {"reminder_texts.learned", "reminders"},
+                                         {"reminder_company.learned", "reminders"}}) {
         const std::string_view stored = resource(fmt::format("service/{}", document));
         const Json head = parse_json(stored.substr(0, stored.find('\n'))).value();
         EXPECT_EQ(text_of(head["from"]), digest_of_known(kind)) << document << " is old: run scripts/learn";

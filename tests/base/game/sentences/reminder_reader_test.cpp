@@ -14,15 +14,47 @@ TEST(ReminderReader, LeavesOpenWhatWasLeftOut) {
         << "who plays can't be asked";
 }
 
-TEST(ReminderReader, SaysWhatNobodyCanKnow) {
-    for (const auto& [said, told] : std::initializer_list<std::pair<std::string_view, std::string_view>>{
-             {"五分钟后提醒我插眼", "开局15分钟"}, {"tell me when their mid hits 6", "enemy levels"}}) {
-        const auto answer = read_reminder(Json::object({{"text", said}}));
-        ASSERT_TRUE(answer) << said;
-        EXPECT_TRUE(text_of((*answer)["message"]).contains(told)) << said;
+TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
+    struct Case {
+        const char *said, *told, *offered;
+    };
+    const Case cases[] = {
+        {"tell me when my flash is back", "in 5 minutes", "none"},
+        {"蓝buff刷了叫我", "五分钟后提醒我", "none"},
+        {"tell me when their mid hits 6 to back off", "too late", "也许：我到6级: Back off"},
+        {"够买无尽了叫我回家", "整件的价钱", "也许：我金币至少3500: 回家"},
+        {"if they have 3 drakes tell me to contest", "only for each", "也许：敌方拿下小龙: Contest"},
+    };
+    for (const Case& c : cases) {
+        const auto answer = read_reminder(Json::object({{"text", c.said}}));
+        ASSERT_TRUE(answer) << c.said;
+        EXPECT_TRUE(text_of((*answer)["message"]).contains(c.told)) << c.said << answer->to_text();
+        EXPECT_EQ(reminder_reading(c.said), c.offered);
     }
     EXPECT_FALSE(read_reminder(parsed(R"({"text": "五分钟后插眼", "mode": "in_game"})")))
         << "he may be talking to his team";
+}
+
+// What he says of when holds, or he is told that it doesn't.
+TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
+    struct Case {
+        const char *said, *understood, *left_out = "";
+    };
+    const Case cases[] = {
+        {"10分钟补刀不到70就骂我", "开局600秒, 我补刀低于70: 补刀少了"},
+        {"cs under 50 at 8 min tell me to focus", "开局480秒, 我补刀低于50: Focus"},
+        {"if my cs is less than 6 per min at 15 tell me to farm", "开局900秒, 我补刀低于90: Farm"},
+        {"double kill, tell me to take the tower", "我连续击杀: Take the tower"},
+        {"at 20 min if we're winning remind me to ward", "开局1200秒, 我方全队装备价值领先敌方至少1金: Ward"},
+        {"when first tower falls tell me to rotate mid", "防御塔被摧毁: Rotate mid"},
+        {"mute chat if i die first, remind me", "也许：我阵亡: Mute chat", "first"},
+        {"我们听牌了的话龙刷前一分钟叫我插眼", "也许：小龙刷新前60秒: 插眼", "听牌"},
+    };
+    for (const Case& c : cases) {
+        EXPECT_EQ(reminder_reading(c.said), c.understood);
+        const auto answer = read_reminder(Json::object({{"text", c.said}}));
+        EXPECT_TRUE(text_of((*answer)["message"]).contains(c.left_out)) << answer->to_text();
+    }
 }
 
 TEST(ReminderReader, TakesSettingsApart) {
@@ -37,6 +69,8 @@ TEST(ReminderReader, TakesSettingsApart) {
                                "sessionOnly": true})"));
     EXPECT_EQ(reminder_of("我复活二十秒后提醒我买眼")["delay"], Json(20u));
     EXPECT_EQ(reminder_of("remind me 2 minutes after baron spawns to group")["delay"], Json(120u));
+    EXPECT_EQ(reminder_of("each time dragon dies set a reminder 4 min later to ward")["delay"], Json(240u));
+    EXPECT_EQ(reminder_of("tell me to defend when our inhib respawns")["delay"], Json(300u));
     for (std::string_view once : {"第一次回家提醒我买鞋", "第一条小龙刷新前一分钟提醒我做视野",
                                   "30 seconds before the first dragon remind me to ward"})
         EXPECT_EQ(reminder_of(once)["maxPerGame"], Json(1)) << once;

@@ -116,8 +116,12 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
 
     EXPECT_EQ(player.read("remind me when my ult is up", away), "clarify");
     EXPECT_TRUE(player.message().contains("can't see")) << player.message();
-    EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "clarify");
-    EXPECT_TRUE(player.message().contains("开局")) << player.message();
+    EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "clarify") << "from when, without a match?";
+    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_TRUE(conditions().contains(R"("value":300)")) << conditions();
+    EXPECT_EQ(player.read("mute chat if i die first, remind me", away), "clarify");
+    EXPECT_TRUE(player.message().contains("first")) << "what isn't held is told: " << player.message();
+    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
     EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
     EXPECT_EQ(player.kind(R"({"text": "小龙什么时候刷"})"), "none");
 }

@@ -322,6 +322,8 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"structure", "水晶"},
                                                                      {"objective", "小龙"},
                                                                      {"place", "上半区"},
+                                                                     {"place/seen", "另一侧"},
+                                                                     {"champion", "ahri"},
                                                                      {"toward", "我方"},
                                                                      {"strong", "打不过"},
                                                                      {"dragon_type", "炼狱龙"},
@@ -341,7 +343,8 @@ TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
     ASSERT_GT(forms.size(), 50u);
     for (const Json& form : forms) {
         std::string phrase(text_of(form.is_text() ? form : form["phrase"]));
-        if (form.contains("refuse")) continue;
+        if (form.contains("refuse") || phrase.starts_with("从现在起")) continue;
+        if (text_of(form["says"]) == "champion") phrase = replace_all(std::move(phrase), "{person}", "哪方「阿狸」");
         while (phrase.contains('{')) {  // "{people|foes=1}": what is said of one of these, else what stands behind "="
             const std::size_t open = phrase.find('{'), close = phrase.find('}', open);
             const std::string place = phrase.substr(open + 1, close - open - 1);
@@ -354,7 +357,7 @@ TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
                                                          : "30");
         }
         for (const auto& [side, meant] : phrases_of_either_side(phrase))
-            EXPECT_TRUE(parse_condition_phrase(meant)) << meant;
+            EXPECT_TRUE(parse_condition_phrase(meant) || !phrases_of_each_role(meant).empty()) << meant;
         if (phrase.contains("哪方")) continue;
         auto condition = parse_condition_phrase(phrase);
         if (const auto roles = phrases_of_each_role(phrase); !condition && !roles.empty())

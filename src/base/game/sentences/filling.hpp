@@ -1,0 +1,27 @@
+#pragma once
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+#include "base/game/sentences/words.hpp"
+
+namespace tarnivel::sentences {
+
+// Fills the places of a phrase, "{side}拿下{objective}". A place takes the first thing that somebody said of the groups
+// that it names, each said thing once, and else what stands after "=".
+class Filling {
+public:
+    explicit Filling(std::span<const Word> words) : words_(words), is_taken_(words.size()) {}
+
+    std::optional<std::string> fill(std::string_view phrase);
+    bool is_taken(std::size_t word) const { return is_taken_[word]; }
+
+private:
+    std::optional<std::string> value_for(std::string_view place);
+
+    std::span<const Word> words_;
+    std::vector<bool> is_taken_;
+};
+
+}
