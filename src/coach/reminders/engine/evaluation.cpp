@@ -154,9 +154,12 @@ private:
         const auto found = state_.told_lines.find(id);
         if (found == state_.told_lines.end()) return;
         ToldLine& told = found->second;
-        const bool is_over = outcome.is_over || has_lost_sight(rule);
-        if (is_over && !std::exchange(told.is_over, true)) state_.ended_fires.push_back(told.fire_id);
+        told.is_over |= outcome.is_over || has_lost_sight(rule);
         told.must_wait = !may_be_sent(pass_, rule);
+        constexpr std::uint64_t readable_ms = 8000;
+        const bool was_read = has_passed(told.fired_ms, pass_.now_ms, readable_ms);
+        if (told.is_over && was_read && !std::exchange(told.is_withdrawn, true))
+            state_.ended_fires.push_back(told.fire_id);
         if (has_passed(told.fired_ms, pass_.now_ms, longest_told_ms)) state_.told_lines.erase(found);
     }
 

@@ -6,7 +6,8 @@
 #include <string_view>
 #include "base/core/json.hpp"
 
-// Calls of the jungler don't crowd each other. What follows up on a call may wait a moment; anything else is dropped.
+// Calls of the jungler don't crowd each other. What presses and what follows up on a call wait
+// while they hold; anything else is dropped.
 namespace tarnivel::coach {
 
 // Of one match
@@ -30,7 +31,7 @@ struct JungleCallPacing {
 // Why a call can't be said now, such as "jungle_call_spacing"; nothing when it can.
 std::optional<std::string_view> jungle_call_gate(const JungleCallPacing& pacing, const Json& call, std::uint64_t now_ms,
                                                  double game_time);
-// False for a call that can't wait.
+// False for a call that doesn't wait.
 bool queue_jungle_follow_up(JungleCallPacing& pacing, const Json& call, std::string_view rule_id);
 
 // Takes the waiting call out when its time has come, or when it no longer is the current one.

@@ -179,7 +179,9 @@ private:
         const Json& sighted = outcome_.facts["sighting_game_time"];
         if (sighted.is_number() && !is_jungler_watch_rule(rule_)) notice.set("sightingGameTime", sighted);
         if (is_pressing()) notice.set("isPressing", true);
-        if (is_pressing() && outcome_.all_level && is_official_rule(rule_)) notice.set("staysWhileTrue", true);
+        // Figures grow old.
+        if (is_pressing() && outcome_.all_level && is_official_rule(rule_) && !text_of(rule_["text"]).contains('{'))
+            notice.set("staysWhileTrue", true);
         if (rule_["_logicalRuleId"].is_text()) {
             notice.set("logicalRuleId", rule_["_logicalRuleId"]);
             notice.set("branchId", rule_["_branchId"]);

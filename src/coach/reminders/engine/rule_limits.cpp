@@ -84,9 +84,10 @@ bool sighting_is_told(FiringPass& pass, const FiringRule& firing) {
 
 // Whoever stands beside him is no news any more: he sees that himself.
 bool comes_too_late(const FiringRule& firing) {
-    constexpr double beside_him = 1.3;  // seconds
-    return sighting_urgency(firing) > 0 && is_official_rule(firing.rule) &&
-           firing.outcome.facts["reach_sec"].as_f64().value_or(beside_him) < beside_him;
+    constexpr double beside_him = 1.3;  // seconds away when he was seen
+    const Json& facts = firing.outcome.facts;
+    const double was_away = facts["reach_sec"].as_f64().value_or(beside_him) + facts["seen_ago"].as_f64().value_or(0);
+    return sighting_urgency(firing) > 0 && is_official_rule(firing.rule) && was_away < beside_him;
 }
 
 bool is_half(std::string_view side) { return side == "upper" || side == "lower"; }

@@ -49,6 +49,7 @@ struct ToldLine {
     std::uint64_t fired_ms = 0;
     bool is_over = false;    // it isn't true any more
     bool must_wait = false;  // it is, but he can't go now
+    bool is_withdrawn = false;
 };
 inline constexpr std::uint64_t longest_told_ms = 60'000;
 

@@ -145,9 +145,10 @@ TEST_F(ReminderPasses, OfficialOnesSendNobodyAwayFromAnEnemy) {
                              {"semanticKey", fmt::format("{}:{}:notice:official:2", state.game_id, state.last_role)}}));
     EXPECT_THAT(second(42, 300), IsEmpty());
     EXPECT_THAT(second(43, 5000), ElementsAre("official")) << "he hasn't heard it yet";
-    EXPECT_THAT(state.ended_fires, IsEmpty());
     match.player(2).set("isDead", true);
     second(44, 5000);
+    EXPECT_THAT(state.ended_fires, IsEmpty()) << "he can still read it";
+    second(51, 5000);
     EXPECT_EQ(state.ended_fires.size(), 1u) << "its text goes, too";
 }
 
