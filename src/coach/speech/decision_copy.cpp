@@ -14,6 +14,7 @@ namespace {
 
 // Whoever answers a question knows it, and says the conclusion alone where the whole would be longer.
 constexpr std::size_t longest_answer = 110;
+constexpr int usual_priority = 40, pressing_priority = 60;
 
 struct Line {
     std::string text, key, topic, receipt;
@@ -285,8 +286,8 @@ private:
             {"receiptId", std::move(line->receipt)},
             {"urgent", line->urgent},
             {"priority", line->urgent                ? 90
-                         : line->topic == "resource" ? 60
-                                                     : 40},
+                         : line->topic == "resource" ? pressing_priority
+                                                     : usual_priority},
             {"topic", std::move(line->topic)},
             {"locale", locale()},
             {"generatedAtMs", now_},
@@ -312,6 +313,7 @@ private:
             speech.set("generatedAtMs", decision["observedAtMs"]);
         if (is_sentence || is_answer || is_companion || is_advisor)
             speech.set("startBeforeMs", decision["startBeforeMs"]);
+        if (is_notice && decision["isPressing"].as_bool() == true) speech.set("priority", pressing_priority);
         if (is_notice && decision["jungleCall"].is_object()) adjust_call(speech, decision);
         if (is_answer) speech.set("priority", 80);
         if (is_companion) speech.set("priority", 20);
@@ -350,7 +352,9 @@ bool has_threat_gate(const Json& evidence) {
     });
 }
 
-int jungle_call_priority(std::string_view call) { return is_pressing_jungle_call(call) ? 60 : 40; }
+int jungle_call_priority(std::string_view call) {
+    return is_pressing_jungle_call(call) ? pressing_priority : usual_priority;
+}
 
 void apply_voice_copy(Json& card, const VoiceContext& context, std::uint64_t now_ms) {
     DecisionCopy(card, context, now_ms).run();

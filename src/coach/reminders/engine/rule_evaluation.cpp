@@ -70,11 +70,11 @@ void take_facts(RuleOutcome& outcome, const ConditionOutcome& condition) {
     if (!condition.resource_evidence.is_null()) outcome.resource_evidence.push_back(condition.resource_evidence);
 }
 
-// The time before a great monster passes by itself, and what was said of it stays true.
+// Time passes by itself, and what was said stays true.
 bool has_ended(std::span<const Json> asked, Conditions conditions) {
     for (std::size_t i = 0; i < conditions.size(); ++i)
         if (conditions[i].is_level && conditions[i].truth == Truth::no &&
-            condition_kind(asked[i]) != ConditionKind::objective_spawn)
+            !one_of(condition_kind(asked[i]), {ConditionKind::objective_spawn, ConditionKind::before_time}))
             return true;
     return false;
 }
