@@ -2,9 +2,37 @@
 # Folders under tests/ that have no library of that name test the whole program and may use everything.
 
 # Programs whose tests take long run in several parts at once, as the tests "folder/1", "folder/2" and so on.
-set(parts_of_program 10)
 set(parts_of_gallery 4)
 set(parts_of_platform_web_view 2)
+
+# The tests of the whole program run file by file, as "program/reminders" and so on, and files with many tests in parts:
+# so no processor waits at the end for the others. Those with most tests begin first. Their programs start some two
+# hundred times, which takes a tenth less when freed memory is used again sooner and fewer callers are noted.
+set(most_starts 6)
+function(tn_add_test_of_each_file environment)
+  list(TRANSFORM environment REPLACE "^ASAN_OPTIONS=.*"
+    "\\0:quarantine_size_mb=16:thread_local_quarantine_size_kb=64:malloc_context_size=8")
+  foreach(source IN LISTS ARGN)
+    cmake_path(GET source STEM file)
+    string(REGEX REPLACE "_test$" "" name program/${file})
+    file(STRINGS ${source} tests REGEX "^TEST")
+    list(LENGTH tests count)
+    math(EXPR parts "(${count} + ${most_starts} - 1) / ${most_starts}")
+    math(EXPR cost "1000 + ${count}")
+    foreach(part RANGE 1 ${parts})
+      if(parts EQUAL 0)  # a file without tests
+        break()
+      elseif(parts GREATER 1)
+        set(number /${part})
+      endif()
+      math(EXPR index "${part} - 1")
+      add_test(NAME ${name}${number} COMMAND program_tests)
+      set_tests_properties(${name}${number} PROPERTIES TIMEOUT 900 COST ${cost}
+        ENVIRONMENT "${environment};TN_TEST_FILE=${file};GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${index}")
+    endforeach()
+    unset(number)
+  endforeach()
+endfunction()
 
 function(tn_add_tests folder)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
@@ -21,7 +49,10 @@ function(tn_add_tests folder)
   set(environment ASAN_OPTIONS=detect_stack_use_after_return=0
     TSAN_OPTIONS=ignore_noninstrumented_modules=1:suppressions=${CMAKE_SOURCE_DIR}/tests/races.txt
     LSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0)
-  if(NOT parts_of_${name})
+  if(folder STREQUAL program)
+    tn_add_test_of_each_file("${environment}" ${sources})
+    return()
+  elseif(NOT parts_of_${name})
     add_test(NAME ${folder} COMMAND ${name}_tests)
     set_tests_properties(${folder} PROPERTIES TIMEOUT 600 ENVIRONMENT "${environment}")
     return()
@@ -29,7 +60,7 @@ function(tn_add_tests folder)
   foreach(part RANGE 1 ${parts_of_${name}})
     math(EXPR index "${part} - 1")
     add_test(NAME ${folder}/${part} COMMAND ${name}_tests)
-    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 900 COST 1000 PROCESSORS 2  # these begin first, and show pages
+    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 900 COST 2000  # these begin first
       ENVIRONMENT "${environment};GTEST_TOTAL_SHARDS=${parts_of_${name}};GTEST_SHARD_INDEX=${index}")
   endforeach()
 endfunction()

@@ -54,7 +54,7 @@ struct RemindersInAMatch : CoachedMatch {
 
     // The match's file in the archive of what was taught, once the page has told of this end of a line
     fs::path archive_after_line() const {
-        const Scope limit = Scope().within(20s);
+        const Scope limit = Scope().within(patience);
         std::error_code ignored;
         while (true) {
             for (const auto& file :

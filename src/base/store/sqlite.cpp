@@ -148,7 +148,8 @@ Result<Database> Database::open(const std::filesystem::path& path, const Databas
     return guarded([&]() -> Result<Database> {
         const int mode = options.read_only ? SQLite::OPEN_READONLY
                                            : SQLite::OPEN_READWRITE | (options.create ? SQLite::OPEN_CREATE : 0);
-        auto state = std::make_unique<State>(SQLite::Database(path.string(), mode, options.busy_ms));
+        // An attached one can be named by a URI, which says how it is opened.
+        auto state = std::make_unique<State>(SQLite::Database(path.string(), mode | SQLite::OPEN_URI, options.busy_ms));
         if (options.wal && !options.read_only) {
             use_wal(state->database, options.busy_ms);
             state->database.exec("PRAGMA synchronous=NORMAL");

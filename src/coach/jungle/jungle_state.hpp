@@ -11,7 +11,6 @@ struct JungleState {
     EnemyJungleTrackingState tracking;
     JungleCaches caches;
     AllyParticipationTracker participation;
-    std::optional<JungleLiveRecord> live;  // of the last tick, while its evidence was fresh
 };
 
 }

@@ -37,7 +37,6 @@ void reset_live_state(const bridge::ServiceContext& context, std::string_view re
     {
         const auto state = coach->live.lock();
         state->questions = {};
-        state->jungle.live.reset();
         state->jungle.participation = {};
         state->abort_pending_request_tasks();
         game_time = observed_game_time_of(state->short_reminder).value_or(0);

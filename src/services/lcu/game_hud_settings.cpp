@@ -156,15 +156,13 @@ GameHudSettings read_settings(const fs::path& folder) {
 
 // --- Read again only after a change ---
 
-std::optional<fs::path> current_install_dir(const bridge::BridgeState& state) {
-    std::optional<bridge::LcuConnection> connection;
+// A client that is gone while its game goes on has left its place behind.
+std::optional<fs::path> current_install_dir(bridge::BridgeState& state) {
     std::optional<fs::path> location;
-    {
-        const auto inner = state.inner.lock();
-        connection = inner->lcu_connection;
-        if (inner->authoritative_game) location = inner->authoritative_game->lockfile_path;
-    }
-    if (connection) location = client_location(*connection);
+    if (const auto connection = bridge::current_lcu_connection(state))
+        location = client_location(*connection);
+    else if (const auto game = bridge::authoritative_game_record(state))
+        location = game->lockfile_path;
     return location ? league_install_dir_from_client_path(*location) : std::nullopt;
 }
 

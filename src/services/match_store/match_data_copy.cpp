@@ -2,6 +2,7 @@
 #include "base/core/atomic_copy.hpp"
 #include "base/core/kept_file.hpp"
 #include "base/core/log.hpp"
+#include "base/core/urls.hpp"
 #include "services/match_store/match_data_hub.hpp"
 
 namespace tarnivel::match_store {
@@ -26,14 +27,32 @@ constexpr Table tables[] = {
     {"migration_journal", "migration_id", "started_at"},
 };
 
+// Which rows come over from another database, beside those that are missing. Where that one is known to be the later
+// one, the clock isn't asked: it may have been weeks ahead when a row was written.
+enum class Rows { different, newer };
+
 // In two steps: a statement that reads what it writes would first hold all the new rows in memory.
-std::string bring_rows_of(const Table& table) {
+std::string bring_rows_of(const Table& table, Rows rows) {
     return fmt::format(
-        "CREATE TEMP TABLE newer AS SELECT theirs.rowid AS id FROM other.{0} theirs LEFT JOIN main.{0} ours USING({1}) "
-        "WHERE ours.{2} IS NULL OR theirs.{2} > ours.{2};"
-        "INSERT OR REPLACE INTO main.{0} SELECT * FROM other.{0} WHERE rowid IN (SELECT id FROM newer);"
-        "DROP TABLE newer",
-        table.name, table.key, table.time);
+        "CREATE TEMP TABLE wanted AS SELECT theirs.rowid AS id FROM other.{0} theirs LEFT JOIN main.{0} ours "
+        "USING({1}) WHERE ours.{2} IS NULL OR theirs.{2} {3} ours.{2};"
+        "INSERT OR REPLACE INTO main.{0} SELECT * FROM other.{0} WHERE rowid IN (SELECT id FROM wanted);"
+        "DROP TABLE wanted",
+        table.name, table.key, table.time, rows == Rows::newer ? ">" : "<>");
+}
+
+// What sources have told of a match stays out: they can be asked again. The other database is only read: a damaged one
+// stays as it was found.
+Result<> bring_rows(Database& to, const fs::path& from, Rows rows) {
+    TRY(to.run("ATTACH DATABASE ?1 AS other", {fmt::format("file:{}?mode=ro", encode_segment(from.string()))}));
+    Result<> all;
+    for (const Table& table : tables) {
+        // What one table has lost isn't missing in the next.
+        auto brought = to.transaction([&] { return to.run_script(bring_rows_of(table, rows)); });
+        if (!brought && all) all = std::unexpected(std::move(brought).error().in(std::string(table.name)));
+    }
+    TRY(to.run_script("DETACH DATABASE other"));
+    return all;
 }
 
 bool has_content(const fs::path& file) {
@@ -55,18 +74,6 @@ Result<Database> open_copy(const fs::path& copy) {
 
 }
 
-Result<> bring_newer_rows(Database& to, const fs::path& from) {
-    TRY(to.run("ATTACH DATABASE ?1 AS other", {from.string()}));
-    Result<> all;
-    for (const Table& table : tables) {
-        // What one table has lost isn't missing in the next.
-        auto brought = to.transaction([&] { return to.run_script(bring_rows_of(table)); });
-        if (!brought && all) all = std::unexpected(std::move(brought).error().in(std::string(table.name)));
-    }
-    TRY(to.run_script("DETACH DATABASE other"));
-    return all;
-}
-
 Result<> restore_match_data() {
     const fs::path path = TRY(match_data_hub_path())
     , copy = copy_of(TRY(own_match_data_path()));
@@ -80,7 +87,7 @@ Result<> restore_match_data() {
     log::warn(target, "the match database was restored from its copy");
     if (damaged.empty()) return {};
     Database database = TRY(open_match_data_hub());
-    if (const auto saved = bring_newer_rows(database, damaged); !saved)
+    if (const auto saved = bring_rows(database, damaged, Rows::different); !saved)
         log::warn(target, "the damaged match database couldn't be read whole", {{"err", saved.error().text()}});
     return {};
 }
@@ -89,7 +96,7 @@ Result<> take_over_match_data(Database& database) {
     const fs::path own = TRY(own_match_data_path())
     , other = stand_in_match_data_path(own);
     if (TRY(match_data_hub_path()) != own || !has_content(other)) return {};
-    TRY(bring_newer_rows(database, other));
+    TRY(bring_rows(database, other, Rows::newer));
     remove_database(other);
     return {};
 }
@@ -98,7 +105,7 @@ Result<> copy_match_data() {
     const fs::path own = TRY(own_match_data_path());
     if (TRY(match_data_hub_path()) != own) return {};
     Database copy = TRY(open_copy(copy_of(own)));
-    return bring_newer_rows(copy, own);
+    return bring_rows(copy, own, Rows::different);
 }
 
 }

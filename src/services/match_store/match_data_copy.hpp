@@ -13,8 +13,4 @@ Result<> restore_match_data();
 Result<> take_over_match_data(Database& database);
 Result<> copy_match_data();
 
-// Brings over each row that is missing in a database, or older there. What sources have told of a match stays out: they
-// can be asked again.
-Result<> bring_newer_rows(Database& to, const std::filesystem::path& from);
-
 }

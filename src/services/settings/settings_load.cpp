@@ -1,7 +1,6 @@
 #include "services/settings/settings_load.hpp"
 #include <algorithm>
 #include "base/core/hashing.hpp"
-#include "base/core/json_changes.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/kept_file.hpp"
 #include "base/core/log.hpp"
@@ -129,19 +128,6 @@ void remove_recovery(const fs::path& recovery) {
     for (const fs::path& file : {recovery, copy_of(recovery), key_file(recovery)}) fs::remove(file, ignored);
 }
 
-// An earlier release's doesn't tell what its run began with, which was nothing; and settings that were written later
-// have taken it over already. It made up reminders of its own, so those don't join the player's.
-SettingsDocument with_changes_of_earlier_release(SettingsDocument settings, const SettingsDocument& recovery) {
-    const Json changes = recovery.to_json();
-    const bool has_own = has_reminders(settings);
-    for (const auto& [key, value] : changes.members()) {
-        const bool is_made_up = key.starts_with("coachReminderLibrary") && has_own;
-        if (!value.is_null() && !is_made_up)
-            settings.set(key, key == session_key ? value : with_changes(settings[key], Json(), value));
-    }
-    return settings;
-}
-
 // What an earlier release had changed: settings that were written later have taken it over.
 bool is_out_of_date(const fs::path& recovery, const fs::path& settings) {
     std::error_code unknown;
@@ -213,10 +199,8 @@ std::unique_ptr<Settings> settings_that_stand_in() {
     bring_up_to_date(began, true);
     SettingsDocument document = stand_in_from(std::move(began.document));
     // This run will write over what one of an earlier release has changed.
-    if (earlier && !is_out_of_date(recovery, *path)) {
+    if (earlier && !is_out_of_date(recovery, *path))
         document = with_changes_of_earlier_release(std::move(document), earlier->document);
-        if (document.contains(newest_reminders)) take_as_given(document, newest_reminders);
-    }
     return std::make_unique<Settings>(recovery, std::move(document));
 }
 

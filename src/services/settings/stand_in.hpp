@@ -16,5 +16,7 @@ inline constexpr std::string_view newest_reminders = "coachReminderLibraryV4";
 bool has_reminders(const SettingsDocument& settings);  // of whatever release
 
 SettingsDocument with_changes_of(SettingsDocument settings, const SettingsDocument& stand_in);
+// An earlier release's don't tell what they began with: nothing but the reminders that every new user got.
+SettingsDocument with_changes_of_earlier_release(SettingsDocument settings, SettingsDocument written);
 
 }

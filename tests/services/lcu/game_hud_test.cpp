@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include "services/bridge/bridge_inner.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/lcu/game_hud_regions.hpp"
 #include "support/surroundings.hpp"
 
@@ -81,12 +82,13 @@ TEST_F(GameHud, IsReadAgainAfterFiveSecondsOrInAnotherFolder) {
 
     install_at("League of Legends.exe");
     EXPECT_EQ(read_build_hud_scale(state), (HudScaleReading{"fallback_install_directory_unknown", 1}));
-    {
-        const auto inner = state.inner.lock();
-        inner->lcu_connection.reset();
-        inner->authoritative_game = bridge::AuthoritativeGameRecord{game.path() / "lockfile", 7001};
-    }
-    EXPECT_EQ(read_build_hud_scale(state).source, "game_cfg");  // the match goes on without the client
+    install_at("lockfile");
+    bridge::set_gameflow_phase(state, "InProgress", "ws");
+    bridge::set_gameflow_session(state, Json::object({{"gameData", Json::object({{"gameId", 7001}})}}));
+    bridge::set_current_lcu_connection(state, {});
+    EXPECT_EQ(read_build_hud_scale(state).source, "game_cfg") << "the match goes on without the client";
+    bridge::set_gameflow_phase(state, "EndOfGame", "ws");
+    EXPECT_EQ(read_build_hud_scale(state).source, "fallback_install_directory_unknown");
 }
 
 TEST(GameHudRegions, FollowTheWindow) {

@@ -55,6 +55,19 @@ TEST_F(MatchDataCopy, TakesADamagedDatabasesPlace) {
     }
 }
 
+TEST_F(MatchDataCopy, FollowsItsDatabaseWhateverTheClockSaid) {
+    start();
+    train("riot:a", 1);
+    // As in a match for which the clock was weeks ahead
+    ASSERT_TRUE(Database::open(file()).value().run("UPDATE training_challenge_state SET updated_at=updated_at+5e9"));
+    start();
+    train("riot:a", 2);
+    start();
+    fs::remove(file());
+    start();
+    EXPECT_EQ(trained("riot:a"), Json(2));
+}
+
 TEST_F(MatchDataCopy, IsMadeAnewWhenItIsDamagedItself) {
     const fs::path copy = data_.path() / "match_data_hub_v1.copy.sqlite3";
     start();

@@ -8,6 +8,7 @@
 #include "services/settings/stand_in.hpp"
 #include "support/captured.hpp"
 #include "support/full_disk.hpp"
+#include "support/parsed.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::settings {
@@ -377,6 +378,36 @@ TEST_F(SettingsLoad, RemindersOfAnEarlierReleaseAreNotHiddenByTheStandIns) {
     const auto settings = load_settings();
     EXPECT_FALSE(settings->document().contains(newest_reminders)) << "what an earlier release made up";
     EXPECT_EQ(settings->document()["volume"], Json(7));
+}
+
+TEST_F(SettingsLoad, RemindersThatWereAddedBesideThoseAnEarlierReleaseMadeUpJoinThePlayers) {
+    const Json made_up = parsed(R"({"id": "made-up", "source": {"kind": "official"},
+                                    "rules": [{"id": "o", "origin": "official:top@1"}]})"),
+               added = parsed(R"({"id": "legacy-default", "rules": [{"id": "dragon"}]})"),
+               new_plan = parsed(R"({"id": "duo", "rules": [{"id": "roam"}]})");
+    const auto library = [](std::initializer_list<Json> decks, std::initializer_list<Json> applied) {
+        return Json::object({{"decks", Json::array(decks)}, {"appliedDeckIds", Json::array(applied)}});
+    };
+    const std::string written =
+        Json::object({{newest_reminders, library({added, made_up, new_plan}, {"legacy-default", "made-up", "duo"})}})
+            .to_text();
+    for (const bool fails_again : {false, true}) {
+        roaming.write(current, Json::object({{newest_reminders, library({parsed(R"({"id": "legacy-default",
+                                   "rules": [{"id": "ward"}]})")},
+                                                                        {"legacy-default"})}})
+                                   .to_text());
+        fs::remove(path("com.tarnivel.desktop.beta/settings.copy.json"));
+        {
+            const ClosedSettings closed(path(current));
+            roaming.write("com.tarnivel.desktop.beta/settings.recovery.json", written);
+            EXPECT_TRUE(!fails_again || WatchedLoad().after_three_attempts()->commit_setting_value("scale", 2));
+        }
+        EXPECT_EQ(
+            load_settings()->document()[newest_reminders],
+            library({parsed(R"({"id": "legacy-default", "rules": [{"id": "ward"}, {"id": "dragon"}]})"), new_plan},
+                    {"legacy-default", "duo"}))
+            << fails_again;
+    }
 }
 
 TEST_F(SettingsLoad, WhatAnEarlierReleaseChangedOutlivesAnotherStartThatCannotRead) {

@@ -4,6 +4,7 @@
 #include "base/core/json_size.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
+#include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/rules/champion_books.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -36,21 +37,17 @@ bool is_source_aligned(const Json& branches, std::string_view text) {
     return last.has_value();
 }
 
-bool is_event_source(const Json& condition) {
-    return decision_source(text_of(condition["kind"]))["delivery"].as_text() == "event";
-}
-
 // A call that another part of the coach makes comes seldom enough by itself.
 bool needs_no_pause(const Json& rule) {
     const auto conditions = rule["conditions"].items();
     const auto logic = check_condition_logic(rule);
     if (!logic) return false;
     if (!*logic)
-        return rule["op"].as_text() == "and" ? std::ranges::any_of(conditions, is_event_source)
-                                             : std::ranges::all_of(conditions, is_event_source);
+        return rule["op"].as_text() == "and" ? std::ranges::any_of(conditions, call_rule_skips_cooldown)
+                                             : std::ranges::all_of(conditions, call_rule_skips_cooldown);
     return std::ranges::all_of(**logic, [&](std::uint8_t clause) {
         for (std::size_t i = 0; i < conditions.size(); ++i)
-            if ((clause >> i & 1) && is_event_source(conditions[i])) return true;
+            if ((clause >> i & 1) && call_rule_skips_cooldown(conditions[i])) return true;
         return false;
     });
 }

@@ -101,11 +101,10 @@ TEST(StatusRuntime, WhateverIsSeenOrToldTheJudgementGoesOn) {
             conditions.bridge_context = mutation.of(parsed(report));
             StatusInputs inputs{.lane_assignments = i % 3 ? lanes : mutation.of(lanes),
                                 .visual_evidence = mutation.of(frame_of(std::to_string(i), match.now))};
-            judge_status(state, match.tick(), conditions, std::move(inputs));
-            judged += state.jungle.live.has_value();
+            judged += !judge_status(state, match.tick(), conditions, std::move(inputs)).events.empty();
         }
     }
-    EXPECT_GT(judged, 200) << "most frames of the jungler are usable";
+    EXPECT_GT(judged, 200) << "statuses are found in spite of it";
 }
 
 }
