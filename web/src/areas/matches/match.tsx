@@ -49,7 +49,9 @@ const Team = ({ team, title }: { team: readonly MatchPlayer[]; title: string }) 
                         },
                         { name: t.equipment, of: (player) => <Equipment of={player} /> },
                         { name: t.kda, number: true, of: ({ numbers }) => <Score {...numbers} /> },
-                        { name: t.score, number: true, of: ({ score }) => <b>{scoreText(score)}</b> },
+                        ...(team.some(({ score }) => scoreText(score) !== unknown)
+                            ? [{ name: t.score, number: true, of: ({ score }: MatchPlayer) => <b>{scoreText(score)}</b> }]
+                            : []),
                         { name: t.damage, number: true, of: ({ numbers }) => known(numbers.damage) },
                         { name: t.gold, number: true, of: ({ numbers }) => known(numbers.gold) },
                         { name: t.minions, number: true, of: ({ numbers }) => known(numbers.minions) },

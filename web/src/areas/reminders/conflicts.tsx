@@ -23,12 +23,11 @@ const conflictsAmong = sources<string, { conflicts: Conflict[] }>((deckIds) => (
     event: "tarn:coach-reminder-rules-changed",
 }));
 
-/** What its makers have put into one of the program's plans is meant to be heard beside each other. */
+/** What its makers have put into the program's plans is meant to be heard beside each other. */
 const isMeant = (conflict: Conflict, rules: readonly Rule[]) => {
     if (conflict.kind !== "semantic" && conflict.kind !== "similar") return false;
-    const originOf = (id: string) => rules.find((rule) => rule.id === id)?.origin;
-    const origin = originOf(conflict.rule);
-    return !!origin?.startsWith("official:") && origin === originOf(conflict.otherRuleId);
+    const isOfficial = (id: string) => !!rules.find((rule) => rule.id === id)?.origin?.startsWith("official:");
+    return isOfficial(conflict.rule) && isOfficial(conflict.otherRuleId);
 };
 
 /** What gets into each other's way among the plans that can be heard. */

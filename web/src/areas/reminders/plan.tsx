@@ -9,18 +9,13 @@ import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
 import { isEditable, isOn, ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, type Deck, question, type Rule, saveRules, type Snapshot, type Template } from "./reminder_library";
+import { sayTheSame } from "./reminder_names";
 import type { ReminderTalk } from "./reminder_talk";
 import { Say } from "./say";
 import { Silence } from "./silence";
 import { useWhen } from "./when";
 
 const nobody = "";
-
-/** "Buy a ward" and "Buy a ward." */
-const sayTheSame = (name: string, text: string) => {
-    const words = (said: string) => said.replace(/[\s.。!！]+$/, "").toLowerCase();
-    return words(name) === words(text);
-};
 
 const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; children?: preact.ComponentChildren }) => {
     const { rule, marks } = props;

@@ -9,6 +9,12 @@ export const rulesOf = ({ library: { decks, looseRules }, session }: Snapshot): 
     ...session.entries.map(({ rule }) => rule),
 ];
 
+/** "Buy a ward" and "Buy a ward." */
+export const sayTheSame = (name: string, text: string) => {
+    const words = (said: string) => said.replace(/[\s.。!！]+$/, "").toLowerCase();
+    return words(name) === words(text);
+};
+
 export const reminderName = ({ name, text }: Rule) => name || withNames(text);
 
 /** What a reminder is called, by its id. */

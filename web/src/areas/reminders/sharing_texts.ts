@@ -16,7 +16,7 @@ export const zh = {
     copyFailed: "没能复制，请手动选中分享码。",
 };
 export const en: typeof zh = {
-    pasteTitle: "Take over a plan",
+    pasteTitle: "Add somebody else's plan",
     pasteHint: "Paste its code here",
     take: "Add this plan",
     staysOff: "It stays off until you switch it on.",
@@ -24,9 +24,9 @@ export const en: typeof zh = {
     isNew: "New",
     before: (words) => `Before: ${words}`,
     gone: (name, reminders) => `Only in “${name}”: ${reminders}`,
-    passOn: "Pass on a plan",
+    passOn: "Share a plan",
     choosePlan: "Choose a plan",
-    nothingToPassOn: "There is no plan to pass on yet.",
+    nothingToPassOn: "You have no plan to share yet.",
     code: "Code",
     copy: "Copy the code",
     copied: "Copied",

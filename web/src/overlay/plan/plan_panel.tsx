@@ -2,6 +2,7 @@ import { useState } from "preact/hooks";
 import { steadyNow } from "../../shared/clock";
 import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
+import { Clauses } from "../clauses";
 import { Panel } from "../panel";
 import { Reason } from "../reason";
 import { type Plan, type Planned, plannedAfter, plannedIn, type PlanUpdate } from "./plan";
@@ -26,10 +27,25 @@ const PlanLines = ({ plan: { title, summary, steps, boundary } }: { plan: Plan }
     useEnd(isNew ? until : undefined, () => setNew(false));
     return (
         <>
-            <li class="title">{title || summary || steps[0]}</li>
-            {isNew && title && summary && <li>{summary}</li>}
-            {isNew && steps.map((step) => <li class="step">{step}</li>)}
-            {isNew && boundary && <li data-tone="danger">{boundary}</li>}
+            <li class="title">
+                <Clauses text={title || summary || steps[0] || ""} />
+            </li>
+            {isNew && title && summary && (
+                <li>
+                    <Clauses text={summary} />
+                </li>
+            )}
+            {isNew &&
+                steps.map((step) => (
+                    <li class="step">
+                        <Clauses text={step} />
+                    </li>
+                ))}
+            {isNew && boundary && (
+                <li data-tone="danger">
+                    <Clauses text={boundary} />
+                </li>
+            )}
         </>
     );
 };

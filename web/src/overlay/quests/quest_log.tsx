@@ -5,6 +5,7 @@ import { useEnd, useEvent, useKept } from "../../shared/hooks";
 import { useSource } from "../../shared/source";
 import { asPlayersSay } from "../../shared/status_words";
 import { currentLocale, useTexts } from "../../shared/texts";
+import { Clauses } from "../clauses";
 import { Panel } from "../panel";
 import { readMs, Reason } from "../reason";
 import { type Fight, fightOf, type Readiness, type Taskbar, toneOf } from "./fight";
@@ -36,11 +37,15 @@ export const useBrief = () => {
     return { brief, end };
 };
 
-/** A new plan brings all points of the match once more: the newest are enough. */
+/** A new plan brings all points of the match once more: the newest are enough. Those of one task are one line. */
 const useWonPoints = () => {
     const [won, setWon] = useState<(WonPoints & { until: number })[]>([]);
-    useEvent<WonPoints>("tarn:quest-progress-toast", (points) =>
-        setWon((before) => [...before, { ...points, until: steadyNow() + readMs }].slice(-mostWon)),
+    useEvent<WonPoints>("tarn:quest-progress-toast", (news) =>
+        setWon((before) => {
+            const same = before.find(({ taskName }) => taskName && taskName === news.taskName);
+            const sum = same && { points: (same.points ?? 0) + (news.points ?? 0), label: undefined };
+            return [...before.filter((each) => each !== same), { ...news, ...sum, until: steadyNow() + readMs }].slice(-mostWon);
+        }),
     );
     useEnd(won[0]?.until, () => setWon(([, ...later]) => later));
     return won;
@@ -75,12 +80,16 @@ const TaskLine = (task: Task) => {
     );
 };
 
-const WonLine = ({ title, label, taskName, points }: WonPoints) => (
-    <li class="points">
-        {isEnglish() && taskName ? `${taskName} +${points}` : title.replace("✅", "") /* not every system can draw it */}
-        {!isEnglish() && label && <small>{asPlayersSay(label)}</small>}
-    </li>
-);
+const WonLine = ({ title, label, taskName, points }: WonPoints) => {
+    const t = useTexts(texts);
+    const reason = !isEnglish() && label && asPlayersSay(label).replace(/^\d+:\d+ /, ""); // it is now
+    return (
+        <li class="points">
+            {taskName ? t.won(taskName, points ?? 0) : title.replace("✅", "") /* not every system can draw it */}
+            {reason && <small>{reason}</small>}
+        </li>
+    );
+};
 
 const TrainingLine = ({ id, successTarget, progress: { successes } }: TrainingGoal) => (
     <li data-tone={successes >= successTarget ? "go" : "stable"}>
@@ -100,9 +109,11 @@ const BriefLines = ({ brief: { caption, text, reasons }, end }: { brief: Brief; 
     return (
         <li class="brief">
             <b>{caption}</b>
-            {text}
+            <Clauses text={text} />
             {reasons.map((reason) => (
-                <small>{reason}</small>
+                <small>
+                    <Clauses text={reason} />
+                </small>
             ))}
         </li>
     );

@@ -33,7 +33,7 @@ export type Labels = Record<string, string>;
 /** "tarn:quest-progress-toast" */
 export interface WonPoints {
     title: string;
-    label?: string;
+    label?: string | undefined;
     taskName?: string;
     points?: number;
 }

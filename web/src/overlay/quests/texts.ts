@@ -13,6 +13,7 @@ export const zh = {
         phase_expired: "前期任务已结束",
         planner_error: "本局没有任务",
     } as Record<string, string>,
+    won: (task: string, points: number) => `${task} +${points} 分`,
     readiness: { can_take: "可以打", wait_for_team: "等队友", watch: "先观察", do_not_take: "别接", unknown: "信息不足" },
 };
 export const en: typeof zh = {
@@ -26,6 +27,7 @@ export const en: typeof zh = {
         phase_expired: "The early tasks are over",
         planner_error: "No tasks in this match",
     },
+    won: (task, points) => `${task} +${points}`,
     readiness: {
         can_take: "You can take this fight",
         wait_for_team: "Wait for your team",
