@@ -349,7 +349,7 @@ TEST(ReminderAuthoring, ListsWhatItCouldNotUnderstand) {
     EXPECT_EQ(player.read("two things", branches({branch("我到六级"), branch("乱"), branch("我复活")})), "preview");
     const Json rule = player.last["preview"]["rule"];
     EXPECT_EQ(rule["branches"].size(), 2u);
-    EXPECT_EQ(rule["unsupportedBranches"][0]["reason"], Json("这个结果还有无法可靠判断或缺失的条件。"));
+    EXPECT_EQ(rule["unsupportedBranches"][0]["reason"], Json("有的条件我看不准，或者没说全。"));
     EXPECT_EQ(player.confirm(), "failed: partial_reminder_confirmation_required");
     player.last = player.state.dialogue->payload;
     EXPECT_EQ(player.confirm(R"({"confirmPartial": true})"), "saved");

@@ -48,8 +48,8 @@ TEST(RuleComposer, AsksOneThingAtATime) {
         {"删除「视野」", "找到多条同名提醒"},
         {"乱提醒我；冷却五千秒；乱", "冷却请写0到3600秒"},
         {"对位装备经济差500金（领先或落后待确认）提醒我", "这次经济差要按领先还是落后"},
-        {"创建提醒 我到六级", "达到条件后，要提醒你什么"},
-        {"乱提醒我" + std::string(201, 'a'), "达到条件后，要提醒你什么"},
+        {"创建提醒 我到六级", "到时候提醒你什么"},
+        {"乱提醒我" + std::string(201, 'a'), "到时候提醒你什么"},
         {"我到六级提醒我" + std::string(200, 'a'), "{"},
         {six + "提醒我X", "{"},
         {six + "并且乱提醒我X", "一条提醒最多6个条件"},
@@ -77,7 +77,7 @@ TEST(RuleComposer, AsksOneThingAtATime) {
 TEST(RuleComposer, ALightNeedsNoWords) {
     LocalReminderRequest light = request("创建提醒 我到六级");
     light.light = parsed(R"({"color": "red"})");
-    EXPECT_TRUE(outcome(light).starts_with("达到条件后"));
+    EXPECT_TRUE(outcome(light).starts_with("到时候"));
     light.speak = false;
     EXPECT_TRUE(outcome(light).contains("亮灯提醒"));
 }
