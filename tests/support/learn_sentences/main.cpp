@@ -1,4 +1,5 @@
 #include <cmath>
+#include <future>
 #include <random>
 #include <set>
 #include "base/core/json_fields.hpp"
@@ -58,16 +59,17 @@ struct Known {
 
 // How much each trait speaks for each value, one trait after the other. Multinomial logistic regression: each example
 // moves the weights of its traits towards its value, by smaller and smaller steps.
-[[gnu::optimize("O3"), gnu::no_sanitize("address")]] std::vector<float> learn(std::vector<Known> examples,
-                                                                              std::size_t trait_count,
-                                                                              std::size_t value_count) {
-    constexpr int rounds = 20;
+[[gnu::optimize("O3"), gnu::no_sanitize("address")]] std::vector<float> learn_in_order(std::vector<Known> examples,
+                                                                                       std::size_t trait_count,
+                                                                                       std::size_t value_count,
+                                                                                       unsigned order) {
+    constexpr int rounds = 10;
     constexpr float first_step = 0.5F, forgetting = 1e-5F, least = 1e-4F;
     std::vector<float> all_weights(trait_count * value_count), all_moved(all_weights.size(), 1e-6F);
     float *const weights = all_weights.data(), *const moved = all_moved.data();
     std::vector<float> sums(value_count);
     float* const chances = sums.data();
-    std::mt19937 random(1);
+    std::mt19937 random(order);
     for (int round = 0; round < rounds; ++round) {
         std::shuffle(examples.begin(), examples.end(), random);
         for (const Known& example : examples) {
@@ -94,6 +96,20 @@ struct Known {
         }
     }
     return all_weights;
+}
+
+// The order of the examples leaves its traces, so several are tried and what they have in common is kept.
+std::vector<float> learn(const std::vector<Known>& examples, std::size_t trait_count, std::size_t value_count) {
+    constexpr unsigned orders = 5;
+    std::vector<std::future<std::vector<float>>> tries;
+    for (unsigned order = 1; order <= orders; ++order)
+        tries.push_back(std::async(std::launch::async, learn_in_order, examples, trait_count, value_count, order));
+    std::vector<float> mean(trait_count * value_count);
+    for (auto& each : tries) {
+        const std::vector<float> weights = each.get();
+        for (std::size_t i = 0; i < mean.size(); ++i) mean[i] += weights[i] / orders;
+    }
+    return mean;
 }
 
 // Only what occurs in some sentences can tell something about others.
@@ -132,7 +148,7 @@ Learned learn_aspect(std::string_view aspect, const std::vector<Example>& exampl
         for (const std::uint32_t trait : example.traits)
             if (const auto place = places.find(trait); place != places.end()) each.places.push_back(place->second);
     }
-    const auto weights = learn(std::move(known), places.size(), values.size());
+    const auto weights = learn(known, places.size(), values.size());
     float largest = 0;
     for (const float weight : weights) largest = std::max(largest, std::abs(weight));
     const float scale = largest / 127;

@@ -47,7 +47,8 @@ std::string_view wanted_text(std::span<const Token> tokens, double by_as_much) {
 // The likeliest kind, where it is none of some others. Where the opposite is likely, too, the player is asked.
 LearnedReminder guess_moment(std::span<const std::uint32_t> traits, std::string_view text, Words others = {}) {
     static const LearnedMeanings learned(resource("service/reminder_moments.learned"));
-    constexpr double likely = 0.1, doubtful = 0.5;
+    constexpr double likely = 0.1,  // to do the opposite is worse than to ask once too often
+        doubtful = 0.5;             // less than sure enough: he is asked
     const auto kinds = learned.values("moment");
     const auto chances = learned.chances("moment", traits);
     LearnedReminder best{.text = text};
@@ -71,7 +72,7 @@ bool is_the_moment(std::string_view text, const std::vector<Word>& sentence) {
     std::erase_if(inside, [&](const Word& word) { return !begins_in(text, word); });
     std::erase_if(outside, [&](const Word& word) { return begins_in(text, word) || word.as("ask"); });
     if (inside.empty() || names_something(outside)) return false;
-    constexpr double surely = 0.5;
+    constexpr double surely = 0.5;  // more likely than all other moments together
     const auto moment = moment_in(inside);
     return moment.sureness >= surely && !one_of(moment.kind, {"every", "cant"});
 }
@@ -160,10 +161,19 @@ bool is_less(std::span<const Word> when) {
 // What is said in the same words as its opposite has to agree with who does it: "they lose a tower". Else the player is
 // asked, and about what his words say.
 void heed_sides(LearnedReminder& reminder, std::span<const Word> when) {
-    constexpr double asked = 0.5;
+    constexpr double asked = 0.5;  // less than sure enough
     heed_doer(reminder, when);
     const std::string_view kind = reminder.kind;
     // "He flashed, tell me when it's back"
+    const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
+        return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "inhibitor"; });
+    });
+    const bool names_somebody = says_any(when, {"champion", "role", "opponent", "die"});
+    if (one_of(kind, {"respawns", "respawns_soon", "i_respawn"}) && is_inhibitor && !names_somebody)
+        reminder.kind = "cant";
+    // "When our Baron buff runs out"
+    if (one_of(kind, {"we_take", "taken"}) && says_any(when, {"baron_buff"}) && !says_any(when, {"take", "buy"}))
+        reminder.kind = "cant";
     if (kind == "no_flash" && says_any(when, {"time", "back", "respawn", "ready"})) reminder.kind = "cant";
     const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
     const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)
@@ -172,7 +182,9 @@ void heed_sides(LearnedReminder& reminder, std::span<const Word> when) {
     const bool is_full = one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"}) &&
                          says_any(when, {"above"}) && !says_any(when, {"less", "low", "not", "no"});
     if (is_full) reminder.kind = "cant";  // only that little is left can be waited for
-    if (one_of(kind, {"gold", "level", "cs", "kills", "assists", "deaths"}) && is_less(when))
+    // "Stay in base until I have 1300 gold"
+    const bool is_before = (says_any(when, {"until"}) && !says_any(when, {"then"})) || is_less(when);
+    if (one_of(kind, {"gold", "level", "cs", "kills", "assists", "deaths"}) && is_before)
         reminder.kind = kind == "cs" ? "cs_below" : kind == "level" ? "before_level" : "cant";
     if (!said || *said == (is_lead || is_ours)) return;
     reminder.kind = opposite_of(kind);
@@ -194,7 +206,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
 }
 
 LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn place) {
-    constexpr double clearly = 2;  // words that needn't be there do no harm
+    constexpr double clearly = 4;  // words that needn't be there do no harm
     std::string_view text = wanted_text(tokens_of(sentence), clearly);
     if (is_the_moment(text, sentence)) text = {};
     static const LearnedMeanings wishes(resource("service/reminder_wishes.learned"));
@@ -214,11 +226,13 @@ LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn 
 }
 
 LearnedReminder known_moment(const LearnedReminder& unseen, const std::vector<Word>& sentence) {
-    constexpr double doubtful = 0.5;
+    constexpr double likely = 0.6,  // below it he would be asked about something else as often as not
+        doubtful = 0.5;             // he is asked
     const std::vector<Word> when = without_text(unseen, sentence);
     if (!names_something(when) || says_any(when, {"untold", "exception", "negation", "until", "range", "fraction"}))
         return unseen;
     LearnedReminder known = guess_moment(traits_of_moment(sentence, unseen.text), unseen.text, {"cant", several});
+    if (known.sureness < likely) return unseen;
     heed_sides(known, when);
     known.sureness = std::min(known.sureness, doubtful);
     return known;
@@ -282,7 +296,7 @@ std::string usual_text(std::string_view kind, const std::vector<Word>& sentence,
             if (name.ends_with(is)) name.remove_suffix(is.size());
         text = replace_all(std::move(text), fmt::format("{{{}}}", named), name);
     }
-    return text;
+    return text.contains("{person}") ? std::string(text_of(kinds[several][language])) : text;
 }
 
 }

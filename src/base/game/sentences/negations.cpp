@@ -75,6 +75,7 @@ const Word* refusing(Sentence before) {
 
 std::string joined(std::string_view no, std::string_view deed) {
     const bool is_english = is_ascii(no);
+    if (ascii_lower(deed).starts_with("i ")) deed.remove_prefix(2);  // "don't let me: I go back to farming"
     return fmt::format("{}{}{}", no, is_english ? " " : "", trim(deed));
 }
 

@@ -77,7 +77,9 @@ Json refused(std::string_view why, std::string_view said) {
 
 // When the reminder is due; nothing where he wants none, or it can't be told when.
 std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<Word>& words, WrittenIn place) {
-    constexpr double worth_asking = 0.25, likely = 0.7, surely = 0.8, perhaps_so = 0.5;
+    // Nothing can be made of guesses below the first. Half of what seemed unknowable less surely than `likely` wasn't.
+    // What is said in a match may be talk, so there it takes more.
+    constexpr double worth_asking = 0.25, likely = 0.6, surely = 0.8;
     const auto says_something = [&](const Word& word) { return !word.as("ask") && names_something({&word, 1}); };
     if (learned.kind == "no_reminder" || learned.sureness < worth_asking) return {};
     if (learned.text.empty() && std::ranges::none_of(words, says_something)) return {};
@@ -86,8 +88,7 @@ std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<
     if (learned.kind == "cant" && may_be_talk) return {};
     if (learned.kind == "cant" && learned.sureness < likely) {
         const LearnedReminder known = known_moment(learned, words);
-        const bool is_likely = known.kind != "cant" && known.sureness >= perhaps_so;
-        auto conditions = is_likely ? conditions_of(known, words) : std::nullopt;
+        auto conditions = known.kind == "cant" ? std::nullopt : conditions_of(known, words);
         if (conditions) {
             learned = known;
             return conditions;
@@ -97,6 +98,25 @@ std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<
     if (conditions || learned.kind != "no_flash" || may_be_talk) return conditions;
     learned.kind = "cant";  // "no flash, no pushing" is about his own
     return conditions_of(learned, words);
+}
+
+// "…, otherwise I go and fight her" is what he shouldn't do.
+bool is_threat(std::string_view text, const std::vector<Word>& words) {
+    bool is_after = false;
+    for (const Word& word : words) {
+        if (word.as("otherwise")) is_after = true;
+        if (means_any(word, {"stop", "ask"})) is_after = false;
+        if (begins_in(text, word)) return is_after;
+    }
+    return false;
+}
+
+// "That I have an | ultimate"
+std::string_view with_its_noun(std::string_view text, const std::vector<Word>& words) {
+    const auto next = std::ranges::find_if(words, [&](const Word& word) { return word.text.data() >= text.end(); });
+    const bool is_cut = !text.empty() && next > words.begin() && next != words.end() &&
+                        one_of(ascii_lower((next - 1)->text), {"a", "an", "the", "my", "to", "of", "in"});
+    return is_cut ? std::string_view(text.data(), next->text.end()) : text;
 }
 
 // "Take plates, got it?", "换去中路吗，辛苦了": without what is said to the program
@@ -111,7 +131,8 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
 
 // "Then", "about it": he said what he wants to hear elsewhere.
 bool says_nothing(std::string_view text, const std::vector<Word>& words) {
-    return one_of(ascii_lower(text), {"now", "just now"}) || std::ranges::none_of(words, [&](const Word& word) {
+    return one_of(ascii_lower(text), {"now", "just now", "not to"}) ||
+           std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
                                                                   "clause", "self", "ask", "particle"}));
@@ -125,7 +146,7 @@ std::string first_phrase(const Conditions& conditions) {
 // At a mere time there must be something for him to hear, if only "grubs" in "6 min grubs, remind me at 5:40".
 void find_missing_text(LearnedReminder& learned, std::optional<Conditions>& conditions,
                        const std::vector<Word>& words) {
-    if (says_nothing(learned.text, words)) learned.text = {};
+    if (says_nothing(learned.text, words) || is_threat(learned.text, words)) learned.text = {};
     if (!conditions || !learned.text.empty() || !one_of(learned.kind, {"every", "at_time", "until_time", "cant"}))
         return;
     LearnedReminder other = learned;
@@ -141,9 +162,10 @@ std::string doubt_about(const Conditions& conditions, std::string_view language)
     const Json& texts = reminder_table()["refusals"];
     if (!conditions.why.empty()) return std::string(text_of(texts[conditions.why][language]));
     if (conditions.left_out.empty()) return "";
-    constexpr std::size_t longest = 80;
-    return replace_all(std::string(text_of(texts["left_out"][language])), "{words}",
-                       clip_text(conditions.left_out, longest));
+    constexpr std::size_t longest = 40;
+    const bool is_long = count_characters(conditions.left_out) > longest;
+    const std::string words = clip_text(conditions.left_out, longest) + (is_long ? "…" : "");
+    return replace_all(std::string(text_of(texts["left_out"][language])), "{words}", words);
 }
 
 bool may_be_reminder(std::string_view said, Part words) {
@@ -170,7 +192,9 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
         while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
     if (const auto delay = take_delay(words)) settings.delay = delay;
     settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
-    const auto is_first_back = [](const Word& word, const Word& next) { return word.as("first") && next.as("back"); };
+    const auto is_first_back = [](const Word& word, const Word& next) {
+        return (word.as("first") || ascii_equal(word.text, "next")) && next.as("back");
+    };
     if (const auto first = std::ranges::adjacent_find(words, is_first_back); first != words.end()) {
         words.erase(first);
         settings.is_for_once = true;
@@ -190,7 +214,7 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     if (!conditions) return {};
     settings.is_for_once |= conditions->refusal.empty() && is_about_first(words, *conditions);
     if (conditions->delay) settings.delay = conditions->delay;
-    std::string text = with_its_no(whole, without_courtesies(learned.text, whole));
+    std::string text = with_its_no(whole, without_courtesies(with_its_noun(learned.text, whole), whole));
     const bool has_own_text = !text.empty();
     if (!has_own_text) text = usual_text(learned.kind, words, language_of(said));
     return Wish{*std::move(conditions), std::move(text), settings, has_own_text};

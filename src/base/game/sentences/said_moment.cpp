@@ -17,6 +17,7 @@ namespace {
 using Part = std::span<const Word>;
 using Groups = std::set<std::string, std::less<>>;
 
+// Of 700 unseen reminders guessed more surely than that one in 70 was wrong, of those below it two in five.
 constexpr double sure_enough = 0.75;
 constexpr std::string_view from_now = "从现在起";
 
@@ -38,15 +39,34 @@ struct Phrase {
     }
 };
 
+// "Their third dragon", "one item more": one of many
+bool is_counted(Part when, std::size_t at) {
+    const Word& word = when[at];
+    if (word.as("things")) return true;
+    if (!means_any(word, {"nth", "number"})) return false;
+    for (std::size_t next = at + 1; next < when.size(); ++next) {
+        if (when[next].as("objective")) return true;
+        if (!when[next].as("fill")) break;
+    }
+    return false;
+}
+
 // "At 10 minutes | under 70 cs": what else he said of when it shall come, in his own words
 std::string left_out(std::string_view kind, Part when, const Phrase& phrase, const Filling& filling) {
-    bool names_one = false;  // "Zed and Ahri are dead" needs both
-    for (std::size_t i = 0; i < when.size(); ++i) names_one |= filling.is_taken(i) && when[i].as("champion") != nullptr;
+    // "Zed and Ahri are dead", "at 5, 10 and 15": one alone isn't all.
+    const auto is_taken = [&](std::string_view group) {
+        for (std::size_t i = 0; i < when.size(); ++i)
+            if (filling.is_taken(i) && when[i].as(group)) return true;
+        return false;
+    };
+    const bool names_one = is_taken("champion"), names_time = is_taken("match_minute") && kind == "at_time",
+               names_lead = is_taken("seconds") || (is_taken("notice") && kind == "spawns_soon");
     std::string left;
     const char* end = nullptr;
     for (std::size_t i = 0; i < when.size(); ++i) {
         const Word& word = when[i];
-        const bool is_another = word.as("champion") && names_one;
+        const bool is_another = (word.as("champion") && names_one) || (word.as("match_minute") && names_time) ||
+                                (means_any(word, {"seconds", "notice"}) && names_lead) || is_counted(when, i);
         if (filling.is_taken(i) || phrase.holds(word) || (!is_another && (!tells_when(word) || goes_with(kind, word))))
             continue;
         const std::string_view between =
@@ -143,6 +163,8 @@ bool goes_on(std::string_view kind) {
 std::string_view text_of_part(Part words) { return {words.front().text.data(), words.back().text.end()}; }
 
 std::optional<Conditions> both_in(Part when) {
+    // Of pairs whose weaker half was guessed less surely than `likely` half were wrong. "And" and "or" speak for a
+    // pair.
     constexpr double hardly = 0.3, likely = 0.6, likely_if_joined = 0.4;
     const auto [first, second, is_marked, is_joined] = halves_of(when);
     Conditions conditions;
@@ -158,7 +180,10 @@ std::optional<Conditions> both_in(Part when) {
     if (first.kind.empty() || !add_condition(conditions, first.kind, first.words) ||
         !add_condition(conditions, second.kind, second.words))
         return {};
-    if (says_any(when, {"or"}))
+    // "A minute before dragon and before baron": they are never both.
+    const bool are_moments =
+        first.kind == second.kind && one_of(first.kind, {"spawns_soon", "at_time", "level", "taken"});
+    if (says_any(when, {"or"}) || are_moments)
         conditions.joined = "or";
     else if (is_marked && !says_any(when, {"and"}) && !goes_on(first.kind) && !goes_on(second.kind))
         conditions.joined = "";  // "I'm level 6, I'm back": both, or either? He is asked.
@@ -179,8 +204,9 @@ std::optional<Conditions> moment_of(std::string_view kind, Part when) {
 void part_time(std::vector<Word>& when) {
     const auto times = std::ranges::find_if(when, [](const Word& word) { return word.as("times") != nullptr; });
     const auto time = std::ranges::find_if(when, [](const Word& word) { return word.as("time") != nullptr; });
-    const double count = times == when.end() ? 1 : parse_f64(times->as("times")->value).value_or(1);
-    if (count <= 1 || time == when.end()) return;
+    double count = times == when.end() ? 1 : parse_f64(times->as("times")->value).value_or(1);
+    if (says_any(when, {"every_other"})) count = 1.0 / 2;
+    if (count == 1 || time == when.end()) return;
     const double seconds = parse_f64(time->as("time")->value).value_or(0);
     time->meanings = {{"time", fmt::format("{:.0f}", seconds / count)}};
 }
@@ -229,6 +255,16 @@ void tell_seconds(std::vector<Word>& when) {
             word.meanings.push_back({"seconds", word.as("number")->value});
 }
 
+// Plates fall at a time that everybody knows.
+void tell_plates(std::vector<Word>& when) {
+    constexpr std::string_view plates_fall = "840";
+    const bool is_told = std::ranges::any_of(when, [](const Word& word) {
+        return means_any(word, {"moment", "match_minute"}) && !word.as("notice");
+    });
+    const auto plates = std::ranges::find_if(when, [](const Word& word) { return word.as("plates") != nullptr; });
+    if (!is_told && plates != when.end()) plates->meanings.push_back({"moment", std::string(plates_fall)});
+}
+
 // "Plates fall at 14 minutes, tell me a minute before", "提前一分钟": the time itself, less that
 void tell_lead(std::vector<Word>& when) {
     const auto is_lead = [](const Word& word, const Word& next) {
@@ -266,7 +302,8 @@ void mark_time_from_now(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
         const Meaning* time = when[at].as("time");
         if (!time) continue;
-        const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "",
+        const bool is_about = at > 1 && when[at - 1].as("fill");  // "in like twenty minutes"
+        const std::string before = at > 0 ? ascii_lower(when[at - (is_about ? 2 : 1)].text) : "",
                           after = at + 1 < when.size() ? ascii_lower(when[at + 1].text) : "";
         if (one_of(before, {"in", "过", "再过", "等"}) ||
             one_of(after, {"from", "from now", "later", "后", "之后", "以后"}))
@@ -276,10 +313,16 @@ void mark_time_from_now(std::vector<Word>& when) {
 
 bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
 
-// "The second I use it": a thing, not somebody
-void forget_things(std::vector<Word>& when) {
-    for (Word& word : when)
+// "The second I use it": a thing, not somebody. "When Kayle is 16 we've got to end": it isn't about us.
+void forget_others(std::vector<Word>& when) {
+    const bool names_one = says_any(when, {"champion"});
+    for (Word& word : when) {
         if (one_of(ascii_lower(word.text), {"it", "its", "it's"})) word.meanings = {{"him", ""}};
+        if (names_one && means_any(word, {"side", "self"}) && !means_any(word, {"champion", "role"}))
+            std::erase_if(word.meanings, [](const Meaning& meaning) {
+                return one_of(meaning.group, {"person", "friend", "foe", "rival"});
+            });
+    }
 }
 
 // "Gank Syndra when her Flash is down", "be at drake before it spawns": whom or what it is about stands in the text.
@@ -325,12 +368,15 @@ bool goes_with(std::string_view kind, const Word& word) {
 std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(reminder, sentence);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
-    forget_things(when);
+    forget_others(when);
     if (reminder.kind == "every") part_time(when);
     if (reminder.kind == "cs_below") tell_farm_from_time(when);
     if (reminder.kind == "gold") tell_prices(when);
     if (reminder.kind == "spawns_soon") tell_seconds(when);
-    if (reminder.kind == "at_time") tell_lead(when);
+    if (reminder.kind == "at_time") {
+        tell_plates(when);
+        tell_lead(when);
+    }
     if (one_of(reminder.kind, {"more_alive", "fewer_alive"})) tell_difference(when);
     if (reminder.kind == "cant") mark_time_from_now(when);
 
@@ -347,6 +393,10 @@ std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const s
     // "Heal him at 20% health": whose?
     conditions->is_doubtful |= one_of(reminder.kind, {"my_health", "my_mana"}) && !says_any(when, {"self"}) &&
                                speaks_of_others(reminder.text, sentence);
+    // "Twenty seconds before their inhibitor respawns"
+    const auto lead = std::ranges::find_if(when, [](const Word& word) { return word.as("notice") != nullptr; });
+    if (conditions->delay && lead != when.end() && says_any(when, {"before"}))
+        conditions->delay = *conditions->delay - value_in(*lead, "notice");
     const bool is_asked = !conditions->missing.empty() || conditions->joined.empty();  // something else
     const bool is_doubtful =
         reminder.sureness < sure_enough || conditions->is_doubtful || !conditions->left_out.empty();

@@ -250,6 +250,7 @@ private:
         if (is_past) return moment(second->value * minute + minutes_or_seconds, all);
         if (is_to)
             return is_quarter ? std::optional(moment(second->value * minute - quarter_minute, all)) : std::nullopt;
+        if (begins_with({"and"}, all)) return {};  // "at 5 10 and 15"
         const bool has_both = first->value >= 1 && first->value < minute && second->value >= 10;
         return has_both && is_ascii(pieces_[at_ + next].text)
                    ? std::optional(moment(first->value * minute + second->value, all))

@@ -105,9 +105,9 @@ Json build_reminder_preview(AuthoringState& state, PendingDialogue dialogue, std
         reply.set("previewId", dialogue.id);
     } else {
         auto& question = std::get<Clarification>(outcome);
-        if (std::string& doubt = dialogue.draft.doubt; !doubt.empty())
-            question.message = authoring_text("with_doubt", fmt::arg("doubt", std::exchange(doubt, "")),
-                                              fmt::arg("message", question.message));
+        if (const std::string& doubt = dialogue.draft.doubt; !doubt.empty())
+            question.message =
+                authoring_text("with_doubt", fmt::arg("doubt", doubt), fmt::arg("message", question.message));
         reply = question_reply(dialogue, question);
         dialogue.rules_to_save.reset();
         dialogue.question = std::move(question.missing);

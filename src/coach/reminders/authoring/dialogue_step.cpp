@@ -194,6 +194,7 @@ private:
     Json show_again(LocalReminderRequest draft) {
         PendingDialogue dialogue = *state_.dialogue;
         dialogue.draft = std::move(draft);
+        dialogue.draft.doubt.clear();  // he has read it
         dialogue.created_at_ms = turn_.now_ms;
         dialogue.expires_at_ms = std::max(dialogue.expires_at_ms, turn_.now_ms + preview_ms);
         return build_reminder_preview(state_, std::move(dialogue), turn_.now_ms);

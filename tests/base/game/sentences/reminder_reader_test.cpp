@@ -71,6 +71,7 @@ TEST(ReminderReader, TakesSettingsApart) {
     EXPECT_EQ(reminder_of("remind me 2 minutes after baron spawns to group")["delay"], Json(120u));
     EXPECT_EQ(reminder_of("each time dragon dies set a reminder 4 min later to ward")["delay"], Json(240u));
     EXPECT_EQ(reminder_of("tell me to defend when our inhib respawns")["delay"], Json(300u));
+    EXPECT_EQ(reminder_of("when the baron buff runs out tell me to go back home")["delay"], Json(160u));
     for (std::string_view once : {"第一次回家提醒我买鞋", "第一条小龙刷新前一分钟提醒我做视野",
                                   "30 seconds before the first dragon remind me to ward"})
         EXPECT_EQ(reminder_of(once)["maxPerGame"], Json(1)) << once;

@@ -17,7 +17,8 @@ public:
                                  .rules = std::make_shared<const Json>(rules),
                                  .now_ms = now_ms,
                                  .in_game = in_game,
-                                 .match_runs = in_game};
+                                 .match_runs = in_game,
+                                 .game_time = in_game ? std::optional(400.0) : std::nullopt};
         auto reply = run_reminder_authoring(state, turn, [&](const SharedRules& changed) -> Result<> {
             TRY(validate_reminder_rules(*changed));
             rules = *changed;
@@ -244,6 +245,17 @@ TEST(ReminderAuthoring, InAMatchASentenceIsEnough) {
     EXPECT_EQ(player.read("删除「旧的」", away), "unsupported");
     EXPECT_EQ(player.read("?", R"({"spec": {"schemaVersion": "coach_reminder_parse_v2", "kind": "not_reminder"}})"),
               "not_reminder");
+}
+
+TEST(ReminderAuthoring, InAMatchHeCountsFromNow) {
+    Player player;
+    player.in_game = true;
+    EXPECT_EQ(player.read("remind me in 2 minutes to gank top", away), "saved") << player.message();
+    const Json& rule = std::as_const(player.rules)[1];
+    EXPECT_EQ(rule["conditions"][0]["value"], Json(520));
+    EXPECT_EQ(rule["sessionOnly"], Json(true));
+    EXPECT_EQ(player.read("when zed hits 6 tell me to back off", away), "unsupported");
+    EXPECT_TRUE(player.message().contains("too late")) << player.message();
 }
 
 TEST(ReminderAuthoring, InAMatchHeHearsWhyNothingCameOfIt) {
