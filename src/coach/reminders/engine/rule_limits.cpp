@@ -82,12 +82,26 @@ bool sighting_is_told(FiringPass& pass, const FiringRule& firing) {
            });
 }
 
+// How many seconds the enemy jungler was away when he was seen, where the program warns of him
+std::optional<double> jungler_was_away(const FiringRule& firing) {
+    const Json& facts = firing.outcome.facts;
+    const auto reach = facts["reach_sec"].as_f64();
+    if (!reach || sighting_urgency(firing) == 0 || !is_official_rule(firing.rule)) return {};
+    return *reach + facts["seen_ago"].as_f64().value_or(0);
+}
+
 // Whoever stands beside him is no news any more: he sees that himself.
 bool comes_too_late(const FiringRule& firing) {
-    constexpr double beside_him = 1.3;  // seconds away when he was seen
-    const Json& facts = firing.outcome.facts;
-    const double was_away = facts["reach_sec"].as_f64().value_or(beside_him) + facts["seen_ago"].as_f64().value_or(0);
-    return sighting_urgency(firing) > 0 && is_official_rule(firing.rule) && was_away < beside_him;
+    constexpr double beside_him = 1.3;
+    const auto was_away = jungler_was_away(firing);
+    return was_away && *was_away < beside_him;
+}
+
+// Who was seen far away may have gone anywhere since.
+bool comes_too_early(const FiringRule& firing) {
+    constexpr double far_away = 10;
+    const auto was_away = jungler_was_away(firing);
+    return was_away && *was_away > far_away;
 }
 
 bool is_half(std::string_view side) { return side == "upper" || side == "lower"; }
@@ -191,7 +205,8 @@ MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
                       comes_too_late(firing) || cools_down(pass, firing) || is_outdone(pass, firing)))
         return MayFire::no;
     const LineMoment moment{pass.player.game_time, pass.pass.now_ms, pass.pass.now_ms};
-    if (topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) || !may_be_sent(pass.pass, firing.rule) ||
+    if (topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) || comes_too_early(firing) ||
+        !may_be_sent(pass.pass, firing.rule) ||
         (!is_again && would_be_third_line(pass.state, firing.rule, text_of(firing.rule["text"]), moment)))
         return wait_for_moment(pass, firing);
     return call_may_come(pass, firing) ? MayFire::yes : MayFire::no;

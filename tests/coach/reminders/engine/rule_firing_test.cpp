@@ -115,7 +115,10 @@ TEST_F(RuleFiring, AWarningComesInTimeOrNotAtAll) {
     outcome.sighting = NewSighting{.key = "k", .sequence = 5, .approach = Approach::close};
     outcome.facts.set("reach_sec", 1);
     EXPECT_EQ(fire(0, {warning}, outcome), 0u) << "he sees him himself";
-    outcome.facts.set("reach_sec", 5);
+    outcome.facts.set("reach_sec", 7);
+    outcome.facts.set("seen_ago", 4);
+    EXPECT_EQ(fire(500, {warning}, outcome), 0u) << "he was far away, and may have gone anywhere";
+    outcome.facts.set("seen_ago", 0);
     EXPECT_EQ(fire(1000, {rule("b", R"({"topic": "jungle"})"), warning}, outcome), 2u) << "it waits for no other line";
 }
 
