@@ -1,9 +1,11 @@
 #include "coach/facts/company.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_paths.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/local_reach.hpp"
+#include "coach/facts/team_power.hpp"
 
 namespace tarnivel::coach {
 
@@ -51,6 +53,30 @@ void leave_out_lane_opponents(std::vector<Seen>& enemies, MapPoint at, const Liv
         enemies.clear();
 }
 
+// Where many fight, his own icon lies beneath theirs.
+std::optional<MapPoint> place_of_player(const Json& battlefield) {
+    const Json& place = battlefield[battlefield["me"].is_null() ? "lastMe" : "me"];
+    const auto x = place[0].as_f64(), y = place[1].as_f64();
+    return x && y && battlefield["observationCurrent"].as_bool() == true ? std::optional(MapPoint{*x, *y})
+                                                                         : std::nullopt;
+}
+
+// Two more of his team than of the other are dead, and stay so for a while.
+bool is_team_away(const LiveMatch& match) {
+    constexpr double soon = 8;
+    const LivingPlayers living = count_living_players(match, soon);
+    return living.own + 2 <= living.enemy;
+}
+
+// His team is still clearly more when he is in their base.
+bool arrives_in_time(const Json& battlefield, const LiveMatch& match) {
+    constexpr double speed = 400, nexus_from_fountain = 2000;
+    const auto at = place_of_player(battlefield);
+    const double way = at ? distance(*at, team_fountain(team_label(other_team(match.own_team)))) : 0;
+    const LivingPlayers living = count_living_players(match, (way - nexus_from_fountain) / speed);
+    return living.own >= living.enemy + 2;
+}
+
 // A blow or a kill a moment ago, and somebody there who can go on with it
 bool is_fighting(const Json& battlefield, const LiveMatch& match, MapPoint at) {
     constexpr double goes_on = 5, at_him = 3;  // seconds
@@ -66,11 +92,9 @@ bool is_fighting(const Json& battlefield, const LiveMatch& match, MapPoint at) {
 }
 
 Company company_of_player(const Json& battlefield, const LiveMatch& match) {
-    // Where many fight, his own icon lies beneath theirs.
-    const Json& place = battlefield[battlefield["me"].is_null() ? "lastMe" : "me"];
-    const auto x = place[0].as_f64(), y = place[1].as_f64();
-    if (!x || !y || battlefield["observationCurrent"].as_bool() != true) return {};
-    const MapPoint at{*x, *y};
+    const auto place = place_of_player(battlefield);
+    if (!place) return {};
+    const MapPoint at = *place;
     const bool fights = is_fighting(battlefield, match, at);
     auto enemies = seen_now(enemies_in_reach(battlefield, at, can_reach), match);
     if (!fights) leave_out_lane_opponents(enemies, at, match);
@@ -79,11 +103,22 @@ Company company_of_player(const Json& battlefield, const LiveMatch& match) {
             .is_fighting = fights};
 }
 
+bool is_in_own_base(const Json& battlefield, const LiveMatch& match) {
+    constexpr double base = 4300;
+    const auto at = place_of_player(battlefield);
+    return at && distance(*at, team_fountain(team_label(match.own_team))) < base;
+}
+
 bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {
     if (errand == Errand::none) return true;
+    if (errand == Errand::wait) return is_team_away(match);
+    const bool is_home = is_in_own_base(battlefield, match);
+    if (errand == Errand::retreat || (errand == Errand::home && is_home)) return !is_home;
+    if (errand == Errand::end && !arrives_in_time(battlefield, match)) return false;
     const Company company = company_of_player(battlefield, match);
     if (errand == Errand::join) return !company.is_fighting;
-    return errand == Errand::take ? company.has_more() : company.enemies.empty();
+    const bool is_taking = errand == Errand::take || errand == Errand::end;
+    return is_taking ? company.has_more() : company.enemies.empty();
 }
 
 }

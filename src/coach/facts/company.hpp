@@ -15,16 +15,22 @@ struct Company {
     bool has_more() const { return allies.size() + 1 > enemies.size(); }
 };
 Company company_of_player(const Json& battlefield, const LiveMatch& match);
+// Behind the turrets that guard it
+bool is_in_own_base(const Json& battlefield, const LiveMatch& match);
 
 // What a line asks the player to do, where it asks him to go somewhere
 enum class Errand : std::uint8_t {
     none,
-    leave,  // what he is at: to shop, to ward, to push
-    take,   // a monster or a building, with those around him
-    join    // a fight elsewhere
+    leave,    // what he is at: to ward, to push
+    home,     // to shop
+    take,     // a monster or a building, with those around him
+    end,      // the match, in their base
+    wait,     // until his team is back
+    retreat,  // to his turrets
+    join      // a fight elsewhere
 };
-// Whether he can do that now. Nobody turns his back on an enemy; to take something it is enough to be more; and who
-// fights already joins nobody.
+// Whether he can do that now. Nobody turns his back on an enemy; to take something it is enough to be more; who fights
+// already joins nobody; nobody waits for those who are as good as there, or goes home from his own base.
 bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match);
 
 }

@@ -8,10 +8,10 @@ double amount(std::optional<std::uint64_t> count) { return static_cast<double>(c
 
 }
 
-LivingPlayers count_living_players(const LiveMatch& match) {
+LivingPlayers count_living_players(const LiveMatch& match, double back_within) {
     LivingPlayers living;
     for (const LivePlayer& player : match.players)
-        if (player.dead != true) {
+        if (player.dead != true || player.respawns_in.value_or(back_within) < back_within) {
             living.own += match.is_ally(player);
             living.enemy += match.is_enemy(player);
         }

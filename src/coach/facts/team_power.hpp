@@ -8,7 +8,8 @@ namespace tarnivel::coach {
 struct LivingPlayers {
     int own = 0, enemy = 0;
 };
-LivingPlayers count_living_players(const LiveMatch& match);
+// Whoever is back within so many seconds counts, too.
+LivingPlayers count_living_players(const LiveMatch& match, double back_within = 0);
 
 // How strong a player is by his items, kills, creeps and level, and how far the own team is ahead by that. In points,
 // not in gold: an item counts 500, whatever it costs.

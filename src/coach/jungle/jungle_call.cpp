@@ -165,6 +165,8 @@ std::optional<JungleCallEvent> evaluate_jungle_call(JungleCallState& state, cons
     if (call && is_follow_up(call->kind))
         if (const auto lane = state.lane_calls.find(call->lane.value_or("")); lane != state.lane_calls.end())
             call->instance = lane->second.instance;
+    // Who steps out of the map's sight for a moment hasn't gone.
+    if (!call && active_jungle_call(state, moment.now_ms)) return {};
 
     const auto previous = std::exchange(state.active_call, call);
     const bool goes_on = previous && call && is_same_call(*previous, *call);

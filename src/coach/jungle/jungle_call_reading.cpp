@@ -24,23 +24,39 @@ std::string_view ally_down(const Json& lane) {
     return is_surely(lane, "teammateDead") ? "dead" : is_surely(lane, "teammateHome") ? "home" : "";
 }
 
+// An enemy who has come over the river, and the jungler near enough to be there in time
+bool is_within_reach(const Json& window) {
+    return window["windowType"].as_text() != "ally_pressing_countergank_window" &&
+           window["strongProximitySource"].as_text() != "";
+}
+
+// Who is elsewhere needn't be kept from it; who is there with others goes only when they are clearly fewer.
+bool must_leave_objective(const Json& decision) {
+    constexpr std::size_t together = 2;
+    const Json& presence = decision["jungleResourceDecisionTreePackage"]["objectivePresence"];
+    if (presence["selfInReach"].as_bool() == false) return false;
+    const auto allies = decision["allyAliveCount"].as_i64(), enemies = decision["enemyAliveCount"].as_i64();
+    const bool is_outnumbered = allies && enemies && *allies + 2 <= *enemies;
+    return is_outnumbered || presence["readyAllies"].size() < together;
+}
+
 std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& evidence) {
     const bool is_pending = copy.starts_with("gank_window_pending.");
     const Json& package = evidence["resourceDecision"]["jungleResourceDecisionTreePackage"];
     const bool only_lane_left = package["objectiveOnlyLaneLeft"].as_bool() == true;
-    // Who is elsewhere needn't be kept from it.
-    const bool is_elsewhere = package["objectivePresence"]["selfInReach"].as_bool() == false;
     if (copy.ends_with(".self_state_verify.v0")) return self_state;
     if (copy.contains(".ally_recheck.")) return ally_changed;
     if (is_pending && copy.ends_with(".weak_wave")) return wave_short;
-    if (copy.starts_with("gank_window_go.") || copy.starts_with("gank_window_map_go.")) return gank;
+    const bool may_gank = is_within_reach(evidence["jungleGankWindow"]);
+    if (copy.starts_with("gank_window_go.") || copy.starts_with("gank_window_map_go."))
+        return may_gank ? std::optional(gank) : std::nullopt;
     if (copy.starts_with("gank_window_counter.")) return countergank;
     if (copy.starts_with("gank_window_rescue_go.")) return rescue;
-    if (is_pending && evidence["pendingOnlyVetoesLeft"].as_bool() == true) return gank_almost;
+    if (is_pending && may_gank && evidence["pendingOnlyVetoesLeft"].as_bool() == true) return gank_almost;
     if (copy.starts_with("gank_window_skip.")) return gank_skip;
     if (copy.starts_with("objective_resource_commit.")) return objective_go;
     if (copy.starts_with("objective_resource_risk."))
-        return is_elsewhere ? std::nullopt : std::optional(objective_risk);
+        return must_leave_objective(evidence["resourceDecision"]) ? std::optional(objective_risk) : std::nullopt;
     if (copy.starts_with("objective_resource_verify.") && only_lane_left) return objective_almost;
     return copy.starts_with("objective_resource_skip.") ? std::optional(objective_skip) : std::nullopt;
 }

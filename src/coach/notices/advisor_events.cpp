@@ -82,8 +82,12 @@ Json live_event(const LiveMatch& match, const LiveEvent& event) {
 
 class AdvisorPass {
 public:
-    AdvisorPass(AdvisorEventsState& state, const TickView& tick)
-        : state_(state), tick_(tick), match_(tick.match), now_(tick.match.game_time.value_or(-1)) {}
+    AdvisorPass(AdvisorEventsState& state, const TickView& tick, bool is_fighting)
+        : state_(state),
+          tick_(tick),
+          match_(tick.match),
+          now_(tick.match.game_time.value_or(-1)),
+          is_fighting_(is_fighting) {}
 
     std::vector<Json> run() {
         if (!can_be_judged()) return {};
@@ -173,7 +177,7 @@ private:
     }
 
     bool can_be_told(double remaining) const {
-        if (!state_.player_dead) return state_.player_free;
+        if (!state_.player_dead) return state_.player_free && !is_fighting_;
         const auto back_in = tick_.match.me()->respawns_in;
         return back_in && *back_in > 0 && remaining - *back_in < least_notice;
     }
@@ -190,19 +194,20 @@ private:
     const TickView& tick_;
     const LiveMatch& match_;
     const double now_;  // game time
+    const bool is_fighting_;
     MonsterKills kills_;
 };
 
 }
 
-std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick) {
+std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick, bool is_fighting) {
     state.available = state.player_free = state.player_dead = false;
     if (tick.game_key.empty()) return {};
     if (state.game_id != tick.game_key) {
         state = {};
         state.game_id = tick.game_key;
     }
-    return AdvisorPass(state, tick).run();
+    return AdvisorPass(state, tick, is_fighting).run();
 }
 
 bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms) {

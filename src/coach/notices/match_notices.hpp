@@ -40,6 +40,7 @@ struct NoticesState {
     EquipmentNoticeState equipment;
     WardNoticeState wards;
     std::vector<Json> waiting;  // of both, for a quiet moment
+    std::vector<Json> returns;  // of his lane's opponents, as long as they wait for one
     LineupCueState lineup;
     ReminderLightState lights;
     ReminderCapsuleStore capsules;

@@ -3,6 +3,8 @@
 #include "base/core/log.hpp"
 #include "coach/context/job_queue.hpp"
 #include "coach/context/runtime_features.hpp"
+#include "coach/facts/battlefield.hpp"
+#include "coach/facts/company.hpp"
 #include "coach/guidance/live_guidance.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -55,7 +57,9 @@ void run_advisor_notices_tick(const CoachServices& services, GuardedLiveState& l
     Json timers;
     {
         const auto state = live.lock();
-        notices = evaluate_advisor_events(state->advisor, tick);
+        const Json battlefield = battlefield_view(state->sightings, tick.match, tick.game_time);
+        const bool is_fighting = company_of_player(battlefield, tick.match).is_fighting;
+        notices = evaluate_advisor_events(state->advisor, tick, is_fighting);
         timers = build_objective_timers_payload(state->advisor);
     }
     // Pages take the timers as they are, without a list around them. A page that isn't there needs none.

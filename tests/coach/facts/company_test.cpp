@@ -79,5 +79,24 @@ TEST(Company, NobodyIsSentAwayFromAnEnemy) {
     }
 }
 
+TEST(Company, NobodyWaitsForWhoIsAsGoodAsThereOrRetreatsFromHome) {
+    struct Case {
+        std::vector<double> back_in;  // of the first teammates after him
+        double place;                 // on both axes
+        bool may_wait, may_retreat;
+    };
+    const Case cases[] = {{{30, 9}, 7400, true, true}, {{30, 7}, 7400, false, true}, {{}, 3000, false, false}};
+    for (const auto& [back_in, place, may_wait, may_retreat] : cases) {
+        LiveMatch match = match_at(1500);
+        for (std::size_t i = 0; i < back_in.size(); ++i) {
+            match.players[3 + i].dead = true;
+            match.players[3 + i].respawns_in = back_in[i];
+        }
+        const Json battlefield = Json::object({{"me", Json::array({place, place})}, {"observationCurrent", true}});
+        EXPECT_EQ(may_send(Errand::wait, battlefield, match), may_wait) << place;
+        EXPECT_EQ(may_send(Errand::retreat, battlefield, match), may_retreat) << place;
+    }
+}
+
 }
 }

@@ -49,6 +49,10 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
         {"gank_window_pending.top.other", "x_top", R"({"pendingOnlyVetoesLeft": true})",
          "gank_almost top gank_almost:top"},
         {"gank_window_pending.top.other", "x_top", R"({"pendingOnlyVetoesLeft": "true"})", "none"},
+        {"gank_window_go.top", "x_top", R"({"jungleGankWindow": {"strongProximitySource": ""}})", "none"},
+        {"gank_window_pending.top.other", "x_top",
+         R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"windowType": "ally_pressing_countergank_window"}})",
+         "none"},
         {"gank_window_counter.mid", "x", R"({"jungleGankWindow": {"lane": "mid"}})", "countergank mid countergank:mid"},
         {"gank_window_counter.mid", "x_Top", "{}", "none"},
         {"a.ally_recheck.damage.b", "x_bot", R"({"jungleGankWindow": {"windowId": "w"}})", "ally_changed bot w"},
@@ -64,6 +68,14 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
          R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"jungleResourceDecisionTreePackage":
              {"objectivePresence": {"selfInReach": false}}}})",
          "none"},
+        {"objective_resource_risk.x", "objective_resource_dragon",
+         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 4, "enemyAliveCount": 5,
+             "jungleResourceDecisionTreePackage": {"objectivePresence": {"readyAllies": ["Vi", "Ahri"]}}}})",
+         "none"},
+        {"objective_resource_risk.x", "objective_resource_dragon",
+         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 3, "enemyAliveCount": 5,
+             "jungleResourceDecisionTreePackage": {"objectivePresence": {"readyAllies": ["Vi", "Ahri"]}}}})",
+         "objective_risk - dragon:5"},
         {"something_else", "x_top", "{}", "none"},
     };
     for (const Case& c : cases) {
@@ -162,7 +174,9 @@ TEST_F(JungleCalls, AreToldOnce) {
     EXPECT_EQ(at(0, gank_status("top", "w1")), "7001:1 entered");
     EXPECT_EQ(at(1, gank_status("top", "w1")), "");
     EXPECT_EQ(at(2, Json()), "");
-    EXPECT_EQ(at(3, gank_status("top", "w1")), "7001:2 entered same_instance");
+    EXPECT_EQ(at(3, gank_status("top", "w1")), "") << "the map may lose sight of it for a moment";
+    EXPECT_EQ(at(6, Json()), "");
+    EXPECT_EQ(at(7, gank_status("top", "w1")), "7001:2 entered same_instance");
     EXPECT_EQ(at(60, Json()), "");
     EXPECT_EQ(at(61, gank_status("top", "w1")), "7001:3 entered same_instance");
 }
@@ -171,7 +185,7 @@ TEST_F(JungleCalls, ForTheSameLaneComeWithTimeInBetween) {
     at(0, gank_status("top", "w1"));
     at(5, Json());
     EXPECT_EQ(at(20, gank_status("top", "w2")), "7001:2 entered same_target_gap");
-    at(21, Json());
+    at(24, Json());
     EXPECT_EQ(at(50, gank_status("top", "w3")), "7001:3 entered");
     EXPECT_EQ(at(100, gank_status("top", "w4")), "7001:4 entered same_target_gap")
         << "the last one has only just ended";

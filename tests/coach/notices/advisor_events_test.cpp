@@ -13,7 +13,7 @@ struct AdvisorEvents : testing::Test {
     AdvisorEventsState state;
     Json events = Json::array();
     std::string role = "MID";
-    bool is_dead = false;
+    bool is_dead = false, is_fighting = false;
     double respawns_in = 0;
 
     void happens(std::string_view name, double time, std::string_view killer = "", Json more = Json::object()) {
@@ -36,7 +36,8 @@ struct AdvisorEvents : testing::Test {
              {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"mapNumber", 11}, {"gameTime", time}})}});
         const Json context;
         return evaluate_advisor_events(
-            state, {read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game});
+            state, {read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game},
+            is_fighting);
     }
     static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
     std::vector<std::string> timers() const {
@@ -120,6 +121,15 @@ TEST_F(AdvisorEvents, TellTheDeadWhoAreBackTooLate) {
     ASSERT_EQ(notices.size(), 1u);
     EXPECT_EQ(advisor_notice_speech_text(notices[0], true), "Rift Herald will spawn in 30 seconds.");
     EXPECT_TRUE(advisor_notice_is_current(state, notices[0], now(866)));
+}
+
+TEST_F(AdvisorEvents, WaitForTheEndOfAFight) {
+    is_fighting = true;
+    EXPECT_THAT(at(265.5), IsEmpty());
+    is_fighting = false;
+    const auto notices = at(275);
+    ASSERT_EQ(notices.size(), 1u);
+    EXPECT_EQ(advisor_notice_speech_text(notices[0], true), "Dragon in 20 seconds.");
 }
 
 TEST_F(AdvisorEvents, SayWhoseSoulADragonWouldBring) {

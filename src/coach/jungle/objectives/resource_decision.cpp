@@ -71,7 +71,8 @@ private:
         has_team_power_ = allows_contest(result_.team_power);
         has_jungle_power_ = allows_contest(result_.jungle_power);
         if (view_.match.own_team == Team::unknown) return;
-        const LivingPlayers living = count_living_players(view_.match);
+        constexpr double in_time = 10;  // for a fight about it
+        const LivingPlayers living = count_living_players(view_.match, in_time);
         result_.allies_alive = living.own;
         result_.enemies_alive = living.enemy;
         is_ahead_ = living.own > living.enemy;
@@ -79,11 +80,12 @@ private:
         result_.outnumbered_by_two = living.enemy - result_.presence.distant_enemies >= living.own + 2;
     }
 
-    // Nobody is sent away from the dragon that gives one of the teams its soul: leaving it costs more than most fights.
-    bool decides_soul() const {
+    // Nobody is sent away from the dragon that gives one of the teams its soul, or from an elder one: leaving it costs
+    // more than most fights.
+    bool decides_match() const {
         constexpr int one_less = 3;
         const auto taken = objective_timers(view_.match, view_.game_time);
-        return std::max(taken.own_dragons, taken.enemy_dragons) == one_less;
+        return std::max(taken.own_dragons, taken.enemy_dragons) >= one_less;
     }
 
     void read_jungler() {
@@ -173,7 +175,7 @@ private:
         const bool is_pressed =
             result_.enemy_jungler_on_objective_side && !entry_supported_ && !is_ahead_ && !(has_power() && is_even_);
         const bool is_risk = result_.outnumbered_by_two || is_lane_risk() || is_pressed || baron.is_risk;
-        if (is_risk && !brings_soul_) return ObjectiveVerdict::risk;
+        if (is_risk && !is_decisive_) return ObjectiveVerdict::risk;
         if (!result_.presence.is_clear()) return ObjectiveVerdict::verify;
         if (baron.is_ready && (may_approach() || has_opening)) return ObjectiveVerdict::commit;
         return lanes_verified_ ? ObjectiveVerdict::skip : ObjectiveVerdict::verify;
@@ -193,7 +195,7 @@ private:
     bool is_ahead_ = false, is_even_ = false;  // by the living
     bool jungler_known_ = false, jungler_dead_ = false;
     std::string_view relation_;
-    const bool brings_soul_ = view_.key.starts_with("dragon") && decides_soul();
+    const bool is_decisive_ = view_.key.starts_with("dragon") && decides_match();
 };
 
 }

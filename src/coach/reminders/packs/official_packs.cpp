@@ -1,4 +1,5 @@
 #include "coach/reminders/packs/official_packs.hpp"
+#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "coach/reminders/packs/pack_rules.hpp"
@@ -68,7 +69,11 @@ Json catalogue(std::string_view file) {
 }
 
 Errand errand_named(std::string_view name) {
-    return name == "take" ? Errand::take : name == "leave" ? Errand::leave : Errand::none;
+    constexpr std::pair<std::string_view, Errand> errands[] = {{"leave", Errand::leave}, {"home", Errand::home},
+                                                               {"take", Errand::take},   {"end", Errand::end},
+                                                               {"wait", Errand::wait},   {"retreat", Errand::retreat}};
+    const auto* found = std::ranges::find(errands, name, &std::pair<std::string_view, Errand>::first);
+    return found == std::end(errands) ? Errand::none : found->second;
 }
 
 // By what tells a rule from the others of its pack: its names, and what it waits for. The player may have changed

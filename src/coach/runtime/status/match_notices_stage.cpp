@@ -1,6 +1,9 @@
 #include "coach/runtime/status/match_notices_stage.hpp"
+#include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/map_geometry.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/company.hpp"
 #include "coach/lanes/return_runtime.hpp"
@@ -21,9 +24,29 @@ NoticeCard finished(NoticeCard::Kind kind, Json card, const TickView& tick, cons
 }
 
 // Nobody is at him, and he doesn't lie dead.
-bool is_quiet(const CoachLiveState& state, const TickView& tick) {
-    return tick.match.own_dead() != true &&
-           may_send(Errand::leave, battlefield_view(state.sightings, tick.match, tick.game_time), tick.match);
+bool is_quiet(const Json& battlefield, const LiveMatch& match) {
+    return match.own_dead() != true && may_send(Errand::leave, battlefield, match);
+}
+
+// Whether he is where his opponent returns to; whoever isn't seen may be.
+bool is_at_his_lane(const Json& battlefield, const TickView& tick) {
+    constexpr double near = 2500;
+    const auto x = battlefield["me"][0].as_f64(), y = battlefield["me"][1].as_f64();
+    const auto lane = role_lane_word(tick.role);
+    return !x || !y || !lane ||
+           (!is_in_own_base(battlefield, tick.match) && lane_region_distance(*lane, {*x, *y}).value_or(0) <= near);
+}
+
+// An opponent's return is news for who can use it: it waits for him until the opponent is there.
+std::vector<Json> returns_to_tell(CoachLiveState& state, const TickView& tick, const Json& battlefield) {
+    LaneOpportunityState& lanes = state.lanes.opportunity;
+    std::vector<Json>& waiting = state.notices.returns;
+    std::ranges::move(run_lane_return_runtime(
+                          lanes, tick, fmt::format("{}:{}:{}", tick.game_key, tick.role, tick.match.own_champion())),
+                      std::back_inserter(waiting));
+    std::erase_if(waiting, [&](const Json& each) { return !lane_return_event(lanes, each, tick.now_ms); });
+    const bool is_moment = !waiting.empty() && is_quiet(battlefield, tick.match) && is_at_his_lane(battlefield, tick);
+    return is_moment ? std::exchange(waiting, {}) : std::vector<Json>();
 }
 
 Json card_of(const Json& notice, bool is_english) {
@@ -45,15 +68,16 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
     if (!in_match) {
         clear_lane_return_state(lanes);
         state.notices.wards = {};
+        state.notices.returns.clear();
         outcome.lane_return_timers = lane_return_timers(lanes, tick.game_key, tick.now_ms, false);
         return;
     }
 
-    const auto returns = run_lane_return_runtime(
-        lanes, tick, fmt::format("{}:{}:{}", tick.game_key, tick.role, tick.match.own_champion()));
+    const Json battlefield = battlefield_view(state.sightings, tick.match, tick.game_time);
+    const auto returns = returns_to_tell(state, tick, battlefield);
     outcome.lane_return_timers =
         lane_return_timers(lanes, tick.game_key, tick.now_ms, conditions.map_id == summoners_rift);
-    const auto news = tell_of_opponents(state.notices, tick, is_quiet(state, tick));
+    const auto news = tell_of_opponents(state.notices, tick, is_quiet(battlefield, tick.match));
 
     if (conditions.returns_are_spoken)
         for (const Json& decision : returns)
