@@ -68,13 +68,15 @@ bool is_team_away(const LiveMatch& match) {
     return living.own + 2 <= living.enemy;
 }
 
-// His team is still clearly more when he is in their base.
+// His team is still clearly more when he is in their base, if it is now.
 bool arrives_in_time(const Json& battlefield, const LiveMatch& match) {
     constexpr double speed = 400, nexus_from_fountain = 2000;
+    constexpr int clearly = 2;
     const auto at = place_of_player(battlefield);
     const double way = at ? distance(*at, team_fountain(team_label(other_team(match.own_team)))) : 0;
-    const LivingPlayers living = count_living_players(match, (way - nexus_from_fountain) / speed);
-    return living.own >= living.enemy + 2;
+    const LivingPlayers now = count_living_players(match),
+                        then = count_living_players(match, (way - nexus_from_fountain) / speed);
+    return then.own - then.enemy >= std::min(now.own - now.enemy, clearly);
 }
 
 // A blow or a kill a moment ago, and somebody there who can go on with it
@@ -118,7 +120,7 @@ bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {
     const Company company = company_of_player(battlefield, match);
     if (errand == Errand::join) return !company.is_fighting;
     const bool is_taking = errand == Errand::take || errand == Errand::end;
-    return is_taking ? company.has_more() : company.enemies.empty();
+    return is_taking ? company.has_more() && !company.is_fighting : company.enemies.empty();
 }
 
 }

@@ -30,14 +30,17 @@ bool is_within_reach(const Json& window) {
            window["strongProximitySource"].as_text() != "";
 }
 
-// Who is elsewhere needn't be kept from it; who is there with others goes only when they are clearly fewer.
+// Who is elsewhere needn't be kept from it. Who is there goes when his team is fewer, or alone when their jungler may
+// come; with others, only when they are clearly fewer.
 bool must_leave_objective(const Json& decision) {
     constexpr std::size_t together = 2;
     const Json& presence = decision["jungleResourceDecisionTreePackage"]["objectivePresence"];
     if (presence["selfInReach"].as_bool() == false) return false;
     const auto allies = decision["allyAliveCount"].as_i64(), enemies = decision["enemyAliveCount"].as_i64();
-    const bool is_outnumbered = allies && enemies && *allies + 2 <= *enemies;
-    return is_outnumbered || presence["readyAllies"].size() < together;
+    if (!allies || !enemies) return true;
+    const bool may_meet_jungler = decision["enemyJungle"]["relationToObjective"].as_text() == "same_side";
+    const bool is_alone = presence["readyAllies"].size() < together;
+    return *allies + 2 <= *enemies || (is_alone && (*allies < *enemies || may_meet_jungler));
 }
 
 std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& evidence) {

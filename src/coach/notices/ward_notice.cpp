@@ -1,15 +1,16 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/laning.hpp"
 #include "coach/notices/match_notices.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-// After one of the two outer turrets has fallen, nobody wards that lane as before.
+// After one of the two outer turrets has fallen, nobody wards that lane as before; nor the jungle, after the lanes.
 bool lane_has_opened(const TickView& tick) {
-    if (tick.role == MatchRole::jungle) return false;
+    if (tick.role == MatchRole::jungle) return tick.match.game_time.value_or(0) >= laning_ends;
     const std::string_view lane =
         one_of(tick.role, {MatchRole::top, MatchRole::mid}) ? match_role_label(tick.role) : "BOT";
     return std::ranges::any_of(tick.match.events, [&](const LiveEvent& event) {

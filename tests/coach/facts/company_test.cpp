@@ -95,6 +95,19 @@ TEST(Company, NobodyWaitsForWhoIsAsGoodAsThereOrRetreatsFromHome) {
         const Json battlefield = Json::object({{"me", Json::array({place, place})}, {"observationCurrent", true}});
         EXPECT_EQ(may_send(Errand::wait, battlefield, match), may_wait) << place;
         EXPECT_EQ(may_send(Errand::retreat, battlefield, match), may_retreat) << place;
+        EXPECT_EQ(may_send(Errand::home, battlefield, match), may_retreat) << place;
+    }
+}
+
+TEST(Company, NobodyIsSentToEndAMatchWhenTheyAreBackBeforeHim) {
+    LiveMatch match = match_at(1500);
+    for (std::size_t i = 5; i < 8; ++i) {
+        match.players[i].dead = true;
+        match.players[i].respawns_in = 30;
+    }
+    for (const auto& [place, may_end] : {std::pair(9000, true), std::pair(2000, false)}) {
+        const Json battlefield = Json::object({{"me", Json::array({place, place})}, {"observationCurrent", true}});
+        EXPECT_EQ(may_send(Errand::end, battlefield, match), may_end) << place;
     }
 }
 

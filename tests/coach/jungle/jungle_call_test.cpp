@@ -128,7 +128,7 @@ TEST(JungleCallReading, SaysWhy) {
 }
 
 TEST(JungleCallReading, SendsNobodyWhereEnemiesAre) {
-    const Json risk = dragon_status("risk");
+    const Json risk = dragon_status("risk", "dragon:3", 4);
     JungleCallMoment moment{.role = MatchRole::jungle, .game_time = 600, .now_ms = start_ms};
     EXPECT_EQ(read_jungle_call(moment, risk)->alternative, "upper");
     moment.taken_halves = {"upper"};
@@ -218,13 +218,13 @@ TEST_F(JungleCalls, SpeakOfEachMonsterTwiceAtMost) {
 }
 
 TEST_F(JungleCalls, AreTakenBackOnlyWhenTheNumbersHaveTurned) {
-    EXPECT_EQ(at(0, dragon_status("commit", "dragon:3", 4, 3)), "7001:1 entered");
-    EXPECT_EQ(at(1, dragon_status("risk", "dragon:3", 4, 3)), "7001:2 entered numbers_unchanged");
-    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 4, 3)), "");
-    EXPECT_EQ(at(3, dragon_status("risk", "dragon:3", 2, 3)), "7001:3 entered") << "it has waited for that";
-    EXPECT_EQ(at(4, dragon_status("risk", "dragon:4", 2, 3)), "7001:4 entered");
-    EXPECT_EQ(at(20, dragon_status("commit", "dragon:4", 2, 3)), "7001:5 entered numbers_unchanged");
-    EXPECT_EQ(at(34, dragon_status("commit", "dragon:4", 2, 3)), "7001:6 entered") << "that was long ago";
+    EXPECT_EQ(at(0, dragon_status("commit", "dragon:3", 4, 5)), "7001:1 entered");
+    EXPECT_EQ(at(1, dragon_status("risk", "dragon:3", 4, 5)), "7001:2 entered numbers_unchanged");
+    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 4, 5)), "");
+    EXPECT_EQ(at(3, dragon_status("risk", "dragon:3", 3, 5)), "7001:3 entered") << "it has waited for that";
+    EXPECT_EQ(at(4, dragon_status("risk", "dragon:4", 3, 5)), "7001:4 entered");
+    EXPECT_EQ(at(20, dragon_status("commit", "dragon:4", 3, 5)), "7001:5 entered numbers_unchanged");
+    EXPECT_EQ(at(34, dragon_status("commit", "dragon:4", 3, 5)), "7001:6 entered") << "that was long ago";
 }
 
 TEST_F(JungleCalls, NumbersGoOnThroughoutAMatch) {

@@ -15,7 +15,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double near_radius = 2200, in_reach = 5000, distant_from = 7000;
+constexpr double near_radius = 2200, in_reach = 3500, distant_from = 7000;
 constexpr double enough_health = 0.55;
 
 std::optional<bool> known(Answer answer) {

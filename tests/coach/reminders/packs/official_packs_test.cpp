@@ -86,9 +86,9 @@ TEST(OfficialPacks, KnowWhereTheirRulesSendThePlayer) {
     EXPECT_EQ(errand_of_official_rule(rule), Errand::none) << "a player's own";
     rule.set("origin", "official:official-mid-general@1");
     rule.set("text", "去买东西！");
-    EXPECT_EQ(errand_of_official_rule(rule), Errand::leave) << "reworded";
+    EXPECT_EQ(errand_of_official_rule(rule), Errand::home) << "reworded";
     rule.set("name", "买");
-    EXPECT_EQ(errand_of_official_rule(rule), Errand::leave) << "and renamed";
+    EXPECT_EQ(errand_of_official_rule(rule), Errand::home) << "and renamed";
     rule.set("conditions", Json::array());
     EXPECT_EQ(errand_of_official_rule(rule), Errand::none) << "nothing is left of it";
 }
