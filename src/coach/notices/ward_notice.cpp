@@ -74,7 +74,7 @@ private:
     }
 
     Json tell(const OpponentItems& opponent, std::uint64_t before, std::uint64_t now) {
-        constexpr std::uint64_t pause_ms = 8000;
+        constexpr std::uint64_t pause_ms = 300'000;  // that he wards is no news
         std::erase_if(state_.active,
                       [&](const auto& entry) { return entry.second["targetChampion"].as_text() == opponent.champion; });
         if (!concerns(opponent)) return {};

@@ -92,10 +92,8 @@ std::string_view refusal_by_notices(const CoachLiveState& state, const Json& env
         if (!notice_in_teaching_window(*state.reminders, notice)) return "teaching_window";
     }
     const Json& call = notice["jungleCall"];
-    // Half a sentence about a monster, or a lane to look at, helps nobody; where it sends him there, that must still be
-    // so.
-    const bool is_heard_out = is_playing && (call["objective"].is_text() || call["call"].as_text() == "gank_almost");
-    if (call.is_object() && !is_heard_out && !match_jungle_call_event(state.jungle.call, call, now_ms))
+    // Half a sentence helps nobody.
+    if (call.is_object() && !is_playing && !match_jungle_call_event(state.jungle.call, call, now_ms))
         return "jungle_call";
     if (is_lineup_notice(notice) && !lineup_cue_receipt(state.notices.lineup, notice, now_ms, is_playing))
         return "lineup_cue";

@@ -119,9 +119,9 @@ TEST_F(MatchNotices, TellOfControlWardsInTheOwnLane) {
     EXPECT_THAT(at(608.9), IsEmpty()) << "too soon after the last";
     EXPECT_FALSE(ward_notice_is_current(state.wards, last, now(608.9))) << "yet that one is over";
     syndra = Json::array({item(control_ward)});
-    EXPECT_THAT(at(620), IsEmpty()) << "a ward bought";
+    EXPECT_THAT(at(900), IsEmpty()) << "a ward bought";
     syndra = Json::array();
-    EXPECT_THAT(at(621), ElementsAre("ward-use:syndra:2"));
+    EXPECT_THAT(at(902), ElementsAre("ward-use:syndra:2"));
 }
 
 TEST_F(MatchNotices, TellOfControlWardsAfterTheClockWasSetBack) {

@@ -44,7 +44,9 @@ std::vector<Json> returns_to_tell(CoachLiveState& state, const TickView& tick, c
     std::ranges::move(run_lane_return_runtime(
                           lanes, tick, fmt::format("{}:{}:{}", tick.game_key, tick.role, tick.match.own_champion())),
                       std::back_inserter(waiting));
-    std::erase_if(waiting, [&](const Json& each) { return !lane_return_event(lanes, each, tick.now_ms); });
+    constexpr std::uint64_t spoken_in_ms = 4000;
+    std::erase_if(waiting,
+                  [&](const Json& each) { return !lane_return_event(lanes, each, tick.now_ms + spoken_in_ms); });
     const bool is_moment = !waiting.empty() && is_quiet(battlefield, tick.match) && is_at_his_lane(battlefield, tick);
     return is_moment ? std::exchange(waiting, {}) : std::vector<Json>();
 }
