@@ -120,7 +120,7 @@ bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {
     const Company company = company_of_player(battlefield, match);
     if (errand == Errand::join) return !company.is_fighting;
     const bool is_taking = errand == Errand::take || errand == Errand::end;
-    return is_taking ? company.has_more() && !company.is_fighting : company.enemies.empty();
+    return is_taking ? company.has_more() : company.enemies.empty();
 }
 
 }

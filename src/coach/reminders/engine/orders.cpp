@@ -16,19 +16,12 @@ bool takes_monster_with_jungler(const Json& rule) {
            });
 }
 
-// It asks for a base that has lost its turrets.
-bool needs_open_base(const Json& rule) {
-    return std::ranges::any_of(rule["conditions"].items(), [](const Json& condition) {
-        return condition_kind(condition) == ConditionKind::structure_state && text_of(condition["compare"]) == "gte";
-    });
-}
-
 }
 
 Goal goal_of_rule(const Json& rule) {
     if (takes_monster_with_jungler(rule)) return Goal::monster;
-    if (errand_of_official_rule(rule) != Errand::take) return Goal::none;
-    if (needs_open_base(rule)) return Goal::nexus;
+    const Errand errand = errand_of_official_rule(rule);
+    if (errand != Errand::take) return errand == Errand::end ? Goal::nexus : Goal::none;
     return has_condition(rule, {ConditionKind::objective_state, ConditionKind::resource_call}) ? Goal::monster
                                                                                                : Goal::building;
 }
