@@ -30,6 +30,12 @@ bool is_within_reach(const Json& window) {
            window["strongProximitySource"].as_text() != "";
 }
 
+// Within seconds it will be clear, and one line is enough.
+bool may_become_gank(const Json& window) {
+    constexpr std::uint64_t settled_ms = 10'000;
+    return window["durationMs"].as_u64().value_or(settled_ms) < settled_ms;
+}
+
 // Who is elsewhere needn't be kept from it. Who is there goes when his team is fewer, or alone when their jungler may
 // come; with others, only when they are clearly fewer.
 bool must_leave_objective(const Json& decision) {
@@ -55,7 +61,9 @@ std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& ev
         return may_gank ? std::optional(gank) : std::nullopt;
     if (copy.starts_with("gank_window_counter.")) return countergank;
     if (copy.starts_with("gank_window_rescue_go.")) return rescue;
-    if (is_pending && may_gank && evidence["pendingOnlyVetoesLeft"].as_bool() == true) return gank_almost;
+    if (is_pending && may_gank && !may_become_gank(evidence["jungleGankWindow"]) &&
+        evidence["pendingOnlyVetoesLeft"].as_bool() == true)
+        return gank_almost;
     if (copy.starts_with("gank_window_skip.")) return gank_skip;
     if (copy.starts_with("objective_resource_commit.")) return objective_go;
     if (copy.starts_with("objective_resource_risk."))

@@ -49,6 +49,8 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
         {"gank_window_pending.top.other", "x_top", R"({"pendingOnlyVetoesLeft": true})",
          "gank_almost top gank_almost:top"},
         {"gank_window_pending.top.other", "x_top", R"({"pendingOnlyVetoesLeft": "true"})", "none"},
+        {"gank_window_pending.top.other", "x_top",
+         R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"durationMs": 9999}})", "none"},
         {"gank_window_go.top", "x_top", R"({"jungleGankWindow": {"strongProximitySource": ""}})", "none"},
         {"gank_window_pending.top.other", "x_top",
          R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"windowType": "ally_pressing_countergank_window"}})",
