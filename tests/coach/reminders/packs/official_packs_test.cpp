@@ -47,11 +47,11 @@ enemy-jungler-watch@3 5
 objective-prep@3 4
 enemy-key-items@2 5
 anti-throw@1 1
-official-top-general@3 24
-official-jungle-general@3 28
-official-mid-general@3 25
-official-adc-general@3 25
-official-support-general@3 23
+official-top-general@3 25
+official-jungle-general@3 29
+official-mid-general@3 26
+official-adc-general@3 26
+official-support-general@3 24
 )");
     const Json& support = official_pack(official_reminder_packs(), "official-support-general")["locales"]["en-US"];
     EXPECT_EQ(support["name"], "Support Core");
