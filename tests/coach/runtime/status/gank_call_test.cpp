@@ -49,12 +49,11 @@ TEST(GankCall, ComesWhenTheWindowLastsAndIsFollowedToItsEnd) {
     GankMatch match;
     CoachLiveState coach;
     std::vector<std::string> told;
-    for (int second = 0; second < 14; ++second) {
+    for (int second = 0; second < 16; ++second) {
         match.see(second < 12);
         for (std::string& each : match.judge(coach)) told.push_back(fmt::format("{}: {}", second, each));
     }
-    EXPECT_THAT(told,
-                testing::ElementsAre("5: gank_almost entered", "7: gank escalated", "12: ended: status_disappeared"));
+    EXPECT_THAT(told, testing::ElementsAre("7: gank entered", "14: ended: expired"));
 }
 
 }
