@@ -47,9 +47,9 @@ const Json* player_meant(const Sentence& sentence, const Json& facts, std::strin
     return meant;
 }
 
-const Json* first_enemy_called(const Sentence& sentence, const Json& facts) {
+const Json* first_called(const Sentence& sentence, const Json& facts, std::string_view side) {
     for (const Word& word : sentence)
-        if (const Json* player = sentences::player_called(word, facts); player && (*player)["side"] == Json("enemy"))
+        if (const Json* player = sentences::player_called(word, facts); player && text_of((*player)["side"]) == side)
             return player;
     return nullptr;
 }
@@ -66,7 +66,7 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
     const Json* named = player_meant(sentence, facts, "enemy");
     if (!named && plan["family"] == Json("whereabouts")) named = player_meant(sentence, facts, "ally");
     const bool is_said = says_opponent(sentence);
-    if (!named && !is_said && plan["family"] == Json("whereabouts")) named = first_enemy_called(sentence, facts);
+    if (!named && !is_said && plan["family"] == Json("whereabouts")) named = first_called(sentence, facts, "enemy");
     if (!named && !is_said && another.is_in(sentence)) return false;
     // "Who has Flash" is about all of them.
     if (!named && !is_said && plan["family"] == Json("flash_state")) return true;
@@ -78,7 +78,9 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
 
 // An enemy and a teammate may be compared; who names nobody means himself or his opponent, as the topic has it.
 void add_compared(Json& plan, const Sentence& sentence, const Json& facts) {
-    const Json *enemy = player_meant(sentence, facts, "enemy"), *mate = player_meant(sentence, facts, "ally");
+    const bool is_comparison = plan["about"] == Json("comparison");
+    const Json* enemy = player_meant(sentence, facts, "enemy");
+    const Json* mate = is_comparison ? first_called(sentence, facts, "ally") : player_meant(sentence, facts, "ally");
     if (mate) plan.set("allyRef", (*mate)["id"]);
     if (enemy)
         plan.set("targetRef", (*enemy)["id"]);
@@ -89,7 +91,7 @@ void add_compared(Json& plan, const Sentence& sentence, const Json& facts) {
 // All who are named in "me and Jinx against Caitlyn and Lux"; who names enemies alone stands against them by himself,
 // unless he says "we".
 void add_fighters(Json& plan, const Sentence& sentence, const Json& facts) {
-    static const Slot we("side:my|we");
+    static const Slot we("we");
     Json ids = Json::array();
     for (const Word& word : sentence)
         if (const Json* player = sentences::player_called(word, facts)) ids.push((*player)["id"]);

@@ -255,6 +255,12 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         assessment.set("conclusion", Json());
         assessment.set("renderNotMet", Json::object({{"reason", "factor_not_renderable"}}));
     }
+    // "Should I go bot?" wants a yes or a no before the way there.
+    if (const auto fight = answer_lane_fight(in.context, question.destination(), in.locale)) {
+        const std::string verdict = fight->voice_line() + (in.locale == "en-US" ? " " : "");
+        told->conclusion = verdict + told->conclusion;
+        told->voice_line = verdict + told->voice_line;
+    }
     told->evidence.set("participationV2", std::move(assessment));
     told->evidence.set("snapshotId", in.snapshot_id);
     constexpr std::size_t longest_caption = 80;

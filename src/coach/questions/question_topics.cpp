@@ -26,6 +26,11 @@ constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时�
                                  "还躺",    "才活",     " DEAD ",  " ALIVE ",    " RESPAWN ", " RESPAWNS ",
                                  " DEATH ", " GROUND ", " FLOOR ", " UP AGAIN ", " BACK UP ", " FEET "};
 
+// Then it is about all who live, whoever else is named: "Garen's splitting, can we fight 4v5?"
+constexpr Phrase everybody[] = {"三打", "四打",        "五打",         "3打",    "4打",   "5打", "接团",
+                                "打团", "团战",        "开团",         "死了",   "挂了",  " 3V", " 4V",
+                                " 5V",  " TEAMFIGHT ", " TEAM FIGHT ", " DEAD ", " DIED "};
+
 constexpr Phrase costs[] = {"够",          "差多少",   "还差",       "差几百",     "多少钱",     "差两百",
                             " AFFORD ",    " ENOUGH ", " MORE FOR ", " NEED FOR ", " GOLD FOR ", " GOLD TILL ",
                             " MONEY FOR ", " COST ",   " COSTS ",    " PRICE ",    " SHORT "};
@@ -68,6 +73,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
         if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(family, "respawn");
+    } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody)) {
+        plan.erase("players");
     } else if (family == "next_item" && said.say(costs)) {
         be_about(family, "price");
     } else if (family == "objective_timer" && said.say(leaves)) {

@@ -41,7 +41,7 @@ TEST_F(Fights, AreToldByFacts) {
     ally("thresh", {12500, 2300});
     set(5, R"({"isDead": true, "respawnTimer": 20.0})");
     const Json answer = ask(R"({"family": "participation_brief", "destination": "top"})");
-    EXPECT_EQ(text_of(answer["voiceLine"]), "Top lane takes 24 seconds.");
+    EXPECT_EQ(text_of(answer["voiceLine"]), "Nobody to fight there right now. Top lane takes 24 seconds.");
     EXPECT_THAT(std::string(text_of(answer["caption"])), testing::HasSubstr("Darius is dead, respawns in 20 seconds."));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_facts"));
     EXPECT_EQ(answer["evidence"]["participationV2"]["conclusion"], Json());
@@ -49,9 +49,9 @@ TEST_F(Fights, AreToldByFacts) {
     EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "top"})")["caption"])),
                 testing::HasSubstr("Lee Sin was seen 1 second ago in "));
     const Json there = ask(R"({"family": "participation_brief", "destination": "bot"})");
-    EXPECT_EQ(text_of(there["voiceLine"]), "Bot lane takes 24 seconds. 2 allies there.");
+    EXPECT_EQ(text_of(there["voiceLine"]), "It could go either way. Bot lane takes 24 seconds. 2 allies there.");
     EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "bot"})", "zh-CN")["voiceLine"]),
-              "下路要24秒，那边我方2人。");
+              "五五开。下路要24秒，那边我方2人。");
 }
 
 TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
@@ -61,7 +61,7 @@ TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_objective"));
     EXPECT_EQ(answer["evidence"]["askedObjective"], Json("dragon"));
     const Json lane = ask(R"({"family": "participation_brief", "destination": "bot"})");
-    EXPECT_THAT(std::string(text_of(lane["voiceLine"])), testing::StartsWith("Bot lane takes ")) << "he asked for that";
+    EXPECT_THAT(std::string(text_of(lane["voiceLine"])), testing::HasSubstr("Bot lane takes ")) << "he asked for that";
     EXPECT_THAT(std::string(text_of(lane["situation"])), testing::StartsWith("Dragon in 50 seconds."));
 }
 

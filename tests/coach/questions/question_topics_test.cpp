@@ -82,9 +82,11 @@ TEST_F(Topics, TheMatchEndsWhereTheBaseIsOpenAndTheEnemiesAreDead) {
 TEST_F(Topics, OtherMapsHaveNoDragons) {
     document.member("gameData").set("mapNumber", 12);
     read();
-    for (const char* words : {"when is dragon", "小龙什么时候刷", "should i push", "should i recall", "what now?"})
+    for (const char* words : {"when is dragon", "小龙什么时候刷", "should i push", "should i recall", "what now?",
+                              "how many dragons do they have"})
         EXPECT_TRUE(answer(words).starts_with("I can't tell that on this map.")) << words << answer(words);
     EXPECT_EQ(answer("how many of them are dead"), "None of them is dead.");
+    EXPECT_EQ(answer("what level is syndra"), "Syndra is level 9, you're level 9.");
     dies(7, 30);
     EXPECT_EQ(answer("when does syndra respawn"), "Syndra is dead, back in 30s.");
 }

@@ -1,5 +1,6 @@
 #include "coach/questions/fights/group_fight.hpp"
 #include <algorithm>
+#include <functional>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
@@ -12,35 +13,30 @@ namespace tarnivel::coach {
 
 namespace {
 
-using Places = std::vector<std::size_t>;
+using Players = std::vector<const LivePlayer*>;
+using Test = std::function<bool(const LivePlayer&)>;
+
+Players living(const LiveMatch& match, const Test& takes_part) {
+    Players found;
+    for (const LivePlayer& player : match.players)
+        if (player.dead != true && takes_part(player)) found.push_back(&player);
+    return found;
+}
 
 class GroupFight {
 public:
-    GroupFight(const CoachLiveContext& context, const Json& plan, std::string_view locale)
-        : match_(context.match()), locale_(locale) {
-        for (const Json& id : plan["players"].items()) named_.push_back(parse_u64(text_of(id).substr(1)).value_or(0));
-        const bool names_friend = std::ranges::any_of(
-            named_, [&](std::size_t place) { return match_.at(place) && match_.is_ally(*match_.at(place)); });
-        for (const LivePlayer& player : match_.players) {
-            if (player.dead == true) continue;
-            if (match_.is_ally(player) && (!names_friend || is_named(player) || &player == match_.me()))
-                allies_.push_back(player.place);
-            if (match_.is_enemy(player) && fights(player, names_friend)) enemies_.push_back(player.place);
-        }
+    GroupFight(const CoachLiveContext& context, std::string_view locale, const Test& takes_part) : locale_(locale) {
+        const LiveMatch& match = context.match();
+        for (const LivePlayer* player : living(match, takes_part))
+            (match.is_ally(*player) ? allies_ : enemies_).push_back(player->place);
         odds_ = assess_fight_odds(
-            {.match = match_, .game_time = context.game_time, .power_window = context.lane_meta["teamPowerContext"]},
+            {.match = match, .game_time = context.game_time, .power_window = context.lane_meta["teamPowerContext"]},
             {allies_, enemies_});
     }
 
     LiveAnswer answer() const {
         constexpr int clear = 2;
         if (enemies_.empty()) return say("group.dead");
-        if (!named_.empty() && match_.own_dead() == true)
-            return say("score.respawn", fmt::arg("time", timing_phrase(match_.me()->respawns_in.value_or(0), locale_)));
-        for (const std::size_t place : named_)
-            if (const LivePlayer* mate = match_.at(place); mate && match_.is_ally(*mate) && mate->dead == true)
-                return say("group.friend_dead", fmt::arg("name", everyday_champion_name(mate->champion_name, locale_)),
-                           fmt::arg("time", timing_phrase(mate->respawns_in.value_or(0), locale_)));
         const int score = odds_.score() + for_numbers();
         if (std::abs(score) < clear) return say("group.even");
         const int sign = score > 0 ? 1 : -1;
@@ -48,18 +44,6 @@ public:
     }
 
 private:
-    bool is_named(const LivePlayer& player) const { return std::ranges::find(named_, player.place) != named_.end(); }
-
-    // "Can Teemo and I take these two" is about those who play where they do.
-    bool fights(const LivePlayer& enemy, bool names_friend) const {
-        const bool names_enemy = std::ranges::any_of(
-            named_, [&](std::size_t place) { return match_.at(place) && match_.is_enemy(*match_.at(place)); });
-        if (names_enemy) return is_named(enemy);
-        if (!names_friend) return true;
-        const auto lanes = roles_beside(match_.me() ? match_.me()->role : MatchRole::unknown);
-        return lanes.empty() || std::ranges::find(lanes, enemy.role) != lanes.end();
-    }
-
     // One player more weighs as much as clearly better items.
     int for_numbers() const { return 2 * (static_cast<int>(allies_.size()) - static_cast<int>(enemies_.size())); }
 
@@ -82,22 +66,77 @@ private:
 
     template <class... Parts>
     LiveAnswer say(std::string_view key, const Parts&... parts) const {
-        LiveAnswer answer =
-            plain_answer("fight_assessment", key, std::string(native_text(locale_, key, parts...)), locale_);
-        if (named_.empty()) answer.situation = native_text(locale_, "group.everybody");
-        return answer;
+        return plain_answer("fight_assessment", key, std::string(native_text(locale_, key, parts...)), locale_);
     }
 
-    const LiveMatch& match_;
     const std::string_view locale_;
-    Places named_, allies_, enemies_;
+    std::vector<std::size_t> allies_, enemies_;
     FightOdds odds_;
 };
+
+bool plays_beside(const LivePlayer& one, const LivePlayer& other) {
+    const auto roles = roles_beside(one.role);
+    return std::ranges::find(roles, other.role) != roles.end();
+}
+
+// Who is named and can't come
+std::optional<LiveAnswer> wait_for(const Players& named, const LiveMatch& match, std::string_view locale) {
+    for (const LivePlayer* player : named) {
+        if (!match.is_ally(*player) || player->dead != true) continue;
+        const std::string time = timing_phrase(player->respawns_in.value_or(0), locale);
+        return plain_answer("fight_assessment", "wait_respawn",
+                            player == match.me()
+                                ? native_text(locale, "score.respawn", fmt::arg("time", time))
+                                : native_text(locale, "group.friend_dead",
+                                              fmt::arg("name", everyday_champion_name(player->champion_name, locale)),
+                                              fmt::arg("time", time)),
+                            locale);
+    }
+    return {};
+}
 
 }
 
 LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
-    return GroupFight(context, plan, locale).answer();
+    const LiveMatch& match = context.match();
+    Players named;
+    for (const Json& id : plan["players"].items())
+        if (const LivePlayer* player = match.at(parse_u64(text_of(id).substr(1)))) named.push_back(player);
+    if (named.empty()) {
+        LiveAnswer answer = GroupFight(context, locale, [](const LivePlayer&) { return true; }).answer();
+        answer.situation = native_text(locale, "group.everybody");
+        return answer;
+    }
+    const bool names_enemy = std::ranges::any_of(named, [&](auto*player) { return match.is_enemy(*player); }),
+               names_ally = std::ranges::any_of(named, [&](auto*player) { return match.is_ally(*player); });
+    if (names_ally && match.me() && std::ranges::find(named, match.me()) == named.end()) named.push_back(match.me());
+    if (auto waiting = wait_for(named, match, locale)) return *std::move(waiting);
+
+    // "Can Teemo and I take these two" is about those who play where they do, "can we take Corki" about all allies.
+    return GroupFight(context, locale,
+                      [&](const LivePlayer& player) {
+                          const bool is_ally = match.is_ally(player);
+                          if (is_ally ? !names_ally : !names_enemy)
+                              return is_ally || std::ranges::any_of(named, [&](const LivePlayer* one) {
+                                         return plays_beside(*one, player);
+                                     });
+                          return std::ranges::find(named, &player) != named.end();
+                      })
+        .answer();
+}
+
+std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, std::string_view lane,
+                                            std::string_view locale) {
+    const LivePlayer* me = context.match().me();
+    if (!one_of(lane, {"top", "mid", "bot"}) || !me || me->dead != false || role_lane_word(me->role) == lane) return {};
+    const auto is_there = [&](const LivePlayer& player) {
+        return &player == me || role_lane_word(player.role) == lane;
+    };
+    const bool has_enemies = std::ranges::any_of(
+        living(context.match(), is_there), [&](const LivePlayer* player) { return context.match().is_enemy(*player); });
+    return has_enemies ? GroupFight(context, locale, is_there).answer()
+                       : plain_answer("fight_assessment", "group.nobody",
+                                      std::string(native_text(locale, "group.nobody")), locale);
 }
 
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+#include <string_view>
 #include "coach/facts/coach_live_context.hpp"
 #include "coach/questions/live_answer.hpp"
 
@@ -6,5 +8,9 @@ namespace tarnivel::coach {
 
 // Who would win a fight between several: of the players whom the plan names ("players"), or between all who live
 LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale);
+
+// Whether those who play in a lane would win there if the player came; none for his own lane and while he is dead
+std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, std::string_view lane,
+                                            std::string_view locale);
 
 }
