@@ -128,7 +128,7 @@ std::optional<std::string_view> named_objective(const Sentence& sentence) {
 
 // What is asked about; "not_question" where that is doubtful
 std::string_view family_of(const Sentence& sentence, std::string_view text, std::span<const std::uint32_t> traits) {
-    constexpr double sure_enough = 0.6;  // of guesses below it half are wrong
+    constexpr double sure_enough = 0.5;  // likelier than all other meanings together
     if (!sentences::asks_something(sentence, text)) return not_question;
     const auto [family, sureness] = learned().guess("family", traits);
     return sureness < sure_enough ? not_question : family;

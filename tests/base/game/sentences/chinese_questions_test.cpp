@@ -517,7 +517,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"接下来打哪里", "team_plan"},
         {"狐狸回蓝快吗", "none"},
         {"现在出去吃线会死吗", "gank_risk"},
-        {"小龙团我从中路过去要多久", "none"},
+        {"小龙团我从中路过去要多久", "participation_brief dragon"},
         {"我有鞋子钱了回吗", "push_wave recall"},
         {"狐狸往哪走了", "whereabouts p7"},
         {"对面水晶能打吗", "push_wave"},
