@@ -182,6 +182,13 @@ void heed_sides(LearnedReminder& reminder, std::span<const Word> when) {
     const bool is_full = one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"}) &&
                          says_any(when, {"above"}) && !says_any(when, {"less", "low", "not", "no"});
     if (is_full) reminder.kind = "cant";  // only that little is left can be waited for
+    // "When he's dead and baron is up" leaves no time before it.
+    const auto is_there = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"up", "is up", "are up", "alive"});
+    };
+    if (kind == "spawns_soon" && std::ranges::any_of(when, is_there) &&
+        !says_any(when, {"time", "notice", "number", "soon", "before"}))
+        reminder.kind = "spawned";
     // "Stay in base until I have 1300 gold"
     const bool is_before = (says_any(when, {"until"}) && !says_any(when, {"then"})) || is_less(when);
     if (one_of(kind, {"gold", "level", "cs", "kills", "assists", "deaths"}) && is_before)
@@ -231,7 +238,8 @@ LearnedReminder known_moment(const LearnedReminder& unseen, const std::vector<Wo
     const std::vector<Word> when = without_text(unseen, sentence);
     if (!names_something(when) || says_any(when, {"untold", "exception", "negation", "until", "range", "fraction"}))
         return unseen;
-    LearnedReminder known = guess_moment(traits_of_moment(sentence, unseen.text), unseen.text, {"cant", several});
+    LearnedReminder known =
+        guess_moment(traits_of_moment(sentence, unseen.text), unseen.text, {"cant", several, unseen.kind});
     if (known.sureness < likely) return unseen;
     heed_sides(known, when);
     known.sureness = std::min(known.sureness, doubtful);

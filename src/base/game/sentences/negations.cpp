@@ -41,6 +41,19 @@ bool forbids_all(Sentence after) {
     return found != after.end() && std::all_of(found + 1, after.end(), says_nothing);
 }
 
+// "别在大龙刷新之前让我 | 回家"
+bool is_parted_no(Sentence before) {
+    return before.size() > 2 && one_of(before.back().text, {"让我", "叫我"}) &&
+           one_of(before.front().text, {"别", "不要", "别在", "不要在"}) &&
+           (before.front().text.ends_with("在") || before[1].text.starts_with("在"));
+}
+
+// "我再单带你就骂我": what he'd be told off for doing again.
+bool threatens(Sentence before, Sentence after) {
+    return before.size() > 1 && before.back().text == "再" && before[before.size() - 2].as("self") && !after.empty() &&
+           (after.front().text.starts_with("你") || after.front().text.starts_with("就"));
+}
+
 bool says_little(const Word& word) {
     return one_of(ascii_lower(word.text),
                   {"ever", "even", "to", "go", "try", "再", "去", "又", "老", "总", "乱", "瞎", "硬", "随便", "轻易"});
@@ -110,7 +123,8 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
         const char* begin = is_ascii(wanted) ? no->text.end() : std::max(wanted.data(), no->text.end());
         return joined(no->as("forbid")->value, between(begin, wanted.end()));
     }
-    if (forbids_all(after)) return joined(is_ascii(wanted) ? "don't" : "别", wanted);
+    if (forbids_all(after) || threatens(before, after) || is_parted_no(before))
+        return joined(is_ascii(wanted) ? "don't" : "别", wanted);
     const Word* no = refusing(before);
     return std::string(no ? between(no->text.data(), wanted.end()) : wanted);
 }

@@ -95,8 +95,11 @@ std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<
         }
     }
     auto conditions = conditions_of(learned, words);
-    if (conditions || learned.kind != "no_flash" || may_be_talk) return conditions;
-    learned.kind = "cant";  // "no flash, no pushing" is about his own
+    if (conditions || may_be_talk) return conditions;
+    if (learned.kind == "no_flash")
+        learned.kind = "cant";  // "no flash, no pushing" is about his own
+    else
+        learned = known_moment(learned, words);  // he is asked whether it is the next likeliest
     return conditions_of(learned, words);
 }
 
@@ -226,6 +229,7 @@ std::optional<Json> read_reminder(const Json& question) {
     const std::string_view said = text_of(question["text"]);
     const bool is_playing = text_of(question["mode"]) == "in_game";
     auto wish = understand(said, is_playing ? WrittenIn::talk : WrittenIn::editor);
+    if (!wish && !is_playing && wants_silence(words_of_reminder(said))) return refused("silence", said);
     if (!wish) return {};
     Conditions& conditions = wish->conditions;
     const Settings& settings = wish->settings;

@@ -32,6 +32,9 @@ TEST(Negations, StayWithWhatIsForbidden) {
         {"别让我不带真眼出门", "带真眼出门", "别不带真眼出门"},
         {"别让我不带真眼出门", "不带真眼出门", "别不带真眼出门"},
         {"don't let me not ward", "ward", "don't not ward"},
+        {"二十分钟后我再单带你就骂我", "单带", "别单带"},
+        {"等我六级再单带 你提醒我", "单带", "单带"},
+        {"别在大龙刷新之前让我回家", "回家", "别回家"},
     };
     for (const Case& c : cases) {
         const std::string said = c.said;
