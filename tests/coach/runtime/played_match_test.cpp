@@ -54,7 +54,7 @@ TEST_F(PlayedMatch, WhoeverAsksGetsAnAnswerOrIsToldThatThereIsNone) {
         {"shud i b", "Not yet, you can't buy much."},
         {"gank danger top", "Medium risk; finish this wave without crossing the river."},
         {"join the fight?", "I see no fight right now."},
-        {"tp top?", "Top lane takes 21 seconds, 1 ally there, 1 enemy visible"},
+        {"tp top?", "It could go either way. Top lane takes 21 seconds, 1 ally there, 1 enemy visible"},
         {"whats the meaning of life", "service_unavailable"},
     };
     std::vector<std::string> questions;
