@@ -170,23 +170,29 @@ bool call_may_come(FiringPass& pass, const FiringRule& firing) {
     return false;
 }
 
-// He was sent to something greater when this was there already. Nobody is called away from it. What the jungler is
-// called to has been there for a while, so his calls also leave it at an order for something as great.
-bool is_outdone(const FiringPass& pass, const FiringRule& firing) {
+// Whether that to which he was sent last is still to be had
+bool order_stands(const ReminderEngineState& state) {
+    const auto told = state.told_lines.find(state.order->rule_id);
+    return told != state.told_lines.end() && !told->second.is_over;
+}
+
+// Nobody is called away from a greater order for what was there already; what comes later waits until he has done with
+// it. What the jungler is called to has been there for a while, so his calls also leave it at an order for something as
+// great.
+std::optional<MayFire> answer_by_order(const FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t order_lasts_ms = 45'000;
     const ReminderEngineState& state = pass.state;
     const auto& order = state.order;
     const Goal goal = goal_of_rule(firing.rule);
     if (goal == Goal::none || !order || order->rule_id == firing.id || order->goal < goal ||
         has_passed(order->fired_ms, pass.pass.now_ms, order_lasts_ms))
-        return false;
-    if (order->goal == goal) {
-        const auto told = state.told_lines.find(order->rule_id);
-        return firing.outcome.jungle_call && told != state.told_lines.end() && !told->second.is_over;
-    }
+        return {};
+    const bool is_call = firing.outcome.jungle_call;
+    if (order->goal == goal) return is_call && order_stands(state) ? std::optional(MayFire::no) : std::nullopt;
     const auto waiting = state.waiting_since_ms.find(firing.id);
     const std::uint64_t since = waiting == state.waiting_since_ms.end() ? pass.pass.now_ms : waiting->second;
-    return firing.outcome.jungle_call || since <= order->fired_ms;
+    if (is_call || since <= order->fired_ms) return MayFire::no;
+    return order_stands(state) ? std::optional(MayFire::later) : std::nullopt;
 }
 
 // What has happened is news for a while only; what lasts may wait as long as it does.
@@ -202,11 +208,13 @@ MayFire wait_for_moment(FiringPass& pass, const FiringRule& firing) {
 MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
     const bool is_again = firing.outcome.redelivery;  // it was charged the first time
     if (!is_again && (!is_within_match_limits(pass, firing) || sighting_is_told(pass, firing) ||
-                      comes_too_late(firing) || cools_down(pass, firing) || is_outdone(pass, firing)))
+                      comes_too_late(firing) || cools_down(pass, firing)))
         return MayFire::no;
+    const auto by_order = is_again ? std::nullopt : answer_by_order(pass, firing);
+    if (by_order == MayFire::no) return MayFire::no;
     const LineMoment moment{pass.player.game_time, pass.pass.now_ms, pass.pass.now_ms};
-    if (topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) || comes_too_early(firing) ||
-        !may_be_sent(pass.pass, firing.rule) ||
+    if (by_order == MayFire::later || topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) ||
+        comes_too_early(firing) || !may_be_sent(pass.pass, firing.rule) ||
         (!is_again && would_be_third_line(pass.state, firing.rule, text_of(firing.rule["text"]), moment)))
         return wait_for_moment(pass, firing);
     return call_may_come(pass, firing) ? MayFire::yes : MayFire::no;

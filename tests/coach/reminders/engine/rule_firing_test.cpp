@@ -41,7 +41,9 @@ TEST_F(RuleFiring, NobodyIsCalledAwayFromAGreaterOrder) {
     state = {};
     EXPECT_EQ(fire(0, {end}), 1u);
     EXPECT_EQ(fire(10'000, {dragon}), 0u);
-    EXPECT_EQ(fire(15'000, {dragon}), 1u) << "it has only just come";
+    EXPECT_EQ(fire(15'000, {dragon}), 0u) << "it has only just come, and waits";
+    state.told_lines.at("End the game").is_over = true;
+    EXPECT_EQ(fire(16'000, {dragon}), 1u) << "now he is free for it";
 }
 
 TEST_F(RuleFiring, AMatchBeginsWithThreeOpeningRules) {
