@@ -32,21 +32,20 @@ bool is_within_reach(const Json& window) {
 
 // Within seconds it will be clear, and one line is enough.
 bool may_become_gank(const Json& window) {
-    constexpr std::uint64_t settled_ms = 10'000;
+    constexpr std::uint64_t settled_ms = 12'000;
     return window["durationMs"].as_u64().value_or(settled_ms) < settled_ms;
 }
 
-// Who is elsewhere needn't be kept from it. Who is there goes when his team is fewer, or alone when their jungler may
-// come; with others, only when they are clearly fewer.
+// Who is elsewhere needn't be kept from it. Who is there goes when his team is fewer; with others, only when they are
+// clearly fewer. That their jungler comes he is told anyway.
 bool must_leave_objective(const Json& decision) {
     constexpr std::size_t together = 2;
     const Json& presence = decision["jungleResourceDecisionTreePackage"]["objectivePresence"];
     if (presence["selfInReach"].as_bool() == false) return false;
     const auto allies = decision["allyAliveCount"].as_i64(), enemies = decision["enemyAliveCount"].as_i64();
     if (!allies || !enemies) return true;
-    const bool may_meet_jungler = decision["enemyJungle"]["relationToObjective"].as_text() == "same_side";
-    const bool is_alone = presence["readyAllies"].size() < together;
-    return *allies + 2 <= *enemies || (is_alone && (*allies < *enemies || may_meet_jungler));
+    const int too_few = presence["readyAllies"].size() < together ? 1 : 2;
+    return *allies + too_few <= *enemies;
 }
 
 std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& evidence) {

@@ -50,7 +50,7 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
          "gank_almost top gank_almost:top"},
         {"gank_window_pending.top.other", "x_top", R"({"pendingOnlyVetoesLeft": "true"})", "none"},
         {"gank_window_pending.top.other", "x_top",
-         R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"durationMs": 9999}})", "none"},
+         R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"durationMs": 11999}})", "none"},
         {"gank_window_go.top", "x_top", R"({"jungleGankWindow": {"strongProximitySource": ""}})", "none"},
         {"gank_window_pending.top.other", "x_top",
          R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"windowType": "ally_pressing_countergank_window"}})",
