@@ -11,6 +11,7 @@ import { roleName } from "../matches/words";
 import { performanceInputs } from "../review/facts";
 import { average, changeText, coursesOf, fewest, trendOf, valueText } from "../review/performance";
 import * as reviewTexts from "../review/texts";
+import { canBeSent } from "../telemetry/sent_matches";
 import { type Course, Courses } from "./courses";
 import "./growth.css";
 import * as texts from "./texts";
@@ -146,7 +147,7 @@ export default () => {
                 <Training />
                 <Section title={t.about}>
                     <p class="growth-note">{t.counted}</p>
-                    <p class="growth-note">{t.sent}</p>
+                    {canBeSent && <p class="growth-note">{t.sent}</p>}
                 </Section>
             </>
         </Page>

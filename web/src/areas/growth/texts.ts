@@ -16,7 +16,7 @@ export const zh = {
     none: "还没有可以统计抓人的对局：只有召唤师峡谷上、带有时间线的对局才算在内。",
     about: "怎么统计",
     counted: "抓人统计的是最近 200 局里召唤师峡谷对局的前 14 分钟。对方打野在线上参与击杀你，才算你被抓。",
-    sent: "排位赛里对你表现的测量会存到你的账号，前提是在线服务支持，并且你允许发送对局数据。",
+    sent: "你允许发送对局后，你在排位赛里的表现会存到你的账号里。",
 };
 
 export const en: typeof zh = {
@@ -37,6 +37,6 @@ export const en: typeof zh = {
     none: "There are no ganks to count yet: that takes matches on Summoner's Rift with a timeline.",
     about: "What is counted",
     counted:
-        "Ganks are counted in the first 14 minutes of your matches on Summoner's Rift, among the last 200. One caught you when the enemy jungler had a part in your death in a lane.",
-    sent: "What is measured of your ranked matches goes to your account, where the online service takes it and you allow your matches to be sent.",
+        "Ganks are counted in the first 14 minutes of your matches on Summoner's Rift, among the last 200. One counts against you when the enemy jungler helped to kill you in a lane.",
+    sent: "How you do in ranked matches is kept with your account, if you allow your matches to be sent.",
 };

@@ -2,6 +2,8 @@ import type { Failure } from "../../shared/call";
 import { clockTime } from "../../shared/formats";
 import { Failed, Page, State } from "../../shared/parts";
 import { open } from "../../shared/router";
+import { session } from "../../shared/session";
+import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { MatchDays } from "./match_days";
 import { type Match, useNewestMatches, usePlayers } from "./matches";
@@ -11,8 +13,10 @@ import { history, type History, useRecordedMatches } from "./recordings";
 /** Recordings are an account's, which isn't known before its client was there. */
 export const NoRecordings = ({ failure, again }: { failure: Failure | undefined; again: () => unknown }) => {
     const t = useTexts(texts);
+    const isSignedIn = !!useSource(session).value?.user;
     if (!failure) return <State kind="loading" />;
-    if (failure.code === "history_account_unavailable") return <State kind="client-closed" text={t.needsClient} />;
+    if (failure.code === "history_account_unavailable")
+        return <State kind="client-closed" text={isSignedIn ? t.needsClient : t.needsSignIn} />;
     return <Failed failure={failure} again={again} errors={t.errors} />;
 };
 

@@ -6,6 +6,7 @@ import { wordsFor } from "../../shared/errors";
 import { dayAndTime, matchTime } from "../../shared/formats";
 import { ask, Button, Failed, List, Notice, Page, Section, State, Switch, Video } from "../../shared/parts";
 import { open } from "../../shared/router";
+import { session } from "../../shared/session";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { askMoments, type Moment, moments, type Moments } from "./kept_moments";
@@ -114,8 +115,10 @@ const Nothing = ({ known }: { known: Moments }) => {
 
 const Unknown = ({ failure, again }: { failure?: Failure; again: () => unknown }) => {
     const t = useTexts(texts);
+    const isSignedIn = !!useSource(session).value?.user;
     if (!failure) return <State kind="loading" />;
     if (failure.code !== "moments_login") return <Failed failure={failure} again={again} errors={t.errors} />;
+    if (isSignedIn) return <State kind="client-closed" text={t.openClient} />;
     return <State kind="signed-out" text={t.login} action={{ text: t.account, do: () => open("/settings/account") }} />;
 };
 

@@ -1,6 +1,7 @@
 import type { Moment } from "./kept_moments";
 
 export const zh = {
+    openClient: "精彩片段属于你的英雄联盟账号。打开英雄联盟客户端，就能看到它们。",
     login: "精彩片段属于你的英雄联盟账号。登录 Tarnivel 并打开英雄联盟客户端，就能看到它们。",
     account: "账号设置",
     intro: "提醒之后的精彩团战可以自动保存成短片。",
@@ -37,6 +38,7 @@ export const zh = {
     },
 };
 export const en: typeof zh = {
+    openClient: "Moments belong to your League account. Open the League client to see them.",
     login: "Moments belong to your League account. Sign in to Tarnivel and open the League client to see them.",
     account: "Account",
     intro: "Fights that followed a reminder can be kept as short clips.",

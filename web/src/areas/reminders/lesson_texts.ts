@@ -44,7 +44,7 @@ export const zh = {
     givingWay: "这些会让给更合适的课程：",
 };
 export const en: typeof zh = {
-    none: "You have no lessons yet. They come with plans that others pass on.",
+    none: "You have no lessons yet. They come with plans that others share.",
     takeOver: "Paste a plan's code",
     about: "How lessons work",
     aboutText: "In a match, the lesson that fits your champion and lane is told to you. Those that are off are skipped.",
