@@ -130,8 +130,11 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
 }
 
 bool wants_silence(Sentence sentence) {
-    for (std::size_t at = 1; at < sentence.size(); ++at)
-        if (sentence[at].as("ask") && refusing(sentence.first(at))) return true;
+    for (std::size_t at = 1; at < sentence.size(); ++at) {
+        std::size_t no = at - 1;
+        while (no > 0 && !sentence[no].as("no") && says_little(sentence[no])) --no;  // "别老提醒我"
+        if (sentence[at].as("ask") && sentence[no].as("no") && refusing(sentence.first(at))) return true;
+    }
     return false;
 }
 

@@ -51,6 +51,8 @@ bool is_counted(Part when, std::size_t at) {
     return false;
 }
 
+bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }
+
 // "At 10 minutes | under 70 cs": what else he said of when it shall come, in his own words
 std::string left_out(std::string_view kind, Part when, const Phrase& phrase, const Filling& filling) {
     // "Zed and Ahri are dead", "at 5, 10 and 15": one alone isn't all.
@@ -59,13 +61,15 @@ std::string left_out(std::string_view kind, Part when, const Phrase& phrase, con
             if (filling.is_taken(i) && when[i].as(group)) return true;
         return false;
     };
-    const bool names_one = is_taken("champion"), names_time = is_taken("match_minute") && kind == "at_time",
+    const bool names_one = is_taken("champion"),
+               names_time = one_of(kind, {"at_time", "every"}) &&
+                            (is_taken("match_minute") || is_taken("time") || is_taken("moment")),
                names_lead = is_taken("seconds") || (is_taken("notice") && kind == "spawns_soon");
     std::string left;
     const char* end = nullptr;
     for (std::size_t i = 0; i < when.size(); ++i) {
         const Word& word = when[i];
-        const bool is_another = (word.as("champion") && names_one) || (word.as("match_minute") && names_time) ||
+        const bool is_another = (word.as("champion") && names_one) || (is_time(word) && names_time) ||
                                 (means_any(word, {"seconds", "notice"}) && names_lead) || is_counted(when, i);
         if (filling.is_taken(i) || phrase.holds(word) || (!is_another && (!tells_when(word) || goes_with(kind, word))))
             continue;
@@ -133,6 +137,7 @@ Halves halves_of(Part when) {
     Halves best;
     double most = 0;
     for (std::size_t at = 1; at < when.size(); ++at) {
+        if (when[at - 1].as("until")) continue;  // it belongs to what follows
         const auto before = without_joints(when.first(at)), after = without_joints(when.subspan(at));
         if (!names_something(before) || !names_something(after)) continue;
         const auto one = moment_in(before, {several, "cant"}), other = moment_in(after, {several, "cant"});
@@ -145,7 +150,8 @@ Halves halves_of(Part when) {
         if (likely <= most) continue;
         most = likely;
         const auto joins = [](const Word& word) {
-            return means_any(word, {"and", "or", "stop", "clause", "when", "then", "whenever", "every", "after"});
+            return means_any(word,
+                             {"and", "or", "stop", "clause", "when", "then", "whenever", "every", "after", "until"});
         };
         best = {{before, one.kind, one.sureness},
                 {after, other.kind, other.sureness},
@@ -153,6 +159,14 @@ Halves halves_of(Part when) {
                 joins(when[at]) || joins(when[at - 1])};
     }
     return best;
+}
+
+// "Every 2 minutes until 10": how often, he has said himself.
+void keep_interval(Json& phrases, std::size_t said) {
+    Json kept = Json::array();
+    for (std::size_t i = 0; i < phrases.items().size(); ++i)
+        if (i == said || !text_of(phrases[i]).starts_with("每隔")) kept.push(phrases[i]);
+    phrases = std::move(kept);
 }
 
 // "From minute 20 on, when I die": a time that goes on for long is never one of two moments.
@@ -180,6 +194,8 @@ std::optional<Conditions> both_in(Part when) {
     if (first.kind.empty() || !add_condition(conditions, first.kind, first.words) ||
         !add_condition(conditions, second.kind, second.words))
         return {};
+    if (first.kind == "every") keep_interval(conditions.phrases, 0);
+    if (second.kind == "every") keep_interval(conditions.phrases, conditions.phrases.items().size() - 1);
     // "A minute before dragon and before baron": they are never both.
     const bool are_moments =
         first.kind == second.kind && one_of(first.kind, {"spawns_soon", "at_time", "level", "taken"});
@@ -299,6 +315,7 @@ void tell_difference(std::vector<Word>& when) {
 
 // "In 5 minutes", "五分钟后": from now on
 void mark_time_from_now(std::vector<Word>& when) {
+    if (says_any(when, {"not", "negation"})) return;  // "if I haven't backed in 5 minutes"
     for (std::size_t at = 0; at < when.size(); ++at) {
         const Meaning* time = when[at].as("time");
         if (!time) continue;
@@ -309,6 +326,26 @@ void mark_time_from_now(std::vector<Word>& when) {
             one_of(after, {"from", "from now", "later", "后", "之后", "以后"}))
             when[at].meanings.push_back({"from_now", time->value});
     }
+}
+
+// "十五分钟之前每45秒": how often it comes, and until when
+void tell_interval(std::vector<Word>& when) {
+    const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
+    const auto every = std::ranges::adjacent_find(when, is_interval);
+    if (every == when.end()) return;
+    for (Word& word : when)
+        if (&word != &every[1] && word.as("time")) word.meanings = {{"moment", word.as("time")->value}};
+}
+
+// "二十分钟大龙，十九分钟叫我", "6 min grubs, remind me at 5:40": the one at which he wants to be called
+void heed_called_time(std::vector<Word>& when, std::string_view text) {
+    const auto follows = [&](auto is_such) {
+        return std::ranges::any_of(when,
+                                   [&](const Word& word) { return is_such(word) && word.text.data() >= text.end(); });
+    };
+    if (text.empty() || !follows(is_time) || !follows([](const Word& word) { return word.as("ask") != nullptr; }))
+        return;
+    std::erase_if(when, [&](const Word& word) { return is_time(word) && word.text.data() < text.data(); });
 }
 
 bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
@@ -367,9 +404,13 @@ bool goes_with(std::string_view kind, const Word& word) {
 
 std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(reminder, sentence);
+    if (reminder.kind == "at_time") heed_called_time(when, reminder.text);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
-    if (reminder.kind == "every") part_time(when);
+    if (reminder.kind == "every") {
+        part_time(when);
+        tell_interval(when);
+    }
     if (reminder.kind == "cs_below") tell_farm_from_time(when);
     if (reminder.kind == "gold") tell_prices(when);
     if (reminder.kind == "spawns_soon") tell_seconds(when);
