@@ -167,9 +167,14 @@ private:
     }
     std::optional<Json> answer_here() {
         auto draft = draft_made_here();
-        if (draft && (result_.is_null() || is_complete(*draft))) return show(for_match(*std::move(draft)), true);
+        if (draft && (result_.is_null() || (is_complete(*draft) && !tells_more_after(*draft))))
+            return show(for_match(*std::move(draft)), true);
         if (!result_.is_null()) return {};
         return parse_.in_game ? give_up({}) : dialogue_reply(state_, turn_, "clarify", "not_understood");
+    }
+    // "每两分钟提醒我插眼，到二十分钟为止": the form takes all that follows for what he wants to hear.
+    bool tells_more_after(const LocalReminderRequest& draft) const {
+        return !told_reason().empty() && (draft.text.contains("，") || draft.text.contains(","));
     }
     static bool is_complete(const LocalReminderRequest& draft) {
         const auto is_read = [](const std::string& phrase) { return parse_condition_phrase(phrase).has_value(); };

@@ -123,6 +123,8 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.read("mute chat if i die first, remind me", away), "clarify");
     EXPECT_TRUE(player.message().contains("first")) << "what isn't held is told: " << player.message();
     EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_EQ(player.read("每两分钟提醒我插眼，到二十分钟为止", away), "clarify");
+    EXPECT_TRUE(player.message().contains("二十分钟为止")) << player.message();
     EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
     EXPECT_EQ(player.kind(R"({"text": "小龙什么时候刷"})"), "none");
 }
