@@ -118,7 +118,7 @@ bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {
     if (errand == Errand::retreat || (errand == Errand::home && is_home)) return !is_home;
     if (errand == Errand::end && !arrives_in_time(battlefield, match)) return false;
     const Company company = company_of_player(battlefield, match);
-    if (errand == Errand::join) return !company.is_fighting;
+    if (errand == Errand::join) return !company.is_fighting && !company.is_outnumbered();
     const bool is_taking = errand == Errand::take || errand == Errand::end;
     return is_taking ? company.has_more() : company.enemies.empty();
 }

@@ -29,8 +29,9 @@ enum class Errand : std::uint8_t {
     retreat,  // to his turrets
     join      // a fight elsewhere
 };
-// Whether he can do that now. Nobody turns his back on an enemy, or leaves a fight; to take something it is enough to
-// be more; nobody waits for those who are as good as there, or goes home from his own base.
+// Whether he can do that now. Nobody turns his back on an enemy; to take something it is enough to be more; who fights
+// already, or is alone among enemies, joins nobody; nobody waits for those who are as good as there, or goes home from
+// his own base.
 bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match);
 
 }

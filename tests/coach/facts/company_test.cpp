@@ -56,13 +56,13 @@ TEST(Company, NobodyIsSentAwayFromAnEnemy) {
         {"who faces him alone in a lane later", {}, {"Ashe 900 0"}, true, true, true, 900},
         {"he comes at him", {}, {"Ashe 500 0"}, false, false, true, 900},
         {"he has left it", {}, {"Ashe 2500 0"}, false, false, true, 900},
-        {"two of them are there", {}, {"Zed 900 0", "Ashe 900 0"}, false, false, true, 900},
+        {"two of them are there", {}, {"Zed 900 0", "Ashe 900 0"}, false, false, false, 900},
         {"their jungler can come", {}, {"Nocturne 3000 2"}, false, false, true},
         {"he is too far away", {}, {"Nocturne 3300 0"}, true, true, true},
         {"he was there a while ago", {}, {"Nocturne 1000 5"}, true, true, true},
         {"we are more", {"Vi 500 0", "Lulu 3000 0"}, {"Nocturne 900 0", "Leona 900 0"}, false, true, true, 1500},
         {"we are as many", {"Vi 500 0", "Lulu 3300 0"}, {"Nocturne 900 0", "Leona 900 0"}, false, false, true, 1500},
-        {"others cover his icon", {}, {"Nocturne 300 0", "Leona 300 0"}, false, false, true, 1500, covered},
+        {"others cover his icon", {}, {"Nocturne 300 0", "Leona 300 0"}, false, false, false, 1500, covered},
         {"the map isn't seen", {}, {"Nocturne 300 0"}, true, true, true, 1500, blind},
     };
     for (const Scene& scene : scenes) {
