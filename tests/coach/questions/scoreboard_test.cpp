@@ -56,6 +56,11 @@ TEST_F(Scoreboard, TellsHowTheTeamsStand) {
         EXPECT_EQ(ask(words, is_ascii(words) ? "en-US" : "zh-CN"), expected) << words;
 }
 
+TEST_F(Scoreboard, NamesNobodyAsTheStrongestBeforeAnythingHappened) {
+    for (int i = 5; i < 10; ++i) set(i, R"({"scores": {"kills": 0, "deaths": 0, "assists": 0}})");
+    EXPECT_EQ(ask("who is the most fed on their team?"), "Nobody stands out yet.");
+}
+
 TEST_F(Scoreboard, TellsHowPlayersStand) {
     set(7, R"({"level": 11, "isDead": true, "respawnTimer": 18.0,
                "scores": {"kills": 4, "deaths": 0, "assists": 2, "creepScore": 95, "wardScore": 4.5},

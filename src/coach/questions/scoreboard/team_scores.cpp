@@ -119,7 +119,12 @@ namespace {
 
 LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double sign) {
     const LivePlayer* found = nullptr;
-    for (const LivePlayer& player : question.match().of(question.team()))
+    auto team = question.match().of(question.team());
+    const auto has_fought = [](const LivePlayer& player) {
+        return player.scores.kills.value_or(0) + player.scores.deaths.value_or(0) > 0;
+    };
+    if (std::ranges::none_of(team, has_fought)) return question.say("score.nobody_stands_out");
+    for (const LivePlayer& player : team)
         if (!found || sign * player_power_score(player) > sign * player_power_score(*found)) found = &player;
     if (!found) return unsupported_question_answer(question.locale);
     const bool is_me = found == question.match().me();
