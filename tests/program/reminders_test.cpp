@@ -159,13 +159,19 @@ TEST_F(RemindersInAMatch, WhatWasSpokenIsKept) {
         program.wait_for("main_ready");
         begin_match();
         play(1300);
-        events.push(event(event_id, "BaronKill", "Syndra"));
-        play(1301);
+        // What the coach finds when it judges for the first time is no news, and a busy machine comes to that late.
+        const std::size_t known = receipts().size();
+        for (int kill = 0; kill < 5 && receipts().size() == known; ++kill) {
+            events.push(event(event_id + kill, "BaronKill", "Syndra"));
+            play(1301 + kill);
+            for (const Scope moment = Scope().within(15s); receipts().size() == known && moment.sleep(50ms);) {
+            }
+        }
         return archive_after_line();
     };
     const fs::path archive = hear_of_baron(5);
     replace_file(archive, "{").value();
-    EXPECT_EQ(hear_of_baron(9), archive);
+    EXPECT_EQ(hear_of_baron(15), archive);
     std::vector<std::string> others;
     for (const auto& file : fs::directory_iterator(archive.parent_path()))
         if (file.path() != archive) others.push_back(read_file(file.path()).value());

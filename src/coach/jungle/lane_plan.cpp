@@ -10,6 +10,7 @@ namespace {
 constexpr std::int64_t highest_cost = 64;
 
 std::int64_t go_threshold(const JunglePlanLaneEntry& entry, double discouraged, double least, double most) {
+    // A hurt enemy (8) in an even lane (50) isn't enough; with a friend in good health there (5) he is.
     constexpr double usual = 62, highest_bonus = 8;
     const double bonus = entry.score_modifier > 0 ? std::min(entry.score_modifier, highest_bonus) : 0;
     return rounded_i64(std::clamp(usual - bonus + (entry.discourages_gank() ? discouraged : 0), least, most));
