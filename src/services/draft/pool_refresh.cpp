@@ -46,8 +46,11 @@ PoolRefresh::PoolRefresh(const bridge::ServiceContext& context, lcu::ClientLink&
 
 void PoolRefresh::run(const Scope& scope) {
     using Lobby = ClientRounds::Lobby;
-    do pass(scope);
-    while (rounds_.wait(scope, pool_.state.lock()->queue_active ? Lobby::goes_on : Lobby::rests));
+    Lobby lobby;
+    do {
+        pass(scope);
+        lobby = pool_.state.lock()->queue_active ? Lobby::goes_on : Lobby::rests;
+    } while (rounds_.wait(scope, lobby));  // with nothing locked: pages ask for the pool meanwhile
 }
 
 void PoolRefresh::pass(const Scope& scope) {

@@ -1,5 +1,6 @@
 #include "services/draft/pool_refresh.hpp"
 #include <gmock/gmock.h>
+#include <thread>
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/settings/release_channel.hpp"
@@ -114,6 +115,16 @@ TEST_F(PoolRefreshTest, OtherWishesInTheLobbyCount) {
     pass();
     EXPECT_EQ(pool.state.lock()->selected_role, std::nullopt);
     EXPECT_EQ(last_question()["role"], Json("MID"));
+}
+
+TEST_F(PoolRefreshTest, PagesCanAskForThePoolBetweenTwoLooks) {
+    around.tasks.start("refresh", [&](const Scope& scope) { refresh().run(scope); });
+    ASSERT_TRUE(around.clock.wait_for_sleepers(1));
+    const Task page = around.tasks.start("page", [&](const Scope&) { EXPECT_TRUE(pool.state.lock()->queue_active); });
+    // The program's clock stands still, so the next look doesn't come.
+    const auto end = std::chrono::steady_clock::now() + 5s;
+    while (page.running() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(1ms);
+    EXPECT_FALSE(page.running());
 }
 
 TEST_F(PoolRefreshTest, AnAnswerForAnotherAccountIsDropped) {
