@@ -10,7 +10,15 @@ const ids = new Map(keys.map(([key, id]) => [plainKey(key), id]));
 export const championId = (key: string) => ids.get(plainKey(key));
 export const championNamed = (key: string, given?: string | null) => championName(championId(key), given ?? key);
 
-export const championOptions = () =>
-    keys
-        .map(([key, id]) => ({ value: plainKey(key), text: championName(id, key), also: key }))
-        .sort((one, other) => one.text.localeCompare(other.text, currentLocale()));
+const options = new Map(["zh-CN", "en-US"].map((locale) => [locale, [] as { value: string; text: string; also: string }[]]));
+
+/** All champions, by their names. Sorting them takes longer than drawing a page, so it is done once. */
+export const championOptions = () => {
+    const known = options.get(currentLocale())!;
+    if (!known.length) {
+        const { compare } = new Intl.Collator(currentLocale());
+        known.push(...keys.map(([key, id]) => ({ value: plainKey(key), text: championName(id, key), also: key })));
+        known.sort((one, other) => compare(one.text, other.text));
+    }
+    return known as readonly (typeof known)[number][];
+};

@@ -3,7 +3,7 @@ import { call, type Failure } from "../../shared/call";
 import { championId, championOptions } from "../../shared/champion_keys";
 import { type ChampionPool, mostHeroes, type Role, roles } from "../../shared/champion_pool";
 import { championName } from "../../shared/champions";
-import { whyNotSaved, wordsFor } from "../../shared/errors";
+import { meaningOf, whyNotSaved, wordsFor } from "../../shared/errors";
 import { Await, Button, List, OneOf, Page, Player, Section, State } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { session } from "../../shared/session";
@@ -15,11 +15,11 @@ import * as texts from "./texts";
 const pool = source<ChampionPool>({ ask: "bp_pool_snapshot", event: "tarn:bp-pool-state", brings: "value" });
 
 /** What the backend thinks of the pool. Without access it says why. */
-interface Health {
+interface PoolHealth {
     access?: { granted: boolean; reason?: string };
     roles: Partial<Record<Role, { summary?: string; champions?: { championId: number; summary?: string }[] }>>;
 }
-const health = source<Health>({ ask: "bp_pool_health", event: "tarn:bp-pool-state" });
+const health = source<PoolHealth>({ ask: "bp_pool_health", event: "tarn:bp-pool-state" });
 
 const RolePool = ({ role, heroes, source }: { role: Role; heroes: number[]; source: string }) => {
     const t = useTexts(texts);
@@ -77,7 +77,7 @@ const Why = ({ role, champion }: { role: Role; champion: number }) => {
     );
 };
 
-const Opinion = ({ access, roles: told }: Health) => {
+const Opinion = ({ access, roles: told }: PoolHealth) => {
     const t = useTexts(texts);
     if (access?.granted === false) {
         const reason = access.reason as keyof typeof t.refused;
@@ -99,6 +99,18 @@ const Opinion = ({ access, roles: told }: Health) => {
                 </div>
             ))}
         </>
+    );
+};
+
+/** Not there where nobody offers an opinion. */
+const Health = () => {
+    const t = useTexts(texts);
+    const { failure } = useSource(health);
+    if (failure && meaningOf(failure.code) === "notOffered") return null;
+    return (
+        <Section title={t.health}>
+            <Await of={health}>{(opinion) => <Opinion {...opinion} />}</Await>
+        </Section>
     );
 };
 
@@ -129,11 +141,7 @@ export default () => {
                     )
                 }
             </Await>
-            {isKnown && (
-                <Section title={t.health}>
-                    <Await of={health}>{(opinion) => <Opinion {...opinion} />}</Await>
-                </Section>
-            )}
+            {isKnown && <Health />}
         </Page>
     );
 };

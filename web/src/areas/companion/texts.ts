@@ -1,6 +1,6 @@
 export const zh = {
     shown: "显示在桌面上",
-    shownNote: "可以拖到任何位置。全屏游戏时，它会自己退到后面。",
+    shownNote: "随时可以问它，对局中也行。可以拖到任何位置；全屏游戏时，它会自己退到后面。",
     size: "大小",
     sizes: { compact: "小图标", character: "全身" },
     corner: "找不到它了？",
@@ -16,7 +16,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     shown: "On your desktop",
-    shownNote: "Drag it where you like. It steps behind full-screen games by itself.",
+    shownNote: "Ask it anything, in a match too. Drag it where you like; it steps behind full-screen games by itself.",
     size: "Size",
     sizes: { compact: "Small", character: "Whole figure" },
     corner: "Lost it?",

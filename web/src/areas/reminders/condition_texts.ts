@@ -350,7 +350,7 @@ export const en: typeof zh = {
         self_arrive_before_spawn: "I can be there before {objective} spawns",
         self_area: "I'm on {area}",
         self_left_home: "I've just left the base",
-        base_area: "I'm in the base of {owner}",
+        base_area: "I'm in the base ({owner})",
         near_enemy_structure: "I'm near an enemy building",
         nearby_count: "near me: {metric} {compare} {value}",
         local_count: "of those who can be here within {horizonSeconds}, {compare} {value}",
