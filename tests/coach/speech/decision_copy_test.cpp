@@ -25,7 +25,7 @@ TEST(DecisionCopy, SpeaksEachKindOfDecisionInItsOwnWay) {
     const Case cases[] = {
         {R"({"laneReturnDecision": {"schemaVersion": "lane_return_decision_v1", "gameId": "7001", "role": "MID",
              "expiresAtMs": 9000, "startBeforeMs": 9000, "eventKey": "lane-return:1", "targetRole": "TOP"}})",
-         "那个讨厌的对面上单，很快就要回线上了呢。", "lane_return:lane-return:1", 40, 4640},
+         "对面那个讨厌的上单，很快就要回线上了呢。", "lane_return:lane-return:1", 40, 4640},
         {R"({"locale": "en-US", "coachNoticeDecision": {"schemaVersion": "coach_notice_v1", "gameId": "7001",
              "role": "MID", "expiresAtMs": 9000, "kind": "custom", "eventKey": "notice:r1:1",
              "text": "one two three four five six seven eight nine ten"}})",

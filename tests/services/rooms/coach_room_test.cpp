@@ -106,6 +106,10 @@ TEST_F(PhoneRoom, SaysWhyThereIsNone) {
     clock.advance(1h);
     http.answer(manifest, Json::object());
     EXPECT_TRUE(manager.is_offered(scope));
+    settings.commit_setting_value("apiBaseOverride", "https://silent.example").value();
+    EXPECT_TRUE(manager.is_offered(scope)) << "at the next address, where a room would be begun, too";
+    EXPECT_EQ(http.times_seen("GET https://silent.example/api/client/manifest"), 1);
+    settings.commit_setting_value("apiBaseOverride", Json()).value();
     http.answer(manifest, parsed(R"({"error": "not_offered"})"), 404);
     EXPECT_FALSE(manager.is_offered(scope)) << "before anybody asks for a room";
     EXPECT_EQ(open()["code"], Json("not_offered"));

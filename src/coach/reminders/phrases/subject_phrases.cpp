@@ -155,7 +155,9 @@ std::string of_role(std::string_view side, std::string_view role, std::string_vi
     constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
     std::string_view place = action;
     const bool is_ours = side == "我方", is_place = take_start(place, "在");
-    if (is_ours && action == leaves) return fmt::format("我方{}在{}", role, role == "辅助" ? "上半区" : "下半区");
+    // A teammate has left his lane when he is on the map's other half. Who plays between the two can't be told.
+    if (is_ours && action == leaves && one_of(role, {"射手", "辅助"})) return fmt::format("我方{}在上半区", role);
+    if (is_ours && action == leaves && role == "上单") return "我方上单在下半区";
     if (is_ours || !is_place) return fmt::format("{}{}{}", side, role, action);
     if (role == "打野") return fmt::format("对面打野30秒内在{}露过头", place);
     return fmt::format("{}对面{}{}", sentences::perhaps, role, leaves);

@@ -44,9 +44,17 @@ void CoachRoomManager::forward_event(std::string_view channel, const Json& value
 }
 
 bool CoachRoomManager::is_offered(const Scope& scope) const {
-    const auto& manifest = backend::endpoint::client_manifest;
-    const auto answer = service_.ask_once(scope, {.endpoint = manifest, .limit = 3s, .token = backend::Token::none});
-    return answer.status != 0 && !service_.lacks(manifest);
+    // Whatever it says but that it has none. A room is begun at any address that answers, so all of them are asked.
+    const auto is_there = [](const backend::Attempt& attempt) {
+        return attempt.status != 0 ? std::optional<Result<Json>>(Json()) : std::nullopt;
+    };
+    return service_
+        .ask(scope, {.endpoint = backend::endpoint::client_manifest,
+                     .limit = 3s,
+                     .token = backend::Token::none,
+                     .addresses = backend::Addresses::of_session,
+                     .judge = is_there})
+        .has_value();
 }
 
 Json CoachRoomManager::state() const {

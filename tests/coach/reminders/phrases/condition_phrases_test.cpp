@@ -276,6 +276,11 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
         EXPECT_EQ(roles[2].phrase, "敌方中单没有闪现") << phrase;
     }
     EXPECT_TRUE(phrases_of_each_role("敌方「谁也不是」没有闪现").empty());
+    const auto leaving = phrases_of_each_role("我方「阿狸」游走或消失且可能赶到我附近");
+    ASSERT_EQ(leaving.size(), 5u);
+    EXPECT_EQ(leaving[0].phrase, "我方上单在下半区");
+    EXPECT_FALSE(parse_condition_phrase(leaving[2].phrase)) << "the middle lane lies in both halves";
+    EXPECT_EQ(leaving[3].phrase, "我方射手在上半区") << "in the other one he always is";
 }
 
 // What the program makes of a player's own sentences must be understood here: its phrases, with something in each place

@@ -143,7 +143,10 @@ export default ({ id = "", at }: PageProps) => {
     const t = useTexts(texts);
     const title = useMatchTitle(id);
     const { value, failure, again } = useSource(playback(id));
-    const { value: official } = useSource(matchFacts(id), ({ postgameSceneManifest: told }) => told as Manifest | undefined);
+    // Facts that were read before the recording was ready know no place in the video: it would play from its beginning.
+    const { value: official } = useSource(matchFacts(id), ({ sceneIndexReady, postgameSceneManifest: told }) =>
+        sceneIndexReady ? (told as Manifest | undefined) : undefined,
+    );
     const second = at === undefined ? undefined : Number(at);
     // Right after a match the recording doesn't know yet who was killed.
     const manifest = official?.scenes.length ? official : value?.postgameSceneManifest;

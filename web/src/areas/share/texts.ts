@@ -4,7 +4,7 @@ export const zh = {
     signIn: "去登录",
     stop: "停止共享",
     creating: "正在创建链接…",
-    notOffered: "你所用的服务不提供共享。",
+    notOffered: "共享需要 Tarnivel 在线服务。",
     phone: {
         title: "手机上的教练",
         what: "对局时在手机上查看计划、任务和提示。下一局结束后自动停止。",
@@ -48,7 +48,7 @@ export const en: typeof zh = {
     signIn: "Sign in",
     stop: "Stop sharing",
     creating: "Making the link…",
-    notOffered: "The service that you use doesn't offer sharing.",
+    notOffered: "Sharing needs Tarnivel's online service.",
     phone: {
         title: "The coach on your phone",
         what: "Read your plan, tasks and tips on your phone while you play. It ends by itself after your next match.",
