@@ -22,7 +22,7 @@ test("the look that the program brings can be unpacked", async () => {
     expect(asleep).toMatch(/^<svg [^>]*class="asleep">/);
 });
 
-test("a damaged ZIP says so, wherever it is damaged", { timeout: 60_000 }, async () => {
+test("a damaged ZIP says so, wherever it is damaged", async () => {
     const whole = packed();
     const unpack = async (data: Uint8Array) => {
         for (const { read } of await readZip(new Blob([data as BlobPart]))) await read();
