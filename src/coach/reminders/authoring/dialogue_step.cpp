@@ -64,7 +64,7 @@ private:
         return is_question_text(whole) || is_for_coach(whole);
     }
     bool names_button() const {
-        return !is_answer_ && !text_.empty() && !turn_.in_game && is_open() && state_.dialogue->question &&
+        return !text_.empty() && !turn_.in_game && is_open() && state_.dialogue->question &&
                (said_choice(*state_.dialogue, text_) || !said_number(*state_.dialogue, text_).is_null());
     }
     void forget() {
@@ -168,10 +168,11 @@ private:
         if (!belongs_to(state_.dialogue, turn_)) return not_handled();
         if (is_template_trial(state_.dialogue)) return state_.dialogue->payload;
         const PendingDialogue& dialogue = *state_.dialogue;
-        if (is_answer_ && dialogue.numbers) return fill_numbers(turn_.request["values"]);
         if (const Json number = said_number(dialogue, text_); !number.is_null()) return fill_numbers(number);
+        if (is_answer_ && dialogue.numbers) return fill_numbers(turn_.request["values"]);
 
         std::string_view answer = text_;
+        bool asks = is_question();
         if (is_answer_ && (text_.empty() || !turn_.request["choiceId"].is_null())) {
             const std::string_view id = text_of(turn_.request["choiceId"]);
             const std::size_t place = parse_u64(id).value_or(dialogue.choices.size());
@@ -179,9 +180,10 @@ private:
             answer = dialogue.choices[place].reply;
         } else if (const ClarifyChoice* choice = said_choice(dialogue, text_)) {
             answer = choice->reply;
+            asks = is_question_text(trim(text_of(turn_.request["text"])));  // what a button says may sound like news
         }
         LocalReminderRequest draft = dialogue.draft;
-        const bool asks = is_question() || is_question_text(answer);
+        asks |= is_question_text(answer);
         if (apply_edit_command(draft, answer) ||
             (!asks && dialogue.question && apply_missing_answer(draft, *dialogue.question, answer)))
             return show_again(std::move(draft));

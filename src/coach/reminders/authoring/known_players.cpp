@@ -4,33 +4,23 @@
 #include "base/game/player_champion.hpp"
 #include "base/game/roles.hpp"
 #include "base/game/sentences/moments.hpp"
-#include "coach/reminders/phrases/condition_phrases.hpp"
+#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/subject_phrases.hpp"
-#include "coach/reminders/rules/condition_checks.hpp"
 
 namespace tarnivel::coach {
-
-namespace {
-
-// With any number for one that he is still asked for
-bool is_readable(std::string phrase) {
-    phrase = replace_all(std::move(phrase), "{missing_a}", "30");
-    const auto condition = parse_condition_phrase(phrase);
-    return condition && is_valid_condition({}, *condition);
-}
-
-}
 
 MatchPhrase phrase_in_match(std::string phrase, const Json& teams, std::optional<double> game_time) {
     std::string_view rest = phrase;
     const bool is_doubtful = take_start(rest, sentences::perhaps);
-    if (is_doubtful && rest.contains("「")) {
+    if (take_start(rest, "从现在起")) {
+        const double seconds = static_cast<double>(read_seconds(rest).value_or(0)) + game_time.value_or(0);
+        return {fmt::format("{}开局{:.0f}秒", game_time ? "" : sentences::perhaps, seconds), game_time.has_value()};
+    }
+    if (is_doubtful) {
         MatchPhrase all;
-        for (std::optional<TextHalves> parts = TextHalves{"", rest}; parts;) {
-            const std::string_view left = parts->second;
-            parts = split_once(left, sentences::either);
-            MatchPhrase one = phrase_in_match(std::string(parts ? parts->first : left), teams, game_time);
+        for (std::string& moment : moments_in(rest)) {
+            const MatchPhrase one = phrase_in_match(std::move(moment), teams, game_time);
             std::string_view meant = one.phrase;
             take_start(meant, sentences::perhaps);
             all.phrase += fmt::format("{}{}", all.phrase.empty() ? sentences::perhaps : sentences::either, meant);
@@ -38,14 +28,10 @@ MatchPhrase phrase_in_match(std::string phrase, const Json& teams, std::optional
         }
         return all;
     }
-    if (take_start(rest, "从现在起")) {
-        const double seconds = static_cast<double>(read_seconds(rest).value_or(0)) + game_time.value_or(0);
-        return {fmt::format("{}开局{:.0f}秒", game_time ? "" : sentences::perhaps, seconds), game_time.has_value()};
-    }
     const std::size_t name = phrase.find("「");
     const auto named = name == phrase.npos ? std::nullopt : unquote(std::string_view(phrase).substr(name));
     const std::string champion = named ? champion_key_from_alias(named->first) : "";
-    if (champion.empty()) return {std::move(phrase)};
+    if (champion.empty()) return {as_it_is_known(std::move(phrase))};
     const auto plays_him = [&](const Json& player) { return player_matches_champion_key(player, champion); };
     for (const char* team : {"enemyTeam", "myTeam"}) {
         const auto& players = teams[team].items();
@@ -56,7 +42,7 @@ MatchPhrase phrase_in_match(std::string phrase, const Json& teams, std::optional
         // "When Veigar has his hat": he plays with us.
         for (const std::string_view theirs : {"对面「", "敌方「"})
             if (!is_enemy && phrase.starts_with(theirs)) phrase.replace(0, theirs.size(), "我方「");
-        if (is_readable(phrase)) return {std::move(phrase)};
+        if (can_be_held(phrase)) return {std::move(phrase)};
         const auto roles = phrases_of_each_role(phrase);
         const auto role = static_cast<std::size_t>(match_role_from_text(text_of((*player)["role"])));
         if (role < roles.size()) return {roles[role].phrase, true};

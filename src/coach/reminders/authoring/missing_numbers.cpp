@@ -119,4 +119,12 @@ std::optional<LocalReminderRequest> fill_numeric_slots(LocalReminderRequest requ
     return is_sound ? std::optional(std::move(request)) : std::nullopt;
 }
 
+std::optional<LocalReminderRequest> with_usual_numbers(LocalReminderRequest request, const Json& missing) {
+    for (std::size_t i = 0; i < missing.size(); ++i) {
+        const auto usual = missing[i]["suggestions"][0].as_f64();
+        if (!usual || !fill_place(request, missing[i], i, fmt::format("{}", *usual))) return {};
+    }
+    return has_open_place(request) ? std::nullopt : std::optional(std::move(request));
+}
+
 }

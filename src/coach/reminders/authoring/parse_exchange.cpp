@@ -5,8 +5,10 @@
 #include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/authoring/known_players.hpp"
 #include "coach/reminders/authoring/match_reminders.hpp"
+#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/authoring/parsed_branches.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
+#include "coach/reminders/authoring/said_answer.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -189,7 +191,8 @@ private:
         if (auto made = parse_local_request(parse_.sentence))
             return parse_.in_game && made->action != "create" ? std::nullopt : std::move(made);
         const bool is_answer = goes_on && state_.dialogue->question && !is_question_text(sentence) &&
-                               apply_missing_answer(open, *state_.dialogue->question, sentence);
+                               (apply_missing_answer(open, *state_.dialogue->question, sentence) ||
+                                apply_missing_answer(open, *state_.dialogue->question, said_moment(sentence, result_)));
         return is_answer ? std::optional(std::move(open)) : std::nullopt;
     }
 
@@ -269,12 +272,17 @@ private:
     Json ask_numbers(LocalReminderRequest draft) {
         state_.last_reply.reset();
         auto open = probe_missing_slots(draft, result_["missing"]);
-        if (!open) return told("clarify", "incomplete");
+        if (!open) {
+            // Whose jungler's health? That is the question then, and the usual number stands in the preview.
+            auto usual = with_usual_numbers(std::move(draft), result_["missing"]);
+            return usual && std::ranges::all_of(usual->conditions, leads_on) ? show(*std::move(usual), true)
+                                                                             : told("clarify", "incomplete");
+        }
         const std::size_t conditions = draft.conditions.size();
+        const std::string doubt = std::exchange(draft.doubt, "");
         PendingDialogue dialogue = dialogue_for(std::move(draft));
         dialogue.id = fmt::format("draft-{}-{}", turn_.now_ms, ++state_.counter);
         dialogue.question = MissingSlot{};
-        const std::string doubt = std::exchange(draft.doubt, "");
         const std::string question = authoring_text("number_missing");
         Json reply = authoring_reply("clarify", doubt.empty() ? question
                                                               : authoring_text("with_doubt", fmt::arg("doubt", doubt),

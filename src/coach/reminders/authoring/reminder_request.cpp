@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/patterns.hpp"
 #include "base/core/text.hpp"
+#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
@@ -132,7 +133,7 @@ bool answer_condition(LocalReminderRequest& request, std::size_t place, std::str
     if (place >= request.conditions.size()) return false;
     std::string& phrase = request.conditions[place];
     const std::string completed = std::string(condition_phrase_core(phrase)) + std::string(answer);
-    if (parse_condition_phrase(answer))
+    if (parse_condition_phrase(answer) || !what_is_open(answer).choices.empty())
         phrase = answer;
     else if (parse_condition_phrase(completed))
         phrase = completed;

@@ -4,6 +4,7 @@
 #include "base/core/json_optionals.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
@@ -54,12 +55,29 @@ bool has_enough_text(const LocalReminderRequest& request) {
     return request.speak == false && is_noticed;
 }
 
+// "对位装备经济差500金（领先或落后待确认）"
+std::vector<ClarifyChoice> gold_directions(std::string_view phrase) {
+    const bool is_team = take_start(phrase, "全队装备经济差");
+    if (!is_team) take_start(phrase, "对位装备经济差");
+    const std::string_view gold = phrase.substr(0, phrase.find("金"));
+    std::vector<ClarifyChoice> choices;
+    for (std::string_view direction : {"领先", "落后"}) {
+        const std::string meant = is_team ? fmt::format("我方全队装备价值{}敌方至少{}金", direction, gold)
+                                          : fmt::format("对位装备价值{}至少{}金", direction, gold);
+        choices.push_back({meant, meant});
+    }
+    return choices;
+}
+
 Question open_question(const LocalReminderRequest& request) {
     if (!request.issues.empty()) return Clarification{request.issues.begin()->second, {}};
     const auto pending = std::ranges::find_if(request.conditions, gold_direction_pending);
-    if (pending != request.conditions.end())
-        return ask("ask_gold_direction",
-                   {Kind::condition, static_cast<std::size_t>(pending - request.conditions.begin())});
+    if (pending != request.conditions.end()) {
+        Clarification question = ask("ask_gold_direction",
+                                     {Kind::condition, static_cast<std::size_t>(pending - request.conditions.begin())});
+        question.choices = gold_directions(*pending);
+        return question;
+    }
     if (!has_enough_text(request)) return ask("ask_text", {Kind::text});
     if (request.conditions.empty()) return ask("ask_condition", {Kind::condition});
     if (request.conditions.size() > most_reminder_conditions) return ask("too_many_conditions", {});
@@ -70,29 +88,32 @@ Question open_question(const LocalReminderRequest& request) {
     return question;
 }
 
-// Where the phrase names several players, the player chooses one.
-Clarification ask_about_phrase(std::string_view phrase, std::size_t place, bool is_unclear, bool has_doubt) {
-    const auto offer = [&](std::string_view text, const std::vector<PlayerPhrase>& players) {
-        Clarification question = ask_about(text, place);
-        for (const auto& [player, meant] : players) question.choices.push_back({player, meant});
+// "…300 seconds after this": the button names the event alone.
+std::string ask_about_moment(const LocalReminderRequest& request) {
+    const bool is_instead = !request.doubt.empty();
+    const std::uint64_t later = request.delay.value_or(0);
+    if (later == 0) return authoring_text(is_instead ? "ask_instead" : "ask_meant");
+    return authoring_text(is_instead ? "ask_instead_later" : "ask_meant_later", fmt::arg("n", later));
+}
+
+Clarification ask_about_phrase(const LocalReminderRequest& request, std::size_t place) {
+    std::string_view phrase = request.conditions[place];
+    const auto offer = [&](std::string message, const std::vector<PlayerPhrase>& choices) {
+        Clarification question{std::move(message), {Kind::condition, place}};
+        for (const auto& [label, meant] : choices) question.choices.push_back({label, meant});
         return question;
     };
-    std::string_view meant = phrase;
-    const bool is_doubtful = take_start(meant, sentences::perhaps);
-    if (const auto sides = phrases_of_either_side(meant); !sides.empty()) return offer("ask_side", sides);
-    if (const auto both = is_doubtful ? split_once(meant, sentences::either) : std::nullopt)
-        return offer("ask_which", {{std::string(both->first), std::string(both->first)},
-                                   {std::string(both->second), std::string(both->second)}});
-    if (is_doubtful) return offer(has_doubt ? "ask_instead" : "ask_meant", {{std::string(meant), std::string(meant)}});
+    if (const auto open = what_is_open(phrase); !open.choices.empty())
+        return offer(open.question == "ask_meant" ? ask_about_moment(request) : authoring_text(open.question),
+                     open.choices);
+    take_start(phrase, sentences::perhaps);
     if (const auto number = time_or_level(phrase)) {
         constexpr std::int64_t minute = 60;
-        return offer("ask_time_or_level",
+        return offer(authoring_text("ask_time_or_level"),
                      {{authoring_text("minute", fmt::arg("n", *number)), fmt::format("开局{}秒", *number * minute)},
                       {authoring_text("level", fmt::arg("n", *number)), fmt::format("我到{}级", *number)}});
     }
-    if (const auto roles = phrases_of_each_role(phrase); !roles.empty()) return offer("ask_role", roles);
-    return is_unclear ? offer("condition_unclear", split_bottom_lane_subject(phrase))
-                      : offer("condition_out_of_range", {});
+    return ask_about(parse_condition_phrase(phrase) ? "condition_out_of_range" : "condition_unclear", place);
 }
 
 // In the order in which they were said, each once
@@ -101,8 +122,7 @@ std::variant<Json, Clarification> read_conditions(const LocalReminderRequest& re
     Json conditions = Json::array();
     for (std::size_t i = 0; i < phrases.size(); ++i) {
         const auto condition = parse_condition_phrase(phrases[i]);
-        if (!condition || !is_valid_condition({}, *condition))
-            return ask_about_phrase(phrases[i], i, !condition, !request.doubt.empty());
+        if (!condition || !is_valid_condition({}, *condition)) return ask_about_phrase(request, i);
         const auto known = std::as_const(conditions).items();
         if (std::ranges::find(known, *condition) == known.end()) conditions.push(*condition);
     }

@@ -154,13 +154,15 @@ namespace {
 std::string of_role(std::string_view side, std::string_view role, std::string_view action) {
     constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
     std::string_view place = action;
-    const bool is_ours = side == "我方", is_place = take_start(place, "在");
+    const bool is_ours = side == "我方", is_place = take_start(place, "在"), is_jungler = role == "打野";
     // A teammate has left his lane when he is on the map's other half. Who plays between the two can't be told.
     if (is_ours && action == leaves && one_of(role, {"射手", "辅助"})) return fmt::format("我方{}在上半区", role);
     if (is_ours && action == leaves && role == "上单") return "我方上单在下半区";
-    if (is_ours || !is_place) return fmt::format("{}{}{}", side, role, action);
-    if (role == "打野") return fmt::format("对面打野30秒内在{}露过头", place);
-    return fmt::format("{}对面{}{}", sentences::perhaps, role, leaves);
+    if (is_ours || (!is_place && action != leaves)) return fmt::format("{}{}{}", side, role, action);
+    if (is_jungler)
+        return is_place ? fmt::format("对面打野30秒内在{}露过头", place) : "对面打野最快14秒能到我（按5秒内的露头算）";
+    if (role == "射手") return fmt::format("{}对面射手已经20秒没露头", sentences::perhaps);
+    return fmt::format("{}对面{}{}", is_place ? sentences::perhaps : "", role, leaves);
 }
 
 }
@@ -179,8 +181,8 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
     if (!side) return {};
     std::vector<PlayerPhrase> players;
     for (const char* role : {"AD", "辅助"}) {
-        std::string player = fmt::format("{}{}", *side, role);
-        players.push_back({player, player + std::string(phrase)});
+        const std::string_view shown = *side == "敌方" ? "对面" : *side;
+        players.push_back({fmt::format("{}{}", shown, role), fmt::format("{}{}{}", *side, role, phrase)});
     }
     return players;
 }
@@ -190,13 +192,13 @@ std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
     if (!phrase.contains(open)) return {};
     // Of teammates only the half of the map is known.
     if (phrase == "哪方辅助游走或消失且可能赶到我附近")
-        return {{"敌方", replace_all(std::string(phrase), open, "对面")}, {"我方", "我方辅助在上半区"}};
+        return {{"对面", replace_all(std::string(phrase), open, "对面")}, {"我方", "我方辅助在上半区"}};
     // Enemies are only known to be where they were seen.
     if (std::string_view place = phrase; take_start(place, "哪方打野在"))
-        return {{"敌方", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
+        return {{"对面", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
     const bool is_turret = phrase.contains("哪方塔"), is_health = phrase.contains("血量");  // said in other words
     const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
-    return {{"敌方", with(is_turret || is_health ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
+    return {{"对面", with(is_turret || is_health ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
 }
 
 std::optional<std::int64_t> time_or_level(std::string_view phrase) {
@@ -219,6 +221,14 @@ std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
     for (const char* role : {"上单", "打野", "中单", "射手", "辅助"})
         roles.push_back({role, of_role(side, role, action)});
     return roles;
+}
+
+std::string phrase_known_of_role(std::string_view phrase) {
+    constexpr PhraseWord sides[] = {{"敌方", "对面"}, {"对面", "对面"}, {"我方", "我方"}},
+                         names[] = {{"上单", "上单"}, {"打野", "打野"}, {"中单", "中单"},
+                                    {"射手", "射手"}, {"AD", "射手"},   {"辅助", "辅助"}};
+    const auto side = take_meaning(sides, phrase), role = side ? take_meaning(names, phrase) : std::nullopt;
+    return role ? of_role(*side, *role, phrase) : "";
 }
 
 }

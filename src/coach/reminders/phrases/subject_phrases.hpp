@@ -27,6 +27,9 @@ std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase);
 // his opponent. Gives the phrase about each role, with its name.
 std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase);
 
+// What is known of a role where "对面打野游走…" names one, in whatever words that is; empty where no role is named.
+std::string phrase_known_of_role(std::string_view phrase);
+
 // "14分钟或14级": the player has said "at 14" and no more.
 std::optional<std::int64_t> time_or_level(std::string_view phrase);
 

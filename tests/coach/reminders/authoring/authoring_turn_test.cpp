@@ -96,7 +96,7 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.kind(R"({"text": "Cancel"})"), "cancelled");
 
     EXPECT_EQ(player.read("打野死了提醒我拿龙", away), "clarify") << "whose?";
-    EXPECT_EQ(std::as_const(player.last)["choices"][0]["label"], Json("敌方"));
+    EXPECT_EQ(std::as_const(player.last)["choices"][0]["label"], Json("对面"));
     EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
     EXPECT_TRUE(conditions().contains(R"("team":"enemy")")) << conditions();
 

@@ -26,6 +26,9 @@ TEST(KnownPlayers, NeedNoSideOrRoleFromThePlayer) {
         {"哪方「盲僧」在上半区", "我方打野在上半区", true},
         {"敌方「盲僧」购买装备编号3031", "我方「盲僧」购买装备编号3031"},
         {"也许：敌方「亚索」没有闪现", "也许：敌方中单没有闪现", true},
+        {"对面打野游走或消失且可能赶到我附近", "对面打野最快14秒能到我（按5秒内的露头算）"},
+        {"对面射手游走或消失且可能赶到我附近", "也许：对面射手已经20秒没露头"},
+        {"对面辅助游走或消失且可能赶到我附近", "对面辅助游走或消失且可能赶到我附近"},
     };
     for (const Case& c : cases) {
         const auto [phrase, is_for_match] = phrase_in_match(c.said, teams, 300);

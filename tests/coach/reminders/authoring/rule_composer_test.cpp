@@ -57,6 +57,9 @@ TEST(RuleComposer, AsksOneThingAtATime) {
         {"我到六级并且乱提醒我X", "第2个条件还不明确"},
         {"每隔五秒提醒我X", "第1个条件超出范围"},
         {"对局时间不到10分钟提醒我X", "“前几分钟”只能限定时间范围"},
+        {"也许：敌方水晶被摧毁提醒我X", "没有全听懂。你说的是这个时候吗"},
+        {"也许：敌方水晶被摧毁提醒我X；延迟290秒", "没有全听懂。你说的是这之后过290秒吗"},
+        {"也许：30秒内在river露过头的敌人至少1人提醒我X", "第1个条件还不明确"},
     };
     for (const Case& c : cases) EXPECT_TRUE(outcome(request(c.sentence)).starts_with(c.beginning)) << c.sentence;
 
@@ -72,6 +75,38 @@ TEST(RuleComposer, AsksOneThingAtATime) {
     ASSERT_EQ(bottom.choices.size(), 2u);
     EXPECT_TRUE(apply_missing_answer(answered, bottom.missing, bottom.choices[1].reply));
     EXPECT_TRUE(outcome(answered).contains("SUPPORT"));
+}
+
+TEST(RuleComposer, OffersWhatAReminderCanHold) {
+    struct Case {
+        std::string_view phrase, choices;  // the labels, and what the last one leads to
+    };
+    const Case cases[] = {
+        {"哪方「狗熊」在任意区域", "上单 打野 中单 射手 辅助: 对面辅助游走或消失且可能赶到我附近"},
+        {"哪方「狗熊」在上半区", "对面 我方: 我方「狗熊」在上半区"},
+        {"也许：对面「奎因」已经20秒没露头", "上单 打野 中单 射手 辅助: 对面辅助已经20秒没露头"},
+        {"对面下路已经20秒没露头", "对面AD 对面辅助: 对面辅助已经20秒没露头"},
+        {"也许：哪方打野阵亡｜哪方打野复活", "对面 我方: 我方打野阵亡｜我方打野复活"},
+        {"我方打野阵亡｜我方打野复活", "我方打野阵亡 我方打野复活: 我方打野复活"},
+        {"对面打野游走或消失且可能赶到我附近",
+         "对面打野最快14秒能到我（按5秒内的露头算）: 对面打野最快14秒能到我（按5秒内的露头算）"},
+        {"对位装备经济差500金（领先或落后待确认）",
+         "对位装备价值领先至少500金 对位装备价值落后至少500金: 对位装备价值落后至少500金"},
+    };
+    for (const Case& c : cases) {
+        LocalReminderRequest asked = request("我到六级提醒我X");
+        asked.conditions = {std::string(c.phrase)};
+        const auto made = compose_rule_change(asked, stored, "new");
+        const auto* question = std::get_if<Clarification>(&made);
+        ASSERT_TRUE(question && !question->choices.empty()) << c.phrase;
+        std::vector<std::string> labels;
+        for (const ClarifyChoice& choice : question->choices) {
+            labels.push_back(choice.label);
+            LocalReminderRequest answered = asked;
+            EXPECT_TRUE(apply_missing_answer(answered, question->missing, choice.reply)) << choice.reply;
+        }
+        EXPECT_EQ(fmt::format("{}: {}", join(labels, " "), question->choices.back().reply), c.choices);
+    }
 }
 
 TEST(RuleComposer, ALightNeedsNoWords) {

@@ -264,7 +264,7 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
     const auto players = split_bottom_lane_subject("当对面下路死亡时");
     ASSERT_EQ(players.size(), 2u);
     EXPECT_EQ(players[0].phrase, "敌方AD死亡");
-    EXPECT_EQ(players[1].player, "敌方辅助");
+    EXPECT_EQ(players[1].player, "对面辅助");
 
     const auto sides = phrases_of_either_side("哪方打野阵亡");
     ASSERT_EQ(sides.size(), 2u);
