@@ -16,7 +16,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     shown: "On your desktop",
-    shownNote: "Ask it anything, in a match too. Drag it where you like; it steps behind full-screen games by itself.",
+    shownNote: "Talk to it at any time, in a match too. Drag it where you like; it steps behind full-screen games by itself.",
     size: "Size",
     sizes: { compact: "Small", character: "Whole figure" },
     corner: "Lost it?",
