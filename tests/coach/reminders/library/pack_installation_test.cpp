@@ -99,7 +99,7 @@ TEST(PackRefresh, WhatThePlayerHasMadeOfADeckStays) {
     };
     EXPECT_EQ(named("Spend gold before Dragon")["text"], "My own words.");
     EXPECT_EQ(named("Spend gold before Dragon")["sourceEdited"], true);
-    EXPECT_EQ(named("Spend gold before Dragon")["origin"], "official:official-mid-general@3");
+    EXPECT_EQ(named("Spend gold before Dragon")["origin"], "official:official-mid-general@4");
     EXPECT_EQ(named("Mid prio before first scuttle")["enabled"], false);
     EXPECT_TRUE(named("Opening · Early strong enemy jungler").is_null());
     EXPECT_TRUE(named("Enemy jungler spotted").is_null()) << "the pack has it no more";

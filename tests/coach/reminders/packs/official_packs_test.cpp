@@ -42,16 +42,16 @@ TEST(OfficialPacks, AreTheOnesThatPlayersKnow) {
     for (const Json& pack : official_reminder_packs()["packs"].items())
         packs += fmt::format("{}@{} {}\n", *pack["id"].as_text(), *pack["revision"].as_u64(),
                              pack["locales"]["en-US"]["rules"].size());
-    EXPECT_EQ(packs, R"(jungle-recommended@2 12
+    EXPECT_EQ(packs, R"(jungle-recommended@3 12
 enemy-jungler-watch@3 5
-objective-prep@3 4
+objective-prep@4 4
 enemy-key-items@2 5
 anti-throw@1 1
-official-top-general@3 25
-official-jungle-general@3 29
-official-mid-general@3 26
-official-adc-general@3 26
-official-support-general@3 24
+official-top-general@4 25
+official-jungle-general@4 29
+official-mid-general@4 26
+official-adc-general@4 26
+official-support-general@4 24
 )");
     const Json& support = official_pack(official_reminder_packs(), "official-support-general")["locales"]["en-US"];
     EXPECT_EQ(support["name"], "Support Core");
@@ -68,10 +68,12 @@ TEST(OfficialPacks, KnowWhatPlayersHaveInstalledBefore) {
         EXPECT_NE(pack["locales"], current["locales"]) << packs;
     }
     EXPECT_EQ(packs,
-              "jungle-recommended@1 enemy-jungler-watch@1 enemy-jungler-watch@2 objective-prep@1 objective-prep@2 "
-              "enemy-key-items@1 official-top-general@1 official-top-general@2 official-jungle-general@1 "
-              "official-jungle-general@2 official-mid-general@1 official-mid-general@2 official-adc-general@1 "
-              "official-adc-general@2 official-support-general@1 official-support-general@2 ");
+              "jungle-recommended@1 jungle-recommended@2 enemy-jungler-watch@1 enemy-jungler-watch@2 objective-prep@1 "
+              "objective-prep@2 objective-prep@3 enemy-key-items@1 official-top-general@1 official-top-general@2 "
+              "official-top-general@3 official-jungle-general@1 official-jungle-general@2 official-jungle-general@3 "
+              "official-mid-general@1 official-mid-general@2 official-mid-general@3 official-adc-general@1 "
+              "official-adc-general@2 official-adc-general@3 official-support-general@1 official-support-general@2 "
+              "official-support-general@3 ");
 }
 
 TEST(OfficialPacks, KnowWhereTheirRulesSendThePlayer) {
