@@ -68,7 +68,10 @@ std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& ev
     if (copy.starts_with("objective_resource_risk."))
         return must_leave_objective(evidence["resourceDecision"]) ? std::optional(objective_risk) : std::nullopt;
     if (copy.starts_with("objective_resource_verify.") && only_lane_left) return objective_almost;
-    return copy.starts_with("objective_resource_skip.") ? std::optional(objective_skip) : std::nullopt;
+    // It says that no lane can help. With risks there is more to it, or the dragon decides the match, and nobody is
+    // sent away from that.
+    const bool may_skip = evidence["resourceDecision"]["riskReasons"].items().empty();
+    return copy.starts_with("objective_resource_skip.") && may_skip ? std::optional(objective_skip) : std::nullopt;
 }
 
 std::string_view lane_of(JungleCallKind kind, const Json& bubble, const Json& evidence) {
