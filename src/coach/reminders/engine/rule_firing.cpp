@@ -179,9 +179,7 @@ private:
         const Json& sighted = outcome_.facts["sighting_game_time"];
         if (sighted.is_number() && !is_jungler_watch_rule(rule_)) notice.set("sightingGameTime", sighted);
         if (is_pressing()) notice.set("isPressing", true);
-        // Figures grow old.
-        if (is_pressing() && outcome_.all_level && is_official_rule(rule_) && !text_of(rule_["text"]).contains('{'))
-            notice.set("staysWhileTrue", true);
+        if (is_pressing() && tells_its_end()) notice.set("staysWhileTrue", true);
         if (rule_["_logicalRuleId"].is_text()) {
             notice.set("logicalRuleId", rule_["_logicalRuleId"]);
             notice.set("branchId", rule_["_branchId"]);
@@ -203,6 +201,13 @@ private:
         const Json* call = outcome_.jungle_call;
         return (call && is_pressing_jungle_call(text_of((*call)["call"]))) || rule_topic(rule_) == "objective" ||
                has_condition(rule_, {ConditionKind::enemy_jungler_reach, ConditionKind::enemy_role_unseen});
+    }
+
+    // Its text can stay until then. Figures grow old before, and of conditions that the player has joined in his own
+    // way it isn't known.
+    bool tells_its_end() const {
+        return outcome_.all_level && is_official_rule(rule_) && rule_["op"].as_text() == "and" &&
+               !rule_.contains("conditionLogic") && !text_of(rule_["text"]).contains('{');
     }
 
     bool shows_evidence() const {

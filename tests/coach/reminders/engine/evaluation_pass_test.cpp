@@ -152,6 +152,14 @@ TEST_F(ReminderPasses, OfficialOnesSendNobodyAwayFromAnEnemy) {
     EXPECT_EQ(state.ended_fires.size(), 1u) << "its text goes, too";
 }
 
+TEST_F(ReminderPasses, WhatIsSwitchedOffIsNotReadOn) {
+    add_rule("baron", R"({"origin": "official:official-mid-general@1"})");
+    EXPECT_THAT(fired_at_six(), ElementsAre("baron"));
+    match.rules = Json::array();
+    pass(6, 1000);
+    EXPECT_EQ(state.ended_fires.size(), 1u);
+}
+
 // Where he is has no name at first.
 TEST_F(ReminderPasses, WhoeverCouldNotBeSpokenOfIsStillNews) {
     add_rule("seen", R"({"text": "Near {place}.", "conditions": [
