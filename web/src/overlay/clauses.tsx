@@ -1,4 +1,4 @@
-const clauses = /[^，。；！？：\n]+[，。；！？：]*|\n/g;
+const clauses = /[^，。；！？：\n]+[，。；！？：”）]*|\n/g;
 
 /** Chinese has no spaces: its lines break between clauses, not within a word. */
 export const Clauses = ({ text }: { text: string }) => {

@@ -1,7 +1,7 @@
 // What the program and the main overlay's page say to each other during a match.
 import { steadyTime } from "../shared/clock";
 import type { Line } from "../shared/voice";
-import type { Text } from "./turns";
+import { pressingRank, reminderRank, type Text } from "./turns";
 import type { Decision } from "./viewed";
 
 /** What is to be spoken of a card; the program has decided everything but how it sounds. */
@@ -110,8 +110,6 @@ export interface Reminder {
 const usualDurationMs = 8000;
 const lesson = /^(opening-book|mid-teach|jungle-teach)-/;
 const notices = ["equipment_notice", "ward_notice"];
-const pressingRank = 1;
-const reminderRank = 2;
 export const lessonRank = 3;
 const noticeRank = 4;
 

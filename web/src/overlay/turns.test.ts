@@ -64,6 +64,20 @@ test("what he must do stays while it is true, and comes back after an answer", (
     expect(readAt(40_000, 42_000, 50_000)).toEqual(["take Baron", "end it", null]);
 });
 
+test("what stays for long makes room for a reminder once it has been read", () => {
+    turns.add(reminder("take Baron", { showMs: 60_000, stays: true }), 0);
+    turns.add(reminder("lesson", { rank: 3, holdsUntil: 22_000 }), 0);
+    turns.add(reminder("ward", { rank: 2, holdsUntil: 22_000 }), 0);
+    expect(turns.at(0).changesAt).toBe(8000);
+    expect(readAt(7999, 8000, 15_999, 16_000, 59_999, 60_000)).toEqual(["take Baron", "ward", "ward", "take Baron", "take Baron", null]);
+    turns.add(reminder("take Baron", { showMs: 60_000, stays: true, holdsUntil: 130_000 }), 70_000);
+    expect(readAt(70_000)).toEqual(["take Baron"]);
+    turns.add(reminder("ward", { rank: 2, holdsUntil: 99_000 }), 78_000);
+    expect(readAt(78_000, 86_000)).toEqual(["ward", "take Baron"]);
+    turns.add(reminder("end it", { holdsUntil: 99_000 }), 88_000);
+    expect(readAt(88_000, 96_000)).toEqual(["end it", null]);
+});
+
 test("the voice waits until the text before can have been read", () => {
     turns.add(reminder("ward"), 0);
     expect(readAt(0)).toEqual(["ward"]);
