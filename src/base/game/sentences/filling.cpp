@@ -1,9 +1,16 @@
 #include "base/game/sentences/filling.hpp"
+#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/sentences/moments.hpp"
 
 namespace tarnivel::sentences {
+
+namespace {
+
+bool is_moment(std::string_view group) { return one_of(group, {"match_minute", "moment"}); }
+
+}
 
 std::optional<std::string> Filling::fill(std::string_view phrase) {
     std::string filled;
@@ -25,15 +32,30 @@ std::optional<std::string> Filling::value_for(std::string_view place) {
         // "Give us a shout when Xerath is alive": who is named counts before a whole side.
         for (const bool is_named : {true, false})
             for (std::size_t i = 0; i < words_.size(); ++i) {
-                const Meaning* meaning = is_taken_[i] ? nullptr : words_[i].as(group);
+                const Meaning* meaning = taken_[i] ? nullptr : words_[i].as(group);
                 if (!meaning || (group == "lane" && meaning->value == "self")) continue;
                 if (is_named && words_[i].as("side") && !means_any(words_[i], {"champion", "role"})) continue;
-                is_taken_[i] = true;
-                const Json& written = reminder_table()["written"][style][meaning->value];
-                return std::string(written.as_text().value_or(meaning->value));
+                const Json& written = reminder_table()["written"][style];
+                if (style.contains('/') && !written.contains(meaning->value)) continue;  // "in the river" is no half
+                taken_[i] = meaning;
+                return std::string(written[meaning->value].as_text().value_or(meaning->value));
             }
     }
     return usual == place.npos ? std::nullopt : std::optional(std::string(place.substr(usual + 1)));
+}
+
+std::optional<std::size_t> Filling::fellow_of(std::size_t word) const {
+    if (taken_[word] || means_any(words_[word], {"self", "him", "side"})) return {};
+    for (std::size_t i = 0; i < words_.size(); ++i) {
+        const Meaning* taken = taken_[i];
+        const auto is_another = [&](const Meaning& meaning) {
+            const bool is_alike =
+                meaning.group == taken->group || (is_moment(meaning.group) && is_moment(taken->group));
+            return is_alike && meaning.value != taken->value;
+        };
+        if (taken && std::ranges::any_of(words_[word].meanings, is_another)) return i;
+    }
+    return {};
 }
 
 }

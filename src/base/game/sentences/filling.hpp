@@ -12,16 +12,21 @@ namespace tarnivel::sentences {
 // that it names, each said thing once, and else what stands after "=".
 class Filling {
 public:
-    explicit Filling(std::span<const Word> words) : words_(words), is_taken_(words.size()) {}
+    explicit Filling(std::span<const Word> words) : words_(words), taken_(words.size()) {}
 
     std::optional<std::string> fill(std::string_view phrase);
-    bool is_taken(std::size_t word) const { return is_taken_[word]; }
+    bool is_taken(std::size_t word) const { return taken_[word] != nullptr; }
+
+    // The taken word of which this one is another: "elder" where he goes on with "or Baron", "1100 gold" where "and
+    // again at 1900" follows
+    std::optional<std::size_t> fellow_of(std::size_t word) const;
+    void take_as(std::size_t word, std::size_t fellow) { taken_[word] = taken_[fellow]; }
 
 private:
     std::optional<std::string> value_for(std::string_view place);
 
     std::span<const Word> words_;
-    std::vector<bool> is_taken_;
+    std::vector<const Meaning*> taken_;
 };
 
 }

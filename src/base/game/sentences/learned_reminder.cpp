@@ -5,6 +5,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/fitting_kind.hpp"
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
@@ -92,113 +93,6 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
     return is_about("buy") && (is_about("item") || is_about("category")) ? "recall" : "every";
 }
 
-// Whether the player is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that isn't
-// plain
-std::optional<bool> player_has_more(std::span<const Word> when) {
-    const bool more = says_any(when, {"more", "ahead"}), less = says_any(when, {"less", "behind"});
-    if (more == less || says_any(when, {"not", "until", "by"})) return {};  // "被他拉开" turns it round
-    const Word* last = nullptr;
-    for (const Word& word : when) {
-        if (means_any(word, {"more", "ahead", "less", "behind"}) && !word.as("than")) break;
-        const bool is_compared_with = last && last->as("than");
-        last = &word;
-        if (!is_compared_with && word.as("self")) return more;
-        if (!is_compared_with && word.as("foe")) return less;
-    }
-    return more;
-}
-
-// Whose building falls; nothing where both are named
-std::optional<bool> is_own_building(std::span<const Word> when) {
-    const bool is_ours = says_any(when, {"self", "we", "my_structure"}),
-               is_theirs = says_any(when, {"enemy_structure"}) || std::ranges::any_of(when, [](const Word&word) {
-                               return word.as("side") && word.as("side")->value == "enemy";
-                           });
-    if (is_ours == is_theirs || !says_any(when, {"lose"})) return {};
-    return is_ours;
-}
-
-// "Mundo dies", "尼菈躺着": what is said of others in the words for oneself
-struct Doing {
-    std::string_view own, others;
-    Words by;  // the words that say it
-};
-constexpr auto is_person = [](const Word& word) { return means_any(word, {"champion", "self"}); };
-
-bool is_done_by_other(const Doing& doing, std::span<const Word> when) {
-    const auto verb = std::ranges::find_if(when, [&](const Word& word) { return means_any(word, doing.by); });
-    const Word* doer = nullptr;
-    for (auto word = when.begin(); word != verb; ++word) {
-        if (word->as("by")) break;  // "我被亚索杀了"
-        if (means_any(*word, {"stop", "clause"})) doer = nullptr;
-        if (is_person(*word)) doer = &*word;
-    }
-    if (verb == when.end() || !doer || !doer->as("champion")) return false;
-    return verb + 1 == when.end() || !(verb + 1)->as("self");  // "Zed kills me"
-}
-
-void heed_doer(LearnedReminder& reminder, std::span<const Word> when) {
-    static const Doing doings[] = {{"i_die", "dies", {"die"}},
-                                   {"i_respawn", "respawns", {"respawn"}},
-                                   {"deaths", "others_deaths", {"die", "deaths"}},
-                                   {"kills", "others_kills", {"kill_verb", "kills", "kill"}},
-                                   {"level", "others_level", {"level"}}};
-    for (const Doing& doing : doings)
-        if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
-}
-
-// "Less than 900 gold", "不到一千块": what has to be reached isn't
-bool is_less(std::span<const Word> when) {
-    const auto has_less = [](const Word& word, const Word& next) {
-        const bool is_still =
-            next.as("level") && one_of(ascii_lower(word.text), {"still", "only", "才", "只有", "还是"});
-        const bool less = is_still || (word.as("low") && !means_any(word, {"above", "enough"})) || word.as("negation");
-        return less && means_any(next, {"gold", "level", "cs", "kills", "assists", "deaths", "number"});
-    };
-    return std::ranges::adjacent_find(when, has_less) != when.end();
-}
-
-// What is said in the same words as its opposite has to agree with who does it: "they lose a tower". Else the player is
-// asked, and about what his words say.
-void heed_sides(LearnedReminder& reminder, std::span<const Word> when) {
-    constexpr double asked = 0.5;  // less than sure enough
-    heed_doer(reminder, when);
-    const std::string_view kind = reminder.kind;
-    // "He flashed, tell me when it's back"
-    const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
-        return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "inhibitor"; });
-    });
-    const bool names_somebody = says_any(when, {"champion", "role", "opponent", "die"});
-    if (one_of(kind, {"respawns", "respawns_soon", "i_respawn"}) && is_inhibitor && !names_somebody)
-        reminder.kind = "cant";
-    // "When our Baron buff runs out"
-    if (one_of(kind, {"we_take", "taken"}) && says_any(when, {"baron_buff"}) && !says_any(when, {"take", "buy"}))
-        reminder.kind = "cant";
-    if (kind == "no_flash" && says_any(when, {"time", "back", "respawn", "ready"})) reminder.kind = "cant";
-    const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
-    const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)
-                      : one_of(kind, {"our_tower", "their_tower"}) ? is_own_building(when)
-                                                                   : std::nullopt;
-    const bool is_full = one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"}) &&
-                         says_any(when, {"above"}) && !says_any(when, {"less", "low", "not", "no"});
-    if (is_full) reminder.kind = "cant";  // only that little is left can be waited for
-    // "When he's dead and baron is up" leaves no time before it.
-    const auto is_there = [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"up", "is up", "are up", "alive"});
-    };
-    if (kind == "spawns_soon" && std::ranges::any_of(when, is_there) &&
-        !says_any(when, {"time", "notice", "number", "soon", "before"}))
-        reminder.kind = "spawned";
-    // "Stay in base until I have 1300 gold"
-    const bool is_before = (says_any(when, {"until"}) && !says_any(when, {"then"})) || is_less(when);
-    if (one_of(kind, {"gold", "level", "cs", "kills", "assists", "deaths"}) && is_before)
-        reminder.kind = kind == "cs" ? "cs_below" : kind == "level" ? "before_level" : "cant";
-    if (!said || *said == (is_lead || is_ours)) return;
-    reminder.kind = opposite_of(kind);
-    reminder.sureness = std::min(reminder.sureness, asked);
-    reminder.may_be_opposite = true;
-}
-
 }
 
 std::string_view opposite_of(std::string_view kind) { return text_of(reminder_table()["kinds"][kind]["opposite"]); }
@@ -228,7 +122,7 @@ LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn 
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {usual, 1, text};
     LearnedReminder reminder = guess_moment(traits_of_moment(sentence, text), text);
     reminder.sureness *= wanted / all;
-    heed_sides(reminder, without_text(reminder, sentence));
+    fit_kind(reminder, without_text(reminder, sentence));
     return reminder;
 }
 
@@ -241,7 +135,7 @@ LearnedReminder known_moment(const LearnedReminder& unseen, const std::vector<Wo
     LearnedReminder known =
         guess_moment(traits_of_moment(sentence, unseen.text), unseen.text, {"cant", several, unseen.kind});
     if (known.sureness < likely) return unseen;
-    heed_sides(known, when);
+    fit_kind(known, when);
     known.sureness = std::min(known.sureness, doubtful);
     return known;
 }
@@ -261,7 +155,7 @@ LearnedReminder moment_in(std::span<const Word> when, Words others) {
     request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
     const Word* asked = &request[is_english ? 1 : request.size() - 1];
     LearnedReminder moment = guess_moment(traits_of_reminder(request, asked), {}, others);
-    heed_sides(moment, when);
+    fit_kind(moment, when);
     return moment;
 }
 
@@ -296,8 +190,11 @@ std::string usual_text(std::string_view kind, const std::vector<Word>& sentence,
     const Json& kinds = reminder_table()["kinds"];
     std::string text(text_of((kinds.contains(kind) ? kinds[kind] : kinds[several])[language]));
     for (const char* named : {"person", "objective"}) {
-        const auto found =
-            std::ranges::find_if(sentence, [&](const Word& word) { return word.as(named) && !word.as("self"); });
+        const auto is_named = [&](const Word& word) { return word.as(named) && !word.as("self"); };
+        auto found = std::ranges::find_if(sentence, [&](const Word& word) {
+            return is_named(word) && means_any(word, {"champion", "role", "opponent", "objective"});
+        });
+        if (found == sentence.end()) found = std::ranges::find_if(sentence, is_named);
         if (found == sentence.end()) continue;
         std::string_view name = found->text;
         for (const std::string_view is : {"'s", "’s"})  // "Baron's up"

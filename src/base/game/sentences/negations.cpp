@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
-#include "base/game/sentences/said_moment.hpp"
+#include "base/game/sentences/left_out.hpp"
 
 namespace tarnivel::sentences {
 

@@ -75,8 +75,7 @@ Json refused(std::string_view why, std::string_view said) {
                          {"message", reminder_table()["refusals"][why][language_of(said)]}});
 }
 
-// When the reminder is due; nothing where he wants none, or it can't be told when.
-std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<Word>& words, WrittenIn place) {
+std::optional<Conditions> likely_moment(LearnedReminder& learned, const std::vector<Word>& words, WrittenIn place) {
     // Nothing can be made of guesses below the first. Half of what seemed unknowable less surely than `likely` wasn't.
     // What is said in a match may be talk, so there it takes more.
     constexpr double worth_asking = 0.25, likely = 0.6, surely = 0.8;
@@ -101,6 +100,34 @@ std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<
     else
         learned = known_moment(learned, words);  // he is asked whether it is the next likeliest
     return conditions_of(learned, words);
+}
+
+// "By 8 minutes", but "for 5 minutes", "before 5 minutes" and "dragon spawns at 5 minutes"
+bool names_one_time(Part words) {
+    constexpr double least = 60;
+    const auto is_moment = [](const Word& word) { return word.as("moment") != nullptr; };
+    const auto time = std::ranges::find_if(words, is_moment);
+    if (time == words.end() || std::count_if(time, words.end(), is_moment) > 1 || says_any(words, {"objective"}))
+        return false;
+    const bool lasts =
+        time != words.begin() && (one_of(ascii_lower((time - 1)->text), {"for", "in", "within", "超过", "差"}) ||
+                                  means_any(*(time - 1), {"every", "before"}));
+    const bool is_before = time + 1 != words.end() && (time + 1)->as("before");
+    return !lasts && !is_before && parse_f64(time->as("moment")->value).value_or(0) >= least;
+}
+
+// When the reminder is due; nothing where he wants none, or it can't be told when.
+std::optional<Conditions> moment_of(LearnedReminder& learned, const std::vector<Word>& words, WrittenIn place) {
+    auto conditions = likely_moment(learned, words, place);
+    const bool is_known = conditions && conditions->refusal != "unseen";
+    if (is_known || place == WrittenIn::talk || learned.kind == "no_reminder") return conditions;
+    // "If I haven't been in base by 8 minutes": the time that he names is nearer than nothing, and he is asked.
+    LearnedReminder timed{"at_time", 0, learned.text};
+    if (!names_one_time(without_text(timed, words))) return conditions;
+    auto nearest = conditions_of(timed, words);
+    if (!nearest || !nearest->refusal.empty()) return conditions;
+    learned = timed;
+    return nearest;
 }
 
 // "…, otherwise I go and fight her" is what he shouldn't do.
@@ -134,7 +161,7 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
 
 // "Then", "about it": he said what he wants to hear elsewhere.
 bool says_nothing(std::string_view text, const std::vector<Word>& words) {
-    return one_of(ascii_lower(text), {"now", "just now", "not to"}) ||
+    return one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",

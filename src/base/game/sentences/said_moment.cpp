@@ -1,30 +1,23 @@
 #include "base/game/sentences/said_moment.hpp"
 #include <algorithm>
 #include <cmath>
-#include <map>
-#include <set>
+#include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/filling.hpp"
-#include "base/game/sentences/slots.hpp"
+#include "base/game/sentences/left_out.hpp"
 
 namespace tarnivel::sentences {
 
 namespace {
 
 using Part = std::span<const Word>;
-using Groups = std::set<std::string, std::less<>>;
 
 // Of 700 unseen reminders guessed more surely than that one in 70 was wrong, of those below it two in five.
 constexpr double sure_enough = 0.75;
 constexpr std::string_view from_now = "从现在起";
-
-Groups groups_in(const Json& text) {
-    const auto all = split_white_space(text_of(text));
-    return {all.begin(), all.end()};
-}
 
 // A phrase of the table; some are for what the sentence "says" alone, as "objective:scuttle".
 struct Phrase {
@@ -34,59 +27,33 @@ struct Phrase {
     bool is_for(Part when) const {
         return std::ranges::all_of(says, [&](const Slot& slot) { return slot.is_in(when); });
     }
-    bool holds(const Word& word) const {
-        return std::ranges::any_of(says, [&](const Slot& slot) { return slot.in(word) != nullptr; });
-    }
 };
-
-// "Their third dragon", "one item more": one of many
-bool is_counted(Part when, std::size_t at) {
-    const Word& word = when[at];
-    if (word.as("things")) return true;
-    if (!means_any(word, {"nth", "number"})) return false;
-    for (std::size_t next = at + 1; next < when.size(); ++next) {
-        if (when[next].as("objective")) return true;
-        if (!when[next].as("fill")) break;
-    }
-    return false;
-}
 
 bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }
 
-// "At 10 minutes | under 70 cs": what else he said of when it shall come, in his own words
-std::string left_out(std::string_view kind, Part when, const Phrase& phrase, const Filling& filling) {
-    // "Zed and Ahri are dead", "at 5, 10 and 15": one alone isn't all.
-    const auto is_taken = [&](std::string_view group) {
-        for (std::size_t i = 0; i < when.size(); ++i)
-            if (filling.is_taken(i) && when[i].as(group)) return true;
-        return false;
-    };
-    const bool names_one = is_taken("champion"),
-               names_time = one_of(kind, {"at_time", "every"}) &&
-                            (is_taken("match_minute") || is_taken("time") || is_taken("moment")),
-               names_lead = is_taken("seconds") || (is_taken("notice") && kind == "spawns_soon");
-    std::string left;
-    const char* end = nullptr;
-    for (std::size_t i = 0; i < when.size(); ++i) {
-        const Word& word = when[i];
-        const bool is_another = (word.as("champion") && names_one) || (is_time(word) && names_time) ||
-                                (means_any(word, {"seconds", "notice"}) && names_lead) || is_counted(when, i);
-        if (filling.is_taken(i) || phrase.holds(word) || (!is_another && (!tells_when(word) || goes_with(kind, word))))
-            continue;
-        const std::string_view between =
-            end && end <= word.text.data() ? std::string_view(end, word.text.data()) : std::string_view("…");
-        if (!left.empty()) left += trim(between).empty() ? between : "…";
-        // "Not | in base"
-        const bool goes_on = word.as("negation") && i + 1 < when.size() && when[i + 1].text.data() >= word.text.end();
-        const Word& last = goes_on ? when[++i] : word;
-        left.append(word.text.data(), last.text.end());
-        end = last.text.end();
-    }
-    return left;
-}
-
 std::string in_doubt(std::string_view phrase) {
     return phrase.starts_with(perhaps) ? std::string(phrase) : fmt::format("{}{}", perhaps, phrase);
+}
+
+// "Elder or Baron", "at 1100 gold and again at 1900": the same for each that he names
+std::vector<std::string> same_for_others(std::string_view phrase, Part when, Filling& filling) {
+    std::vector<std::string> others;
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        const auto fellow = filling.fellow_of(at);
+        if (!fellow || *fellow > at) continue;
+        const Part between = when.subspan(*fellow + 1, at - *fellow - 1);
+        const auto joins = [](const Word& word) {
+            return means_any(word, {"and", "or", "stop", "fill", "at", "particle"});
+        };
+        if (!says_any(between, {"and", "or", "stop"}) || !std::ranges::all_of(between, joins)) continue;
+        std::vector<Word> other(when.begin(), when.end());
+        other[*fellow].meanings = std::exchange(other[at].meanings, {});
+        const auto filled = Filling(other).fill(phrase);
+        if (!filled) continue;
+        others.push_back(*filled);
+        filling.take_as(at, *fellow);
+    }
+    return others;
 }
 
 bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
@@ -94,7 +61,8 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         const Phrase read{phrase};
         if (!read.is_for(when)) continue;
         Filling filling(when);
-        auto filled = filling.fill(phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]));
+        const std::string_view form = phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]);
+        auto filled = filling.fill(form);
         const auto also = filling.fill(text_of(phrase["also"]));
         if (!filled || !also) continue;
         if (const auto open = phrase["open"].as_text()) leave_open(conditions, *filled, *open);
@@ -108,9 +76,17 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
             conditions.phrases.push(replace_all(*filled, text_of(phrase["of"]), other));
             conditions.joined = "or";
         }
+        if (also->empty() && conditions.missing.empty())
+            for (const std::string& other : same_for_others(form, when, filling)) {
+                conditions.phrases.push(is_something_else ? in_doubt(other) : other);
+                if (!says_any(when, {"champion"}) || says_any(when, {"or"})) conditions.joined = "or";
+            }
+        if (filled->contains("对位") && says_any(when, {"champion"}) && !says_any(when, {"opponent"}) &&
+            conditions.why.empty())
+            conditions.why = "opponent";
         const bool is_from_now = filled->starts_with(from_now);
         if (conditions.left_out.empty() && (kind != "cant" || is_from_now))
-            conditions.left_out = left_out(is_from_now ? "at_time" : kind, when, read, filling);
+            conditions.left_out = left_out(is_from_now ? "at_time" : kind, when, read.says, filling);
         return true;
     }
     return false;
@@ -212,8 +188,10 @@ std::optional<Conditions> moment_of(std::string_view kind, Part when) {
     Conditions one;
     if (!add_condition(one, kind, when)) return {};
     auto both = one.left_out.empty() || kind == "cant" ? std::nullopt : both_in(when);
-    return both && both->left_out.empty() && both->refusal.empty() && !both->is_doubtful ? std::move(both)
-                                                                                         : std::move(one);
+    const auto is_lineup = [](const Json& phrase) { return text_of(phrase).starts_with("敌方阵容"); };
+    const bool is_sound = both && both->left_out.empty() && both->refusal.empty() && !both->is_doubtful &&
+                          std::ranges::none_of(std::as_const(both->phrases).items(), is_lineup);
+    return is_sound ? std::move(both) : std::move(one);
 }
 
 // "Twice a minute", "每分钟提醒我两次": the time from one to the next
@@ -283,6 +261,7 @@ void tell_plates(std::vector<Word>& when) {
 
 // "Plates fall at 14 minutes, tell me a minute before", "提前一分钟": the time itself, less that
 void tell_lead(std::vector<Word>& when) {
+    std::erase_if(when, [](const Word& word) { return one_of(word.text, {"还有", "还剩"}); });
     const auto is_lead = [](const Word& word, const Word& next) {
         return (word.as("notice") && next.as("before")) || (word.as("before") && next.as("notice"));
     };
@@ -370,6 +349,81 @@ const Word* named_in(std::string_view text, Part sentence) {
     return found == sentence.end() ? nullptr : &*found;
 }
 
+// "Kayle" may be a friend or an enemy; "when he's 6 before me" compares the two.
+void mark_unsided(std::vector<Word>& when) {
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        const Meaning* person = when[at].as("person");
+        if (person && person->value.starts_with("哪方「")) when[at].meanings.push_back({"either", person->value});
+        if (when[at].as("before") && at + 1 < when.size() && when[at + 1].as("self"))
+            when[at].meanings.push_back({"first", ""});
+    }
+}
+
+// "Set a reminder" and "容易" name no champions.
+void forget_namesakes(std::vector<Word>& when) {
+    for (std::size_t at = 0; at < when.size(); ++at)
+        if (one_of(ascii_lower(when[at].text), {"set", "sets", "grave"}) ||
+            (at > 0 && when[at].text == "易" && when[at - 1].text.ends_with("容")))
+            when[at].meanings.clear();
+}
+
+// "If my laner dies", "I'd like to know when their ADC dies": it isn't about the player.
+void forget_himself(std::vector<Word>& when) {
+    const auto is_other = [](const Word& word) { return means_any(word, {"champion", "role", "opponent"}); };
+    if (std::ranges::none_of(when, is_other)) return;
+    for (Word& word : when)
+        if (!is_other(word) && word.as("self"))
+            std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group == "person"; });
+}
+
+// "水晶被打的时候叫我回家，别刷野": what he does then doesn't say that it comes back.
+void end_at_then(std::vector<Word>& when) {
+    const auto then = std::ranges::find_if(when, [](const Word& word) {
+        return one_of(word.text, {"的时候", "时候", "时", "的话"});
+    });
+    const bool has_moment = names_something({when.begin(), then});
+    if (has_moment) when.erase(then, when.end());
+}
+
+// "I keep dying to Vayne, so | when Zed is 6": who stands before it isn't meant.
+void begin_at_when(std::vector<Word>& when) {
+    const auto is_champion = [](const Word& word) { return word.as("champion") != nullptr; };
+    const auto begin = std::ranges::find_if(when, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"when", "whenever", "if", "once", "as soon as"});
+    });
+    if (std::any_of(begin, when.end(), is_champion))
+        when.erase(std::remove_if(when.begin(), begin, is_champion), begin);
+}
+
+// "If Brand gets Liandry's | I need mr": what he needs isn't what the other buys.
+void forget_needs(std::vector<Word>& when) {
+    const auto buys = std::ranges::find_if(when, [](const Word& word) { return word.as("buy") != nullptr; });
+    const auto need = std::find_if(buys, when.end(), [](const Word& word) { return word.as("lacking") != nullptr; });
+    const auto end = std::find_if(need, when.end(), [](const Word& word) { return word.as("stop") != nullptr; });
+    when.erase(need, end);
+}
+
+// "Follow her", "跟着她": she may well be a friend.
+bool is_for_friend(std::string_view text) {
+    constexpr std::string_view deeds[] = {"follow", "protect", "help", "heal", "shield",
+                                          "peel",   "跟着",    "保护", "帮",   "配合"};
+    const std::string wanted = ascii_lower(text);
+    return std::ranges::any_of(deeds, [&](std::string_view deed) { return wanted.contains(deed); });
+}
+
+// Whose champion it is, he hasn't said.
+void ask_whose(Json& phrases, Part when) {
+    Json asked = Json::array();
+    for (const Json& phrase : std::as_const(phrases).items()) {
+        std::string text(text_of(phrase));
+        for (const Word& word : when)
+            if (const Meaning* either = word.as("either"))
+                text = replace_all(std::move(text), replace_all(either->value, "哪方", "敌方"), either->value);
+        asked.push(text);
+    }
+    phrases = std::move(asked);
+}
+
 bool speaks_of_others(std::string_view text, Part sentence) {
     return std::ranges::any_of(sentence, [&](const Word& word) {
         return begins_in(text, word) && (is_pronoun(word) || means_any(word, {"champion", "mate"}));
@@ -384,29 +438,16 @@ bool names_somebody(Part when) {
 
 }
 
-bool tells_when(const Word& word) {
-    static const Groups telling = groups_in(reminder_table()["telling"]);
-    return std::ranges::any_of(word.meanings, [&](const Meaning& meaning) { return telling.contains(meaning.group); });
-}
-
-bool goes_with(std::string_view kind, const Word& word) {
-    static const auto company = [] {
-        std::map<std::string, Groups, std::less<>> read;
-        const Json table = json_resource("service/reminder_company.learned");
-        for (const auto& [moment, groups] : table["kinds"].members()) read[moment] = groups_in(groups);
-        return read;
-    }();
-    const auto known = company.find(kind);
-    return known == company.end() || std::ranges::any_of(word.meanings, [&](const Meaning& meaning) {
-               return known->second.contains(meaning.group);
-           });
-}
-
 std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(reminder, sentence);
     if (reminder.kind == "at_time") heed_called_time(when, reminder.text);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
+    forget_namesakes(when);
+    begin_at_when(when);
+    if (one_of(reminder.kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
+    mark_unsided(when);
+    if (reminder.kind == "buys") forget_needs(when);
     if (reminder.kind == "every") {
         part_time(when);
         tell_interval(when);
@@ -419,7 +460,10 @@ std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const s
         tell_lead(when);
     }
     if (one_of(reminder.kind, {"more_alive", "fewer_alive"})) tell_difference(when);
-    if (reminder.kind == "cant") mark_time_from_now(when);
+    if (reminder.kind == "cant") {
+        end_at_then(when);
+        mark_time_from_now(when);
+    }
 
     const Word* const named = names_somebody(when) ? nullptr : named_in(reminder.text, sentence);
     const auto pronoun = std::ranges::find_if(when, is_pronoun);
@@ -431,6 +475,10 @@ std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const s
         conditions = moment_of(reminder.kind, when);
     }
     if (!conditions) return {};
+    if (is_for_friend(reminder.text)) ask_whose(conditions->phrases, when);
+    // "Bear shows bot": somebody, and perhaps not their jungler
+    conditions->is_doubtful |=
+        reminder.kind == "jungler_seen" && !says_any(when, {"jungler", "role", "champion", "him", "gank"});
     // "Heal him at 20% health": whose?
     conditions->is_doubtful |= one_of(reminder.kind, {"my_health", "my_mana"}) && !says_any(when, {"self"}) &&
                                speaks_of_others(reminder.text, sentence);
@@ -446,8 +494,9 @@ std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const s
                               add_condition(opposite, opposite_of(reminder.kind), when) && opposite.refusal.empty() &&
                               opposite.missing.empty() && opposite.phrases.size() == 1;
     if (has_opposite) {
-        conditions->phrases = Json::array({Json(
-            fmt::format("{}{}{}", in_doubt(text_of(conditions->phrases[0])), either, text_of(opposite.phrases[0])))});
+        const std::string other = replace_all(std::string(text_of(opposite.phrases[0])), perhaps, "");
+        conditions->phrases =
+            Json::array({Json(fmt::format("{}{}{}", in_doubt(text_of(conditions->phrases[0])), either, other))});
     } else if (is_doubtful && !is_asked && conditions->refusal.empty()) {
         Json asked = Json::array();
         for (const Json& phrase : std::as_const(conditions->phrases).items()) asked.push(in_doubt(text_of(phrase)));

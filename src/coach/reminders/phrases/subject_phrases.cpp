@@ -158,6 +158,7 @@ std::string of_role(std::string_view side, std::string_view role, std::string_vi
     // A teammate has left his lane when he is on the map's other half. Who plays between the two can't be told.
     if (is_ours && action == leaves && one_of(role, {"射手", "辅助"})) return fmt::format("我方{}在上半区", role);
     if (is_ours && action == leaves && role == "上单") return "我方上单在下半区";
+    if (!is_ours && action == "回家了") return fmt::format("{}对面{}已经20秒没露头", sentences::perhaps, role);
     if (is_ours || (!is_place && action != leaves)) return fmt::format("{}{}{}", side, role, action);
     if (is_jungler)
         return is_place ? fmt::format("对面打野30秒内在{}露过头", place) : "对面打野最快14秒能到我（按5秒内的露头算）";
@@ -198,6 +199,9 @@ std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
         return {{"对面", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
     const bool is_turret = phrase.contains("哪方塔"), is_health = phrase.contains("血量");  // said in other words
     const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
+    // Enemies' levels are known too late.
+    if (const auto level = split_once(phrase, "等级达到"))
+        return {{"对面", fmt::format("{}我到{}级", sentences::perhaps, level->second)}, {"我方", with("我方")}};
     return {{"对面", with(is_turret || is_health ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
 }
 

@@ -237,7 +237,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"remind me to help jungle at 3 min", "开局180秒: Help jungle"},
         {"when enemy jungler is dead and dragon is up remind me to start it",
          "敌方打野阵亡, 小龙已经刷新且还没被拿: Start it"},
-        {"remind me to rush zhonyas when zed is level 6", "也许：我到6级: Rush zhonyas"},
+        {"remind me to rush zhonyas when zed is level 6", "哪方「劫」等级达到6: Rush zhonyas"},
         {"remind me when i've got 2900 for deathcap", "我金币至少2900: For deathcap"},
         {"if i'm under half hp and enemy jungler is missing tell me to recall",
          "我的血量低于50%, 对面打野已经{missing_a}秒没露头: Recall"},

@@ -49,12 +49,34 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"when first tower falls tell me to rotate mid", "防御塔被摧毁: Rotate mid"},
         {"mute chat if i die first, remind me", "也许：我阵亡: Mute chat", "first"},
         {"我们听牌了的话龙刷前一分钟叫我插眼", "也许：小龙刷新前60秒: 插眼", "听牌"},
+        {"a minute before elder or baron tell me to group", "远古龙刷新前60秒 or 大龙刷新前60秒: Group"},
+        {"remind me to back at 1100 gold and again at 1900", "我金币至少1100 or 我金币至少1900: Back"},
+        {"when i kill my laner tell me to push", "也许：我获得击杀: Push", "my laner"},
+        {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
+        {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 血量低了", "不回家"},
+        {"if i haven't been in base by 8 minutes tell me to recall", "也许：开局480秒: Recall"},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(reminder_reading(c.said), c.understood);
         const auto answer = read_reminder(Json::object({{"text", c.said}}));
         EXPECT_TRUE(text_of((*answer)["message"]).contains(c.left_out)) << answer->to_text();
     }
+}
+
+// Nobody is taken for somebody else, nor what is said of him for its like.
+TEST(ReminderReader, WatchesWhomHeMeans) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"whenever caitlyn recalls tell me to cover the bot wave", "也许：哪方「女警」回家了: Cover the bot wave"},
+        {"我家辅助回城了提醒我别上", "也许：我方辅助回家了: 别上"},
+        {"女警无尽出了就叫我跟着她", "哪方「女警」购买装备编号3031: 跟着她"},
+        {"if my laner dies shout take plates", "对位阵亡: Take plates"},
+        {"if my tower gets under half tell me to stay home", "none"},
+        {"only when both nocturne and sylas are visible tell me it's ok to push", "none"},
+        {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
+        {"their baron buff gone? tell me we can go out again", "也许：敌方拿下大龙: We can go out again"},
+        {"我方全活着而且大龙在的时候 提醒我可以逼一下", "none"},
+    };
+    for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
 }
 
 TEST(ReminderReader, TakesSettingsApart) {

@@ -117,6 +117,10 @@ TEST(ReminderChoices, AllLeadToAReminder) {
         "let me know when the jungler is low",
         "tell me when darius dies",
         "at 14 remind me to swap lanes",
+        "兰博回家 我就要推线 你看着点叫我",
+        "when vayne hits 6 tell me to back off",
+        "rell comes mid, remind me to hide when she shows up",
+        "when our jungler recalls tell me to back off",
     };
     for (const char* said : sentences)
         for (const Json& teams : {Json(), match}) Asked(said, teams).follow_all();

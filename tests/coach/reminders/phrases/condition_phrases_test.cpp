@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/subject_phrases.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
@@ -338,6 +339,7 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"match_minute", "1200"},
                                                                      {"ally", "我方打野"},
                                                                      {"laner", "我方中单"},
+                                                                     {"either", "哪方「阿狸」"},
                                                                      {"lane/map", "下半区"}};
 
 TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
@@ -361,13 +363,8 @@ TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
                            : sample != std::end(samples) ? std::string(sample->second)
                                                          : "30");
         }
-        for (const auto& [side, meant] : phrases_of_either_side(phrase))
-            EXPECT_TRUE(parse_condition_phrase(meant) || !phrases_of_each_role(meant).empty()) << meant;
-        if (phrase.contains("哪方")) continue;
-        auto condition = parse_condition_phrase(phrase);
-        if (const auto roles = phrases_of_each_role(phrase); !condition && !roles.empty())
-            condition = parse_condition_phrase(roles.front().phrase);  // he is asked for the role
-        EXPECT_TRUE(condition && is_valid_condition({}, *condition)) << phrase;
+        for (const auto& [side, meant] : phrases_of_either_side(phrase)) EXPECT_TRUE(leads_on(meant)) << meant;
+        EXPECT_TRUE(leads_on(phrase)) << phrase;
     }
 }
 

@@ -1,0 +1,219 @@
+#include "base/game/sentences/fitting_kind.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+using Part = std::span<const Word>;
+
+// Whether the player is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that isn't
+// plain
+std::optional<bool> player_has_more(Part when) {
+    const bool more = says_any(when, {"more", "ahead"}), less = says_any(when, {"less", "behind"});
+    if (more == less || says_any(when, {"not", "until", "by"})) return {};  // "被他拉开" turns it round
+    const Word* last = nullptr;
+    for (const Word& word : when) {
+        if (means_any(word, {"more", "ahead", "less", "behind"}) && !word.as("than")) break;
+        const bool is_compared_with = last && last->as("than");
+        last = &word;
+        if (!is_compared_with && word.as("self")) return more;
+        if (!is_compared_with && word.as("foe")) return less;
+    }
+    return more;
+}
+
+// Whose building falls; nothing where both are named
+std::optional<bool> is_own_building(Part when) {
+    const bool is_ours = says_any(when, {"self", "we", "my_structure"}),
+               is_theirs = says_any(when, {"enemy_structure"}) || std::ranges::any_of(when, [](const Word&word) {
+                               return word.as("side") && word.as("side")->value == "enemy";
+                           });
+    if (is_ours == is_theirs || !says_any(when, {"lose"})) return {};
+    return is_ours;
+}
+
+// "Mundo dies", "尼菈躺着": what is said of others in the words for oneself
+struct Doing {
+    std::string_view own, others;
+    Words by;  // the words that say it
+};
+bool is_person(const Word& word) {
+    return means_any(word, {"champion", "self"}) || (means_any(word, {"role", "opponent"}) && !word.as("lane"));
+}
+
+bool is_done_by_other(const Doing& doing, Part when) {
+    const auto verb = std::ranges::find_if(when, [&](const Word& word) { return means_any(word, doing.by); });
+    const Word* doer = nullptr;
+    for (auto word = when.begin(); word != verb; ++word) {
+        if (word->as("by")) break;  // "我被亚索杀了"
+        if (means_any(*word, {"stop", "clause"})) doer = nullptr;
+        if (is_person(*word)) doer = &*word;
+    }
+    if (verb == when.end() || !doer || doer->as("self")) return false;
+    return verb + 1 == when.end() || !(verb + 1)->as("self");  // "Zed kills me"
+}
+
+void heed_doer(LearnedReminder& reminder, Part when) {
+    static const Doing doings[] = {{"i_die", "dies", {"die"}},
+                                   {"i_respawn", "respawns", {"respawn"}},
+                                   {"deaths", "others_deaths", {"die", "deaths"}},
+                                   {"kills", "others_kills", {"kill_verb", "kills", "kill"}},
+                                   {"level", "others_level", {"level", "small"}}};
+    for (const Doing& doing : doings)
+        if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
+}
+
+// "Less than 900 gold", "不到一千块": what has to be reached isn't
+bool is_less(Part when) {
+    const auto has_less = [](const Word& word, const Word& next) {
+        const bool is_still =
+            next.as("level") && one_of(ascii_lower(word.text), {"still", "only", "才", "只有", "还是"});
+        const bool less = is_still || (word.as("low") && !means_any(word, {"above", "enough"})) || word.as("negation");
+        return less && means_any(next, {"gold", "level", "cs", "kills", "assists", "deaths", "number"});
+    };
+    return std::ranges::adjacent_find(when, has_less) != when.end();
+}
+
+// "Caitlyn recalls", "女警回家", but "Caitlyn is back"
+bool recalls(const Word& word) {
+    return word.as("back") && !one_of(ascii_lower(word.text), {"back", "b", "is back", "am back", "head back", "在家"});
+}
+
+// What somebody else does is never watched as if it were something near it.
+void heed_deed(LearnedReminder& reminder, Part when) {
+    if (!one_of(reminder.kind, {"comes", "returns", "unseen", "jungler_seen", "ally_place", "recall", "cant"})) return;
+    const Word* doer = nullptr;
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        const Word& word = when[at];
+        if (means_any(word, {"stop", "clause", "self"})) doer = nullptr;
+        if (means_any(word, {"champion", "role"})) doer = &word;
+        if (doer && recalls(word)) {
+            reminder.kind = "recalls";
+            return;
+        }
+        // "Teemo goes in", but "he goes in the river"
+        const bool engages = doer && word.as("go") && at + 1 < when.size() && ascii_equal(when[at + 1].text, "in") &&
+                             (at + 2 == when.size() || when[at + 2].as("stop"));
+        if (engages) reminder.kind = "cant";
+    }
+}
+
+// "Isn't on the map", "没露头"
+bool is_missing(Part when) {
+    const auto is_unseen = [](const Word& word, const Word& next) {
+        return means_any(word, {"negation", "not", "no"}) && next.as("seen");
+    };
+    return says_any(when, {"missing"}) || std::ranges::adjacent_find(when, is_unseen) != when.end();
+}
+
+// Who is visible isn't missing, and who is at the top isn't beside him.
+void heed_sight(LearnedReminder& reminder, Part when) {
+    const auto goes_to_lane = [](const Word& word, const Word& next) {
+        return one_of(word.text, {"去", "来", "往"}) && next.as("short_lane");
+    };
+    const bool missing = is_missing(when), seen = !missing && says_any(when, {"seen"});
+    const std::string_view kind = reminder.kind;
+    if (kind == "unseen" && seen && !says_any(when, {"negation", "not", "no", "time"})) reminder.kind = "jungler_seen";
+    if (kind == "jungler_seen" && missing) reminder.kind = "unseen";
+    const bool is_somewhere =
+        says_any(when, {"lane", "place"}) || std::ranges::adjacent_find(when, goes_to_lane) != when.end();
+    if (kind == "several_unseen" && !missing &&
+        (seen || (is_somewhere && !says_any(when, {"negation", "not", "no", "roam", "leave", "untold", "time"}))))
+        reminder.kind = "cant";
+    if (one_of(kind, {"unseen", "several_unseen"}) && !missing && !seen && says_any(when, {"die"}))
+        reminder.kind = "dies";
+    if (kind == "near_me" && !says_any(when, {"near"}))
+        reminder.kind = missing ? "several_unseen" : is_somewhere ? "cant" : kind;
+}
+
+// "If my tower gets under half", "when Baron is getting low": nobody sees how much is left of it.
+void heed_whose_health(LearnedReminder& reminder, Part when) {
+    const bool is_building = says_any(when, {"structure", "my_structure", "enemy_structure", "tier"}),
+               is_of_somebody = says_any(when, {"champion", "role", "opponent", "him"});
+    const bool tells_health = std::ranges::any_of(when, [](const Word& word) {
+        return means_any(word, {"hurt", "bar"}) || one_of(ascii_lower(word.text), {"low", "gets low", "getting low"});
+    });
+    const std::string_view kind = reminder.kind;
+    if (one_of(kind, {"my_health", "his_health", "mates_health"}) && is_building && !is_of_somebody &&
+        !says_any(when, {"bar", "hurt"}))
+        reminder.kind = "cant";
+    if (one_of(kind, {"our_tower", "their_tower", "tower", "spawns_soon", "spawned"}) && tells_health &&
+        !says_any(when, {"self", "time", "notice"}))
+        reminder.kind = "cant";
+}
+
+// "Twelve thirty, herald" is a time of the match, and not so long before it.
+bool names_clock(Part when) {
+    return !says_any(when, {"before", "left", "soon", "notice"}) &&
+           std::ranges::any_of(when, [](const Word& word) { return word.as("time") && word.as("match_minute"); });
+}
+
+// "All of us are alive" compares nothing.
+bool compares_numbers(Part when) {
+    return !says_any(when, {"alive"}) ||
+           says_any(when, {"less", "fewer", "more", "advantage", "behind", "ahead", "low", "above", "than", "number",
+                           "people", "friends", "foes", "die", "negation", "not", "no"});
+}
+
+bool wants_to_afford(Part when) {
+    return says_any(when, {"item"}) && !says_any(when, {"champion", "him", "role", "side"}) &&
+           std::ranges::any_of(when, [](const Word& word) {
+               return means_any(word, {"afford", "gold_word"}) ||
+                      one_of(ascii_lower(word.text), {"affordable", "有钱"});
+           });
+}
+
+}
+
+void fit_kind(LearnedReminder& reminder, std::span<const Word> when) {
+    constexpr double asked = 0.5;  // less than sure enough
+    heed_doer(reminder, when);
+    heed_deed(reminder, when);
+    heed_sight(reminder, when);
+    heed_whose_health(reminder, when);
+    const std::string_view kind = reminder.kind;
+    if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
+    if (one_of(kind, {"more_alive", "fewer_alive"}) && !compares_numbers(when)) reminder.kind = "cant";
+    if (one_of(kind, {"kills", "others_kills"}) && says_any(when, {"things"})) reminder.kind = "cant";  // "4 items"
+    if (one_of(kind, {"i_buy", "cant"}) && wants_to_afford(when)) reminder.kind = "gold";
+    // "He flashed, tell me when it's back"
+    const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
+        return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "inhibitor"; });
+    });
+    const bool names_somebody = says_any(when, {"champion", "role", "opponent", "die"});
+    if (one_of(kind, {"respawns", "respawns_soon", "i_respawn"}) && is_inhibitor && !names_somebody)
+        reminder.kind = "cant";
+    // "When our Baron buff runs out"
+    if (one_of(kind, {"we_take", "they_take", "taken"}) && says_any(when, {"baron_buff"}) &&
+        !says_any(when, {"take", "buy"}))
+        reminder.kind = "cant";
+    if (kind == "no_flash" && says_any(when, {"time", "back", "respawn", "ready"})) reminder.kind = "cant";
+    const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
+    const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)
+                      : one_of(kind, {"our_tower", "their_tower"}) ? is_own_building(when)
+                                                                   : std::nullopt;
+    const bool is_full = one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"}) &&
+                         says_any(when, {"above"}) && !says_any(when, {"less", "low", "not", "no"});
+    if (is_full) reminder.kind = "cant";  // only that little is left can be waited for
+    // "When he's dead and baron is up" leaves no time before it.
+    const auto is_there = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"up", "is up", "are up", "alive"});
+    };
+    if (kind == "spawns_soon" && std::ranges::any_of(when, is_there) &&
+        !says_any(when, {"time", "notice", "number", "soon", "before"}))
+        reminder.kind = "spawned";
+    // "Stay in base until I have 1300 gold"
+    const bool is_before = (says_any(when, {"until"}) && !says_any(when, {"then"})) || is_less(when);
+    if (one_of(kind, {"gold", "level", "cs", "kills", "assists", "deaths"}) && is_before)
+        reminder.kind = kind == "cs" ? "cs_below" : kind == "level" ? "before_level" : "cant";
+    if (said && (is_lead || kind.ends_with("_behind"))) reminder.may_be_opposite = false;  // his words are plain
+    if (!said || *said == (is_lead || is_ours)) return;
+    reminder.kind = opposite_of(kind);
+    reminder.sureness = std::min(reminder.sureness, asked);
+    reminder.may_be_opposite = true;
+}
+
+}

@@ -1,0 +1,135 @@
+#include "base/game/sentences/left_out.hpp"
+#include <algorithm>
+#include <map>
+#include <set>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/moments.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+using Part = std::span<const Word>;
+using Groups = std::set<std::string, std::less<>>;
+
+Groups groups_in(const Json& text) {
+    const auto all = split_white_space(text_of(text));
+    return {all.begin(), all.end()};
+}
+
+double value_of(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
+
+// "Their third dragon", "one item more", "two big items": one of many
+bool is_counted(Part when, std::size_t at) {
+    const Word& word = when[at];
+    if (word.as("things")) return true;
+    const bool is_number = (word.as("number") && value_of(word, "number") > 1) ||
+                           (word.as("people") && value_of(word, "people") > 1 && word.text.ends_with("个"));
+    if (is_number && at + 1 < when.size() && means_any(when[at + 1], {"item", "category"})) return true;
+    if (!means_any(word, {"nth", "number"})) return false;
+    for (std::size_t next = at + 1; next < when.size(); ++next) {
+        if (when[next].as("objective")) return true;
+        if (!when[next].as("fill")) break;
+    }
+    return false;
+}
+
+// "30 seconds", "70%", but not "the second"
+bool is_amount(const Word& word) {
+    return std::ranges::any_of(word.meanings, [](const Meaning& meaning) {
+        return one_of(meaning.group, {"time", "percent", "rate"}) && parse_f64(meaning.value).value_or(0) > 1;
+    });
+}
+
+// "And I still | don't go home"; who has 3000 gold hasn't.
+bool is_left_undone(std::string_view kind, Part when, std::size_t at) {
+    return kind != "gold" && when[at].as("negation") && at + 1 < when.size() &&
+           means_any(when[at + 1], {"back", "leave"});
+}
+
+// "After we won": how it ended, nobody tells.
+bool tells_result(const Word& word) {
+    return one_of(ascii_lower(word.text), {"win", "won", "lose", "lost", "赢", "赢了", "输", "输了"});
+}
+
+// Somebody else, but "I play Tryndamere, and when I'm low"
+bool is_somebody_else(std::string_view kind, Part when, std::size_t at) {
+    // Whoever is spoken of beside these does nothing to them.
+    const bool is_company = one_of(kind, {"every", "at_time", "assists", "kills", "cs", "gold", "ends", "starts",
+                                          "can_gank", "leaves_base", "recall"});
+    const bool is_himself = when[at].text.starts_with("我") && one_of(kind, {"my_health", "my_mana", "level"});
+    if (is_company || is_himself || says_any(when, {"opponent"})) return false;
+    const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "",
+                      after = at + 1 < when.size() ? ascii_lower(when[at + 1].text) : "";
+    return !one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) &&
+           !one_of(after, {"玩家", "game", "main"});
+}
+
+// "At 3:15, when his clear ends, so at 3:15"
+bool is_repeated(Part when, std::size_t at, const Filling& filling) {
+    for (std::size_t i = 0; i < when.size(); ++i)
+        for (const Meaning& meaning : when[at].meanings)
+            if (filling.is_taken(i) && when[i].as(meaning.group) && when[i].as(meaning.group)->value == meaning.value)
+                return true;
+    return false;
+}
+
+// What no moment holds by the way: somebody or something else, or a second amount
+bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& filling) {
+    const Word& word = when[at];
+    if (kind == "ends" && tells_result(word)) return std::ranges::count_if(when, tells_result) == 1;  // "win or lose"
+    if (one_of(kind, {"i_kill", "i_die"}) && means_any(word, {"champion", "opponent"})) return true;
+    if (word.as("champion")) return is_somebody_else(kind, when, at);
+    if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
+        return !is_repeated(when, at, filling);
+    return (filling.fellow_of(at) && !word.as("lane")) || is_counted(when, at) || is_left_undone(kind, when, at) ||
+           (is_amount(word) && !is_repeated(when, at, filling));
+}
+
+}
+
+bool tells_when(const Word& word) {
+    static const Groups telling = groups_in(reminder_table()["telling"]);
+    return std::ranges::any_of(word.meanings, [&](const Meaning& meaning) { return telling.contains(meaning.group); });
+}
+
+bool goes_with(std::string_view kind, const Word& word) {
+    static const auto company = [] {
+        std::map<std::string, Groups, std::less<>> read;
+        const Json table = json_resource("service/reminder_company.learned");
+        for (const auto& [moment, groups] : table["kinds"].members()) read[moment] = groups_in(groups);
+        return read;
+    }();
+    const auto known = company.find(kind);
+    return known == company.end() || std::ranges::any_of(word.meanings, [&](const Meaning& meaning) {
+               return known->second.contains(meaning.group);
+           });
+}
+
+std::string left_out(std::string_view kind, Part when, std::span<const Slot> says, const Filling& filling) {
+    const auto is_held = [&](std::size_t at) {
+        return filling.is_taken(at) ||
+               std::ranges::any_of(says, [&](const Slot& slot) { return slot.in(when[at]) != nullptr; });
+    };
+    std::string left;
+    const char* end = nullptr;
+    for (std::size_t i = 0; i < when.size(); ++i) {
+        const Word& word = when[i];
+        const bool is_usual = !tells_when(word) || goes_with(kind, word);
+        if (is_held(i) || (is_usual && !says_more(kind, when, i, filling))) continue;
+        const std::string_view between =
+            end && end <= word.text.data() ? std::string_view(end, word.text.data()) : std::string_view("…");
+        if (!left.empty()) left += trim(between).empty() ? between : "…";
+        // "Not | in base"
+        const bool goes_on = word.as("negation") && i + 1 < when.size() && when[i + 1].text.data() >= word.text.end();
+        const Word& last = goes_on ? when[++i] : word;
+        left.append(word.text.data(), last.text.end());
+        end = last.text.end();
+    }
+    return left;
+}
+
+}
