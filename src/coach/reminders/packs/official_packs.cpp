@@ -99,8 +99,9 @@ void add_errands(Errands& errands, std::string_view file) {
 }
 
 bool is_rule_for(const Json& rule, const Json& call) {
-    const auto conditions = rule["conditions"].items();
-    return conditions.size() == 1 && conditions[0]["kind"] == call["kind"] && conditions[0]["call"] == call["call"];
+    return std::ranges::any_of(rule["conditions"].items(), [&](const Json& condition) {
+        return condition["kind"] == call["kind"] && condition["call"] == call["call"];
+    });
 }
 
 }
