@@ -134,7 +134,7 @@ TEST_F(LiveQuestions, DecideMatches) {
     EXPECT_EQ(ask_about(R"({"kind": "push_wave"})")["voiceLine"], Json("Push. Your opponent respawns in 30s."));
 
     plan(R"({"family": "gank_risk"})", R"({"schemaVersion": "live_question_plan_v2"})");
-    EXPECT_EQ(ask("ganked?")["answer"]["voiceLine"], Json("Medium risk; finish this wave without crossing the river."));
+    EXPECT_EQ(ask("ganked?")["answer"]["voiceLine"], Json("A bit risky. Finish this wave and don't cross the river."));
     plan(R"({"family": "mana_budget", "skills": ["Q"]})", R"({"schemaVersion": "live_question_plan_v2"})");
     const Json mana = ask("mana?")["answer"];
     EXPECT_EQ(mana["voiceLine"], Json("Known cost: 55 mana, enough.")) << mana.to_text();

@@ -2,10 +2,12 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/game/champion_identity.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
+#include "coach/questions/combos/combo_target.hpp"
 #include "coach/questions/duels/dive_answer.hpp"
 #include "coach/questions/duels/duel_context.hpp"
 #include "coach/questions/duels/strength_answer.hpp"
@@ -171,7 +173,7 @@ Result<Json> answer_push(const QuestionInputs& in) {
         return written(answer_safe_recall(in.facts, in.locale), "push_wave");
     if (in.plan["about"].as_text() == "roam") return written(answer_roam(in.context, in.locale), "push_wave");
     if (in.plan["about"].as_text() == "recall")
-        return written(answer_recall(in.context, in.purchase, in.locale), "push_wave");
+        return written(answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms), "push_wave");
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, "push_wave");
     return written(answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale), "push_wave");
 }
@@ -363,12 +365,31 @@ const Family* family_of(std::string_view name) {
 Result<Json> answer_question(const QuestionInputs& inputs) {
     const Family* family = family_of(text_of(inputs.plan["family"]));
     if (!family) return std::unexpected(invalid());
+    const auto say = [&](std::string_view key) {
+        return written(
+            plain_answer(family->name, "unknown", std::string(native_text(inputs.locale, key)), inputs.locale),
+            family->name);
+    };
+    if (inputs.plan["about"] == Json("unknown_player")) return say("answer.unknown_player");
     const bool is_rift = inputs.context.match().map.value_or(GameMap::rift) == GameMap::rift,
                is_about_life = inputs.plan["about"] == Json("respawn");
     if (is_rift || family->is_for_any_map || is_about_life) return family->answer(inputs);
-    return written(plain_answer(family->name, "unknown", std::string(native_text(inputs.locale, "answer.other_map")),
-                                inputs.locale),
-                   family->name);
+    return say("answer.other_map");
+}
+
+Json name_assumed_target(const QuestionInputs& in, Json answer) {
+    if (in.plan["isTargetAssumed"] != Json(true) || in.plan["about"] == Json("group")) return answer;
+    const LivePlayer* target = planned_enemy(in.plan, in.context.match());
+    if (!target) return answer;
+    const bool is_place = in.plan["family"] == Json("whereabouts");
+    const std::string name = everyday_champion_name(target->champion_name, in.locale);
+    for (const char* key : {"voiceLine", "conclusion"}) {
+        const auto line = std::as_const(answer)[key].as_text();
+        if (!line || (!is_place && line->contains(name))) continue;
+        answer.set(key, native_text(in.locale, is_place ? "answer.of_opponent" : "answer.about", fmt::arg("name", name),
+                                    fmt::arg("line", *line)));
+    }
+    return answer;
 }
 
 }

@@ -26,4 +26,7 @@ struct QuestionInputs {
 // answered.
 Result<Json> answer_question(const QuestionInputs& inputs);
 
+// Where the player named nobody that is known, his own opponent was taken: then the answer says so.
+Json name_assumed_target(const QuestionInputs& inputs, Json answer);
+
 }

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/questions/question_words.hpp"
+#include "coach/questions/said_numbers.hpp"
 
 namespace tarnivel::coach {
 
@@ -10,8 +11,8 @@ namespace {
 
 using Phrase = std::string_view;
 
-constexpr Phrase dive[] = {"越塔",   "越他",     "塔下杀",        "塔下强杀",           "塔底下杀",
-                           " DIVE ", " DIVING ", " UNDER TOWER ", " UNDER THEIR TOWER "};
+constexpr Phrase dive[] = {"越塔",     "越不越", "越他",     "塔下杀",        "塔下强杀",
+                           "塔底下杀", " DIVE ", " DIVING ", " UNDER TOWER ", " UNDER THEIR TOWER "};
 constexpr Phrase dives_me[] = {"越我", "越塔杀我", "被越", " DIVE ME ", " DIVE US ", " DIVED "};
 
 constexpr Phrase ours[] = {"我们",  "咱",      "我方",       "队友",      "我家",         "自家",     "队里",
@@ -41,6 +42,20 @@ constexpr Phrase safe[] = {"安全", "危险", "会不会被", " SAFE "};
 constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK "};
 constexpr Phrase roam[] = {"游走", " ROAM ", " ROAMING "};
 
+constexpr Phrase no_mana[] = {"没蓝", "蓝空", "蓝也空", "蓝都空", "没有蓝", " NO MANA ", " OOM ", " OUT OF MANA "};
+
+constexpr Phrase how_long[] = {"几秒", "多久", "冷却", "转好", "CD", " HOW LONG ", " COOLDOWN ", " COOLDOWNS "};
+constexpr Phrase baron[] = {"大龙", "男爵", " BARON ", " NASH "}, dragon[] = {"小龙", " DRAGON ", " DRAKE ", " DRAG "};
+
+// "The woman with the bird" is somebody whom he knows by sight, and nobody can tell who.
+constexpr Phrase described[] = {"的女的",       "的男的",         "的法师",      "的射手",     "的坦克",
+                                "的刺客",       "的妹子",         "的胖子",      "的老头",     "的家伙",
+                                " WOMAN WITH ", " GIRL WITH ",    " LADY WITH ", " MAN WITH ", " GUY WITH ",
+                                " DUDE WITH ",  " THE ONE WITH ", " GUY WHO ",   " ONE WHO "};
+constexpr Phrase his_opponent[] = {"他",      "对位",   "对手",   "对线",    "对面",   " HE ",   " HIM ",
+                                   " HIS ",   " HES ",  " SHE ",  " HER ",   " SHES ", " HERS ", " OPPONENT ",
+                                   " LANER ", " THEY ", " THEM ", " THEIR ", " ENEMY "};
+
 // "Q" … "R"; in Chinese without the blanks around them. Empty for none
 std::string_view ability_named(const QuestionWords& said) {
     constexpr Phrase slots[] = {"Q", "W", "E", "R"};
@@ -53,6 +68,33 @@ std::string_view ability_named(const QuestionWords& said) {
     return said.is_chinese && said.all.contains("大") ? "R" : "";
 }
 
+// Who names nobody that is known is answered about his own opponent, and has to learn that.
+void doubt_target(Json& plan, const QuestionWords& said) {
+    if (std::as_const(plan)["assassinTargetExplicit"] != Json(false)) return;
+    if (said.say(described))
+        plan.set("about", "unknown_player");
+    else if (!said.say(his_opponent))
+        plan.set("isTargetAssumed", true);
+}
+
+// What he says himself of his state holds, whatever the game told a moment ago.
+void add_state(Json& plan, const QuestionWords& said) {
+    const auto health = said.say(his_opponent) ? std::nullopt : health_said(said);
+    if (health) plan.set("ownHealth", *health);
+    if (said.say(no_mana)) plan.set("hasNoMana", true);
+}
+
+// "Can I 1v2?" is about a fight of three, whomever else it names.
+void add_sides(Json& plan, const QuestionWords& said) {
+    const auto sides = sides_said(said);
+    if (!sides || (sides->own == 1 && sides->enemy == 1)) return;
+    const Json& known = plan;
+    if (known["about"] != Json("group") && known["assassinTargetExplicit"] == Json(true))
+        plan.set("players", Json::array({known["targetRef"]}));
+    plan.set("about", "group");
+    plan.set("sides", Json::object({{"own", sides->own}, {"enemy", sides->enemy}}));
+}
+
 void add_side(Json& plan, const QuestionWords& said) {
     const bool is_own = said.say(ours) && !said.say(targets);
     if (is_own != said.say(theirs)) plan.set("side", is_own ? "ally" : "enemy");
@@ -63,6 +105,8 @@ void add_side(Json& plan, const QuestionWords& said) {
 Json plan_with_topic(std::string_view words, Json plan) {
     const QuestionWords said(words);
     const std::string family(text_of(std::as_const(plan)["family"]));
+    if (family == "fight_assessment") add_sides(plan, said);
+    if (family == "push_wave") add_state(plan, said);
     const auto be_about = [&](std::string_view wanted, std::string_view topic) {
         plan.set("family", wanted);
         plan.set("about", topic);
@@ -70,6 +114,11 @@ Json plan_with_topic(std::string_view words, Json plan) {
     if (family == "scoreboard") {
         if (text_of(std::as_const(plan)["about"]) == "strongest" && said.say(weak)) plan.set("about", "weakest");
         add_side(plan, said);
+        const Json& known = plan;
+        if (known["about"] == Json("spells") && known["spell"].is_text() && said.say(how_long))
+            plan.set("about", "cooldown");
+        if (known["about"] == Json("missing") && (said.say(baron) || said.say(dragon)))
+            plan.set("objective", said.say(baron) ? "baron" : "dragon");
         if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(family, "respawn");
@@ -86,6 +135,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (one_of(family, {"gank_risk", "push_wave"}) && said.say(safe) && said.say(recall)) {
         be_about("push_wave", "safe_recall");
     }
+    doubt_target(plan, said);
     return plan;
 }
 

@@ -1,5 +1,7 @@
 #include "coach/combo/scenario.hpp"
 #include <gmock/gmock.h>
+#include "coach/combo/scenario_analysis.hpp"
+#include "coach/combo/test_fight.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -23,6 +25,15 @@ TEST(ComboScenario, TheFirstCastOfAkalisRAlwaysHits) {
     const std::vector<std::string> actions = {"R", "Q", "R", "AA"};
     EXPECT_EQ(slot_missed_list(actions, "R", "akali"), (std::vector<bool>{false, false, true, false}));
     EXPECT_EQ(slot_missed_list(actions, "R", "zed"), (std::vector<bool>{true, false, true, false}));
+}
+
+// Each of Lucian's many shots is less than the margin that a kill has to have.
+TEST(KillLine, CountsWhatFliesAfterTheKillingShot) {
+    TestFight lucian("lucian", "R");
+    lucian.ranks(3, 1, 1, 1).with({0, 100, 30, 9});
+    const auto found = analyze_combo(lucian.fight(), false);
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->kill_line.health, found->total / 1.05, 1);
 }
 
 TEST(KillLine, IsTheHighestHealthBelowWhichAllIsAKill) {

@@ -115,12 +115,12 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     set(7, R"({"items": [{"itemID": 3157, "slot": 0, "count": 1}]})");
     const Json stasis = ask("R多少血能秒");
     EXPECT_THAT(text_of(stasis["voiceLine"]), HasSubstr("未计对面保命"));
-    EXPECT_THAT(text_of(stasis["caption"]), HasSubstr("留意对手金身。"));
+    EXPECT_THAT(text_of(stasis["caption"]), HasSubstr("小心他的金身。"));
     set(7, R"({"items": [{"itemID": 6333, "slot": 0, "count": 1}]})");
     EXPECT_EQ(ask("R多少血能秒")["evidence"]["killLinePresentation"]["reason"], Json("unmodeled_damage_delay"));
     set(7, R"({"items": [], "isDead": true, "respawnTimer": 12.5})");
-    EXPECT_EQ(line("我一套能打多少"), "他阵亡中，约13秒复活；满血回来你一套约1100。");
-    EXPECT_EQ(line("R能打多少"), "他现在阵亡，约13秒后复活。满血回来能打约350。");
+    EXPECT_EQ(line("我一套能打多少"), "他死了，约13秒复活；满血回来你一套约1100。");
+    EXPECT_EQ(line("R能打多少"), "他死了，约13秒后复活。满血回来能打约350。");
 }
 
 // Whatever is known of the player's combo, he can't use it on her now.
@@ -141,12 +141,12 @@ TEST_F(ComboAnswers, KnowWhatDealsNoDamage) {
 TEST_F(ComboAnswers, SayThatTheEnemyIsDead) {
     set(7, R"({"isDead": true, "respawnTimer": 12.5})");
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
-    EXPECT_EQ(text_of(ask("我打得过她吗", fight)["voiceLine"]), "他现在阵亡，约13秒后复活。");
+    EXPECT_EQ(text_of(ask("我打得过她吗", fight)["voiceLine"]), "他死了，约13秒后复活。");
     set(2, R"({"championName": "Zed", "rawChampionName": "game_character_displayname_Zed"})");
     for (const char* planned : {fight, R"({"family": "combat_budget", "targetRef": "p7"})"}) {
         const Json answer = ask("Can I kill her?", planned, "en-US");
         for (const char* text : {"voiceLine", "caption"})
-            EXPECT_EQ(text_of(answer[text]), "They are dead; respawning in about 13 seconds.") << planned;
+            EXPECT_EQ(text_of(answer[text]), "They're dead, back in about 13 seconds.") << planned;
         EXPECT_EQ(answer["evidence"]["respawnSec"], Json(13));
     }
 }
@@ -230,13 +230,14 @@ TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
     const Json answer = ask("Can I beat her?", fight, "en-US");
     EXPECT_EQ(text_of(answer["voiceLine"]),
-              "It is close. Full combo does about 1100, 1580 with Ignite, more the lower they are.");
-    EXPECT_EQ(text_of(answer["situation"]), "Both are level 18, equipment is about even.");
+              "It's even. Full combo does about 1100, 1580 with Ignite, more the lower they are. Ahri dies below 1370 "
+              "health.");
+    EXPECT_EQ(text_of(answer["situation"]), "Both are level 18, items are about even.");
     EXPECT_THAT(text_of(answer["caption"]), HasSubstr("Your combo: about 1100 known damage, about 1580 with Ignite"));
     set(7, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
                                   "summonerSpellTwo": {"displayName": "Heal"}}})");
     const Json hers = ask("Can she kill me?", fight, "en-US");
-    EXPECT_EQ(text_of(hers["voiceLine"]), "Their combo can't be estimated yet; you have about 800 health.");
+    EXPECT_EQ(text_of(hers["voiceLine"]), "It's even. I can't tell what their combo does; you have about 800 health.");
     EXPECT_THAT(text_of(hers["caption"]), testing::EndsWith("You have about 800 health (80%).")) << "not of her Heal";
     EXPECT_THAT(text_of(ask("Can I beat her with my R up?", fight, "en-US")["caption"]), HasSubstr("about 1100 known"))
         << "with all that he has";
@@ -350,7 +351,7 @@ TEST(DuelVerdict, SaysWhoWinsWhereBothCombosAreTrusted) {
                         .theirs = Trust::full};
     EXPECT_EQ(duel(figures), "拼得过，你一套打他七成，他打你三成。");
     EXPECT_EQ(duel(figures, "en-US"),
-              "You have the edge: your combo takes 70% of their health, theirs takes 30% of yours.");
+              "You're stronger: your combo takes 70% of their health, theirs takes 30% of yours.");
     figures.may_have_stacks = true;
     EXPECT_EQ(duel(figures), "nothing to say");
     figures.may_have_stacks = false;

@@ -42,16 +42,16 @@ TEST_F(Fights, AreToldByFacts) {
     set(5, R"({"isDead": true, "respawnTimer": 20.0})");
     const Json answer = ask(R"({"family": "participation_brief", "destination": "top"})");
     EXPECT_EQ(text_of(answer["voiceLine"]), "Nobody to fight there right now. Top lane takes 24 seconds.");
-    EXPECT_THAT(std::string(text_of(answer["caption"])), testing::HasSubstr("Darius is dead, respawns in 20 seconds."));
+    EXPECT_THAT(std::string(text_of(answer["caption"])), testing::HasSubstr("Darius is dead, back in 20 seconds."));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_facts"));
     EXPECT_EQ(answer["evidence"]["participationV2"]["conclusion"], Json());
     enemy("leesin", {2400, 12400}, 1);
     EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "top"})")["caption"])),
-                testing::HasSubstr("Lee Sin was seen 1 second ago in "));
+                testing::HasSubstr("Lee Sin was seen 1s ago in "));
     const Json there = ask(R"({"family": "participation_brief", "destination": "bot"})");
     EXPECT_EQ(text_of(there["voiceLine"]), "It could go either way. Bot lane takes 24 seconds. 2 allies there.");
     EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "bot"})", "zh-CN")["voiceLine"]),
-              "五五开。下路要24秒，那边我方2人。");
+              "五五开。去下路要24秒，那边我们2个人。");
 }
 
 TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
@@ -290,10 +290,10 @@ TEST_F(Trips, AreAdvisedAgainstWithTheReasonThatCounts) {
     };
     trip.should_skip = true;
     trip.skip_reason = "对面打野就在这半区";
-    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或拿野，对面打野就在这半区。");
+    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或刷野，对面打野就在这半区。");
     trip.allies = 1;
     trip.enemies = 4;
-    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或拿野，你们2人，对面最多4人。");
+    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或刷野，你们2人，对面最多4人。");
     EXPECT_THAT(brief("en-US").voice_line, testing::EndsWith("It will be 2 of you against at most 4."));
 }
 

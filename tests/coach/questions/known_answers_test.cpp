@@ -40,12 +40,12 @@ TEST_F(KnownAnswers, TellWhetherAnEnemyHasFlash) {
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})"), "Syndra has no Flash for another 2 min 10s.");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})", "zh-CN"), "辛德拉没闪，还要2分10秒。");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p5"})"),
-              "I have no Flash timer on Darius, so play as if it's up.");
+              "I haven't seen Darius use Flash, so play as if it's up.");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p8"})"), "Caitlyn didn't take Flash.");
     EXPECT_EQ(line(R"({"family": "flash_state"})", "zh-CN"), "没闪的：辛德拉（2分10秒）。");
     context.flash_timers = {};
     EXPECT_EQ(line(R"({"family": "flash_state"})"),
-              "I have no Flash timer on any of them, so play as if they're all up.");
+              "I haven't seen any of them use Flash, so play as if they're all up.");
 }
 
 TEST_F(KnownAnswers, TellWhereAnEnemyWasSeen) {

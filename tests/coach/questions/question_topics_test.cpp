@@ -5,6 +5,7 @@
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
+#include "coach/questions/said_numbers.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -73,10 +74,82 @@ TEST_F(Topics, TheMatchEndsWhereTheBaseIsOpenAndTheEnemiesAreDead) {
     EXPECT_EQ(answer("can we end?"), "Yes, go for the nexus: 3 of them are dead, the first is back in 40s.");
     EXPECT_TRUE(answer("what now?").starts_with("Yes, go for the nexus"));
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 3);
-    EXPECT_EQ(answer("can we end?"), "No, 5 of them can defend.") << "they are back before he is there";
+    EXPECT_EQ(answer("can we end?"), "No, 5 of them can defend: the dead are back by then.");
     at(1751);
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 40);
     EXPECT_TRUE(answer("can we end?").starts_with("Not yet, take an inhibitor")) << "it stands again";
+}
+
+TEST_F(Topics, NumbersOfAFightAreThePlayersToSay) {
+    struct Case {
+        const char* words;
+        int own, enemy;
+    };
+    const Case cases[] = {
+        {"can i 1v2 here", 1, 2},
+        {"is 2 v 3 ok", 2, 3},
+        {"me and jinx, two against five", 2, 5},
+        {"一打二行不行", 1, 2},
+        {"我们仨打他们五个守得住吗", 3, 5},
+        {"我一个人打得过俩吗", 1, 2},
+        {"3打5", 3, 5},
+        {"can i fight her", 0, 0},
+        {"15打2", 0, 0},
+        {"能打一波吗", 0, 0},
+    };
+    for (const Case& c : cases) {
+        const SidesSaid said = sides_said(QuestionWords(c.words)).value_or(SidesSaid());
+        EXPECT_EQ(std::pair(said.own, said.enemy), std::pair(c.own, c.enemy)) << c.words;
+    }
+    EXPECT_EQ(answer("can i 1v2 syndra and lee sin?"),
+              "No, you'd lose: you're 1 against 2, their team is stronger at this stage.");
+}
+
+TEST_F(Topics, WhatHeSaysOfHimselfHolds) {
+    EXPECT_EQ(health_said(QuestionWords("one more wave with 300 hp?")), 300);
+    EXPECT_EQ(health_said(QuestionWords("就剩三百多血 还能蹭一波兵吗")), 300);
+    EXPECT_FALSE(health_said(QuestionWords("2v2, healthy wave")));
+    EXPECT_EQ(answer("should i recall"), "Not yet, you can't buy much.");
+    EXPECT_EQ(answer("should i recall with 200 hp"), "Yes, clear this wave and recall: you're low.");
+    EXPECT_EQ(answer("should i recall, i have no mana"), "Yes, clear this wave and recall: you're out of mana.");
+}
+
+// "The woman with the bird", or a name that nobody has
+TEST_F(Topics, NobodySilentlyBecomesTheOpponent) {
+    const Json facts = build_live_match_facts(context, 1000, 1000),
+               meant = parsed(R"({"family": "whereabouts", "targetRef": "p7", "assassinTargetExplicit": false})");
+    const auto tell = [&](const char* words, std::string_view locale) {
+        const Json plan = plan_with_topic(words, meant);
+        const QuestionInputs in{context, plan, facts, "7:1", locale, 2, 1000};
+        return std::string(text_of(name_assumed_target(in, answer_question(in).value())["voiceLine"]));
+    };
+    EXPECT_EQ(tell("where did the woman with the bird go", "en-US"),
+              "I don't know who you mean. Ask again with the champion's name.");
+    EXPECT_EQ(tell("那个带鸟的女的去哪了", "zh-CN"), "没听出你说的是谁，带上英雄名再问一次。");
+    EXPECT_EQ(tell("莫干那去哪了", "zh-CN"), "对位的辛德拉还没露过头，当他在附近。");
+    EXPECT_EQ(tell("where is she", "en-US"), "Syndra hasn't shown up yet, so play as if they're close.");
+}
+
+// Nobody sees when something was used: its cooldown alone sounds like what is left of it.
+TEST_F(Topics, ACooldownIsNotWhatIsLeftOfIt) {
+    EXPECT_TRUE(answer("is syndra's ult up?").starts_with("I can't see whether Syndra's R is up."));
+    EXPECT_TRUE(answer("how much longer on my ult?").starts_with("I can't see how much is left."));
+}
+
+TEST_F(Topics, AdviceAgreesWithItself) {
+    at(270);
+    EXPECT_EQ(answer("should i recall"), "Not now, dragon in 30s.");
+    for (const std::size_t ally : {0, 3, 4}) dies(ally, 90);
+    EXPECT_TRUE(answer("should we take dragon?").starts_with("Leave it.")) << answer("should we take dragon?");
+    EXPECT_EQ(answer("should i recall"), "Not yet, you can't buy much.") << "for a dragon that is left to them";
+
+    for (const std::size_t ally : {0, 3, 4}) set(ally, R"({"isDead": false})");
+    for (const std::size_t enemy : {8, 9}) set(enemy, R"({"level": 5})");
+    const Json facts = build_live_match_facts(context, 1000, 1000),
+               bot = parsed(R"({"family": "participation_brief", "about": "gank"})");
+    EXPECT_EQ(text_of((*answer_question({context, bot, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]),
+              "Gank bot: you're 3 against 2, higher levels.");
+    EXPECT_TRUE(answer("should i go bot?").starts_with("Yes, you'd win: you're 3 against 2, higher levels."));
 }
 
 TEST_F(Topics, OtherMapsHaveNoDragons) {

@@ -52,7 +52,7 @@ TEST_F(PlayedMatch, WhoeverAsksGetsAnAnswerOrIsToldThatThereIsNone) {
         {"drag when", "Dragon in 4 min 53s"},
         {"jungler pos", "Vi was last seen in the top lane, 2 min 16s ago."},
         {"shud i b", "Not yet, you can't buy much."},
-        {"gank danger top", "Medium risk; finish this wave without crossing the river."},
+        {"gank danger top", "A bit risky. Finish this wave and don't cross the river."},
         {"join the fight?", "I see no fight right now."},
         {"tp top?", "It could go either way. Top lane takes 21 seconds, 1 ally there, 1 enemy visible"},
         {"whats the meaning of life", "service_unavailable"},

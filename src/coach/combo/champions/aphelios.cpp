@@ -53,7 +53,7 @@ public:
     }
 
     void on_attack(BasicAttack&) override {
-        if (!std::exchange(has_marked_, false) || !combat.target_lives()) return;
+        if (!std::exchange(has_marked_, false)) return;
         deal("厄斐琉斯通碧印记",
              physical_damage(need("P", "markBase") + need("P", "markBonusADRatio") * stats().bonus_attack_damage));
     }

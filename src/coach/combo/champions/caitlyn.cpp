@@ -19,7 +19,6 @@ public:
         if (++attacks_ < attacks_for_headshot && !trap_rank_) return;
         attacks_ = 0;
         const std::uint64_t trap = std::exchange(trap_rank_, 0);
-        if (!combat.target_lives()) return;
 
         double damage = headshot_ratio() * stats().attack_damage;
         if (trap)

@@ -29,7 +29,7 @@ private:
     void set_off_mark() {
         if (!mark_rank_) return;
         const DamageParts damage = magic_damage(need_formula("W", "markDamage", std::exchange(mark_rank_, 0)));
-        if (combat.target_lives() && !combat.record("伊泽瑞尔W引爆", damage, damage)) run.fail();
+        if (!combat.record("伊泽瑞尔W引爆", damage, damage)) run.fail();
     }
 
     std::uint64_t mark_rank_ = 0;

@@ -12,7 +12,7 @@ public:
         constexpr int shots = 4;
         if (cast.action != "R" || !is_tracked()) return false;
         const double damage = need_formula("R", "damage", cast.rank), more = need("R", "missingHealthScale");
-        for (int shot = 1; shot <= shots && combat.target_lives(); ++shot) {
+        for (int shot = 1; shot <= shots; ++shot) {
             const double last = shot == shots ? need("R", "lastShotMultiplier") : 1;
             deal(fmt::format("烬R第{}发", shot),
                  physical_damage(damage * (1 + more * combat.missing_health_share()) * last));

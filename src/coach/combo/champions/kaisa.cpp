@@ -31,12 +31,10 @@ public:
     void on_attack(BasicAttack&) override {
         if (!is_tracked()) return run.fail();
         note_plasma();
-        if (combat.target_lives()) {
-            const double power = stats().ability_power;
-            const double stack = need_by_level("P", "perStackByLevel") + need("P", "perStackApRatio") * power;
-            deal("卡莎等离子普攻附伤",
-                 magic_damage(need_by_level("P", "baseByLevel") + need("P", "apRatio") * power + stack * stacks_));
-        }
+        const double power = stats().ability_power;
+        const double stack = need_by_level("P", "perStackByLevel") + need("P", "perStackApRatio") * power;
+        deal("卡莎等离子普攻附伤",
+             magic_damage(need_by_level("P", "baseByLevel") + need("P", "apRatio") * power + stack * stacks_));
         add_plasma();
     }
 
@@ -54,7 +52,6 @@ private:
         }
         if (!is_tracked()) return run.fail();
         stacks_ = 0;
-        if (!combat.target_lives()) return;
         const double share =
             need("P", "missingHealthRatio") + need("P", "missingHealthAPRatio") * stats().ability_power;
         const DamageParts burst = magic_damage(share * (target_maximum_health() - combat.target_health()));

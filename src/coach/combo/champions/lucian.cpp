@@ -17,12 +17,12 @@ public:
         constexpr int shots = 22;
         if (cast.action != "R" || !is_tracked()) return false;
         const DamageParts damage = physical_damage(need_formula("R", "damage", cast.rank));
-        for (int shot = 1; shot <= shots && combat.target_lives(); ++shot) {
+        for (int shot = 1; shot <= shots; ++shot) {
             deal(fmt::format("卢锡安R第{}发", shot), damage);
             if (shot == 1) set_off_effects();
         }
         assume("R按基础22发持续命中计算");
-        require("R需持续命中");
+        require("R要全中");
         note("卢锡安被动暴击与触发、大招额外弹数和时序未核验");
         has_cast_ = true;
         return true;
@@ -33,11 +33,8 @@ public:
     void after_attack(BasicAttack&) override {
         if (!std::exchange(has_cast_, false)) return;
         if (!is_tracked()) return run.fail();
-        if (combat.target_lives()) {
-            deal("卢锡安被动第二发",
-                 physical_damage(need_by_level("P", "totalADRatioByLevel") * stats().attack_damage));
-            run.kit.after_action(combat, {.attack = true, .keystone_hits = 1});
-        }
+        deal("卢锡安被动第二发", physical_damage(need_by_level("P", "totalADRatioByLevel") * stats().attack_damage));
+        run.kit.after_action(combat, {.attack = true, .keystone_hits = 1});
         assume("技能后3.5秒内接普攻，两发均命中");
         note("卢锡安被动暴击与触发、大招额外弹数和时序未核验");
     }

@@ -81,7 +81,11 @@ private:
     void tell_enemys_damage() {
         const auto unknown = tell_enemys_damage_unknown(in_, strength_);
         if (combo_.question.wants("enemyOnly")) {
-            told_.line = unknown.line;
+            // What he deals isn't known, but who is stronger is.
+            SpokenLine line(locale_, verdict());
+            const bool has_both =
+                !line.text.empty() && line.add(without_full_stop(unknown.line), is_english(locale_) ? ". " : "。");
+            told_.line = has_both ? line.ended() : unknown.line;
             told_.opening = unknown.caption;
             told_.details.clear();
             return;

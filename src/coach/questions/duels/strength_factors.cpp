@@ -14,6 +14,20 @@ namespace {
 constexpr std::string_view chinese = "zh-CN", english = "en-US";
 constexpr std::int64_t ultimates[] = {6, 11, 16};
 
+// "两千多", "一千六": as players speak of gold
+std::string gold_in_words(std::int64_t gold) {
+    constexpr std::int64_t thousand = 1000, hundred = 100, most = 10 * thousand;
+    const auto count = [](std::int64_t number) { return chinese_count_word(static_cast<std::uint64_t>(number)); };
+    if (gold >= most || gold < hundred) return fmt::format("{}", gold);
+    const std::int64_t hundreds = gold % thousand / hundred;
+    if (gold < thousand) return count(hundreds) + (gold % hundred > 0 ? "百多" : "百");
+    return count(gold / thousand) + "千" +
+           (hundreds == 2         ? "二"
+            : hundreds > 2        ? count(hundreds)
+            : gold % thousand > 0 ? "多"
+                                  : "");
+}
+
 class Factors {
 public:
     explicit Factors(const DuelSides& sides) : s_(sides) {}
@@ -85,7 +99,7 @@ private:
             gold == 0  ? "duel.gold.even"
             : lead > 0 ? "duel.gold.more"
                        : "duel.gold.less",
-            std::move(source), fmt::arg("gold", gold));
+            std::move(source), fmt::arg("gold", gold), fmt::arg("words", gold_in_words(gold)));
     }
 
     void add_health_of(std::string_view kind, std::string_view key, int score, double health, std::string_view field) {

@@ -281,8 +281,7 @@ private:
         const Json& seen = player["lastSeen"];
         const auto age = seen["ageSec"].as_f64();
         if (!age || !seen["region"].is_text()) return say("fight.never_seen", fmt::arg("name", name));
-        return say("fight.seen", fmt::arg("name", name), fmt::arg("seconds", to_even(*age)),
-                   fmt::arg("s", plural(*age)),
+        return say("fight.seen", fmt::arg("name", name), fmt::arg("time", timing_phrase(*age, question_.locale)),
                    fmt::arg("region", region_in(text_of(seen["region"]), question_.locale)));
     }
 

@@ -25,9 +25,12 @@ Players living(const LiveMatch& match, const Test& takes_part) {
 
 class GroupFight {
 public:
-    GroupFight(const CoachLiveContext& context, std::string_view locale, const Test& takes_part) : locale_(locale) {
+    GroupFight(const CoachLiveContext& context, std::string_view locale, const Test& takes_part)
+        : GroupFight(context, locale, living(context.match(), takes_part)) {}
+
+    GroupFight(const CoachLiveContext& context, std::string_view locale, const Players& fighters) : locale_(locale) {
         const LiveMatch& match = context.match();
-        for (const LivePlayer* player : living(match, takes_part))
+        for (const LivePlayer* player : fighters)
             (match.is_ally(*player) ? allies_ : enemies_).push_back(player->place);
         odds_ = assess_fight_odds(
             {.match = match, .game_time = context.game_time, .power_window = context.lane_meta["teamPowerContext"]},
@@ -35,12 +38,14 @@ public:
     }
 
     LiveAnswer answer() const {
-        constexpr int clear = 2;
         if (enemies_.empty()) return say("group.dead");
+        const LaneFight fight = told();
+        if (fight.is_even()) return say("group.even");
+        return say(fight.score > 0 ? "group.win" : "group.lose", fmt::arg("why", fight.why));
+    }
+    LaneFight told() const {
         const int score = odds_.score() + for_numbers();
-        if (std::abs(score) < clear) return say("group.even");
-        const int sign = score > 0 ? 1 : -1;
-        return say(sign > 0 ? "group.win" : "group.lose", fmt::arg("why", reasons(sign)));
+        return {score, reasons(score > 0 ? 1 : -1)};
     }
 
 private:
@@ -74,9 +79,48 @@ private:
     FightOdds odds_;
 };
 
+bool is_among(const Players& players, const LivePlayer& player) {
+    return std::ranges::find(players, &player) != players.end();
+}
+
 bool plays_beside(const LivePlayer& one, const LivePlayer& other) {
     const auto roles = roles_beside(one.role);
     return std::ranges::find(roles, other.role) != roles.end();
+}
+
+// As many of a side as the player speaks of: himself, whom he names, who plays in his lane, and the jungler
+Players most_likely(const LiveMatch& match, const Players& named, bool are_allies, int count) {
+    const LivePlayer* me = match.me();
+    Players side = living(match, [&](const LivePlayer& player) { return match.is_ally(player) == are_allies; });
+    std::ranges::stable_sort(side, {}, [&](const LivePlayer* player) {
+        return player == me                        ? 0
+               : is_among(named, *player)          ? 1
+               : me && plays_beside(*me, *player)  ? 2
+               : player->role == MatchRole::jungle ? 3
+                                                   : 4;
+    });
+    side.resize(std::min(side.size(), static_cast<std::size_t>(count)));
+    return side;
+}
+
+// "Can I 1v2?" with the numbers that he says, which are his to know
+LiveAnswer answer_fight_of(const CoachLiveContext& context, const Players& named, const Json& sides,
+                           std::string_view locale) {
+    constexpr std::size_t most_told = 3;
+    const LiveMatch& match = context.match();
+    const auto side = [&](bool are_allies, const char* key) {
+        return most_likely(match, named, are_allies, static_cast<int>(sides[key].as_i64().value_or(0)));
+    };
+    Players fighters = side(true, "own");
+    const Players enemies = side(false, "enemy");
+    fighters.insert(fighters.end(), enemies.begin(), enemies.end());
+    LiveAnswer answer = GroupFight(context, locale, fighters).answer();
+    std::vector<std::string> names;
+    for (const LivePlayer* player : enemies) names.push_back(everyday_champion_name(player->champion_name, locale));
+    if (names.size() <= most_told)
+        answer.situation = native_text(locale, "group.against",
+                                       fmt::arg("names", join(names, native_text(locale, "known.flash.between"))));
+    return answer;
 }
 
 // Who is named and can't come
@@ -102,15 +146,18 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
     Players named;
     for (const Json& id : plan["players"].items())
         if (const LivePlayer* player = match.at(parse_u64(text_of(id).substr(1)))) named.push_back(player);
-    if (named.empty()) {
+    const Json& sides = plan["sides"];
+    if (named.empty() && sides.is_null()) {
         LiveAnswer answer = GroupFight(context, locale, [](const LivePlayer&) { return true; }).answer();
         answer.situation = native_text(locale, "group.everybody");
         return answer;
     }
     const bool names_enemy = std::ranges::any_of(named, [&](auto*player) { return match.is_enemy(*player); }),
                names_ally = std::ranges::any_of(named, [&](auto*player) { return match.is_ally(*player); });
-    if (names_ally && match.me() && std::ranges::find(named, match.me()) == named.end()) named.push_back(match.me());
+    const bool is_with_him = names_ally || sides.is_object();
+    if (is_with_him && match.me() && !is_among(named, *match.me())) named.push_back(match.me());
     if (auto waiting = wait_for(named, match, locale)) return *std::move(waiting);
+    if (sides.is_object()) return answer_fight_of(context, named, sides, locale);
 
     // "Can Teemo and I take these two" is about those who play where they do, "can we take Corki" about all allies.
     return GroupFight(context, locale,
@@ -120,23 +167,40 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
                               return is_ally || std::ranges::any_of(named, [&](const LivePlayer* one) {
                                          return plays_beside(*one, player);
                                      });
-                          return std::ranges::find(named, &player) != named.end();
+                          return is_among(named, player);
                       })
         .answer();
 }
 
+namespace {
+
+// Those who live and play in the lane, and the player; none where he can't come, or plays there himself
+Players fighters_in(const LiveMatch& match, std::string_view lane) {
+    const LivePlayer* me = match.me();
+    if (!one_of(lane, {"top", "mid", "bot"}) || !me || me->dead != false || role_lane_word(me->role) == lane) return {};
+    return living(match,
+                  [&](const LivePlayer& player) { return &player == me || role_lane_word(player.role) == lane; });
+}
+bool has_enemies(const LiveMatch& match, const Players& fighters) {
+    return std::ranges::any_of(fighters, [&](const LivePlayer* player) { return match.is_enemy(*player); });
+}
+
+}
+
+std::optional<LaneFight> lane_fight(const CoachLiveContext& context, std::string_view lane, std::string_view locale) {
+    const Players fighters = fighters_in(context.match(), lane);
+    return has_enemies(context.match(), fighters) ? std::optional(GroupFight(context, locale, fighters).told())
+                                                  : std::nullopt;
+}
+
 std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, std::string_view lane,
                                             std::string_view locale) {
-    const LivePlayer* me = context.match().me();
-    if (!one_of(lane, {"top", "mid", "bot"}) || !me || me->dead != false || role_lane_word(me->role) == lane) return {};
-    const auto is_there = [&](const LivePlayer& player) {
-        return &player == me || role_lane_word(player.role) == lane;
-    };
-    const bool has_enemies = std::ranges::any_of(
-        living(context.match(), is_there), [&](const LivePlayer* player) { return context.match().is_enemy(*player); });
-    return has_enemies ? GroupFight(context, locale, is_there).answer()
-                       : plain_answer("fight_assessment", "group.nobody",
-                                      std::string(native_text(locale, "group.nobody")), locale);
+    const Players fighters = fighters_in(context.match(), lane);
+    if (fighters.empty()) return {};
+    return has_enemies(context.match(), fighters)
+               ? GroupFight(context, locale, fighters).answer()
+               : plain_answer("fight_assessment", "group.nobody", std::string(native_text(locale, "group.nobody")),
+                              locale);
 }
 
 }

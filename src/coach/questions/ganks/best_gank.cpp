@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -12,7 +13,7 @@ namespace tarnivel::coach {
 namespace {
 
 struct Gank {
-    int score = 0;
+    int score = 0, odds = 0;
     std::string_view lane;
     std::vector<std::string> why;
 };
@@ -25,7 +26,9 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
     const QuestionScene scene(context);
     Gank best;
     for (const std::string_view lane : {"top", "mid", "bot"}) {
-        Gank gank{.score = 0, .lane = lane, .why = {}};
+        const LaneFight fight = lane_fight(context, lane, locale).value_or(LaneFight());
+        if (!fight.is_even() && fight.score < 0) continue;  // who asks about that lane alone is told not to go
+        Gank gank{.score = 0, .odds = fight.score, .lane = lane, .why = {}};
         const LaneWaveReading& wave = scene.wave(lane);
         if (wave.push == "enemy") {
             const bool is_at_tower = wave.at == LaneWaveReading::At::ally_turret;
@@ -43,9 +46,11 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
             gank.why.push_back(
                 native_text(locale, "best_gank.no_flash", fmt::arg("name", champion_in(player, locale).value_or(""))));
         }
-        if (is_anybody_there && gank.score > best.score) best = std::move(gank);
+        if (gank.score == 0 && !fight.is_even()) gank.why.push_back(fight.why);
+        const auto worth = [](const Gank& each) { return std::pair(each.score, each.odds); };
+        if (is_anybody_there && !gank.why.empty() && worth(gank) > worth(best)) best = std::move(gank);
     }
-    if (best.score == 0)
+    if (best.why.empty())
         return plain_answer(kind, "unknown", std::string(native_text(locale, "best_gank.none")), locale);
     return plain_answer(kind, "gank",
                         native_text(locale, "best_gank", fmt::arg("lane", ascii_lower(lane_phrase(best.lane, locale))),

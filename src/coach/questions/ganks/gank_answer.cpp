@@ -194,6 +194,9 @@ private:
         return medium();
     }
 
+    // Who has no wave is on his way somewhere.
+    std::string_view medium_line() const { return lane_ == "jungle" ? "gank.medium.jungle" : "gank.medium"; }
+
     GankRiskAnswer medium() const {
         const std::string assumption =
             assumption_.empty() || is_english()
@@ -202,14 +205,15 @@ private:
         const Json* enemy = sighted();
         if (!enemy || (is_english() && enemy != jungler_))
             return {
-                say("gank.medium"), native_text(locale_, "gank.medium.unseen", fmt::arg("assumption", assumption)), {}};
+                say(medium_line()), native_text(locale_, "gank.medium.unseen", fmt::arg("assumption", assumption)), {}};
         const Json& seen = latest_sighting(*enemy);
         const auto way = (*enemy)["lastSeenToSelfTravelSec"].as_f64();
         const std::string sighting = seen_phrase(*enemy);
         const std::string travel =
             assumption_.empty() || !way ? "" : native_text(locale_, "gank.travel", fmt::arg("seconds", to_even(*way)));
         return {
-            with_sighting("gank.medium", "gank.medium.with_sighting", *enemy, sighting),
+            lane_ == "jungle" ? say(medium_line())
+                              : with_sighting("gank.medium", "gank.medium.with_sighting", *enemy, sighting),
             native_text(locale_, "gank.medium.seen", fmt::arg("seconds", to_even(*seen["ageSec"].as_f64())),
                         fmt::arg("region", region_in(text_of(seen["region"]), locale_)),
                         fmt::arg("assumption", assumption), fmt::arg("sighting", sighting), fmt::arg("travel", travel)),

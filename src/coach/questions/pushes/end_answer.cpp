@@ -79,6 +79,11 @@ private:
         return enemies_ + static_cast<int>(back);
     }
 
+    // Who is dead now and defends then has to be spoken of, or the number sounds wrong.
+    std::string their_defenders() const {
+        return native_text(locale_, defenders() > enemies_ ? "end.defenders.back" : "end.defenders",
+                           fmt::arg("enemies", defenders()));
+    }
     // "3 of them are dead, the first is back in 12s"
     std::string their_dead() const {
         if (back_in_.empty()) return std::string(native_text(locale_, "end.all_alive"));
@@ -94,11 +99,11 @@ private:
 
     LiveAnswer say(std::string_view stance, std::string_view key) const {
         const auto respawn = match_.me() ? match_.me()->respawns_in : std::nullopt;
-        LiveAnswer answer =
-            plain_answer("team_plan", stance,
-                         native_text(locale_, key, fmt::arg("dead", their_dead()), fmt::arg("enemies", defenders()),
-                                     fmt::arg("time", timing_phrase(respawn.value_or(0), locale_))),
-                         locale_);
+        LiveAnswer answer = plain_answer(
+            "team_plan", stance,
+            native_text(locale_, key, fmt::arg("dead", their_dead()), fmt::arg("defenders", their_defenders()),
+                        fmt::arg("time", timing_phrase(respawn.value_or(0), locale_))),
+            locale_);
         answer.copy_id = "live_question.end";
         answer.situation = their_base();
         answer.evidence = Json::object({{"inhibitorsDown", base_.inhibitors},

@@ -6,10 +6,19 @@
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
+
+// Whoever asks about the monster is told to leave it, so nobody stays for it.
+bool is_left_alone(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
+                   std::uint64_t now_ms) {
+    const LiveAnswer fight = answer_objective_fight(context, monster, locale, now_ms);
+    const bool waits = fight.evidence["critical"] == Json(true) || one_of(fight.evidence["veto"], {"V1", "V2"});
+    return one_of(fight.stance, {"gone", "late"}) || (fight.stance == "skip" && !waits);
+}
 
 // How long until a great monster appears that he would miss; none where there is time to shop
 std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& context) {
@@ -22,15 +31,21 @@ std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& cont
 
 }
 
-LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale) {
+LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,
+                         std::string_view locale, std::uint64_t now_ms) {
     constexpr double low = 0.3, no_mana = 0.1, worth_shopping = 1300;
     const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
         return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
     };
     const LiveMatch& match = context.match();
     if (match.own_dead() == true) return say("wait_respawn", "push.recall.dead");
-    if (match.own.health_share().value_or(1) < low) return say("recall", "push.recall.low_health");
-    if (const auto monster = monster_before_return(context))
+    const auto said = plan["ownHealth"].as_f64();
+    const double health =
+        said && match.own.max_health ? *said / *match.own.max_health : match.own.health_share().value_or(1);
+    if (health < low) return say("recall", "push.recall.low_health");
+    if (plan["hasNoMana"] == Json(true)) return say("recall", "push.recall.no_mana");
+    if (const auto monster = monster_before_return(context);
+        monster && !is_left_alone(context, monster->objective, locale, now_ms))
         return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
                    fmt::arg("time", timing_phrase(monster->spawns_at - context.game_time, locale)));
 

@@ -5,8 +5,10 @@
 namespace tarnivel::coach {
 
 // Whether to go home, for the reasons for which whoever asks about a push is sent there. `purchase` is what the match's
-// item plan says of the next item: see draft::build_purchase_context_for.
-LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale);
+// item plan says of the next item: see draft::build_purchase_context_for. What the player says of his own state stands
+// in the plan ("ownHealth", "hasNoMana").
+LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,
+                         std::string_view locale, std::uint64_t now_ms);
 
 // "Is it safe to recall?": whether somebody could reach the player before he is gone. The facts are the match's.
 LiveAnswer answer_safe_recall(const Json& facts, std::string_view locale);

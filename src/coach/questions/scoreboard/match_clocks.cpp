@@ -5,6 +5,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/objective_buffs.hpp"
 #include "coach/facts/skills.hpp"
+#include "coach/questions/known_answers.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
 
 namespace tarnivel::coach::scores {
@@ -16,7 +17,7 @@ std::string time_in(const ScoreQuestion& question, double seconds) { return timi
 std::optional<int> spell_cooldown(std::string_view spell) {
     constexpr std::pair<std::string_view, int> seconds[] = {{"flash", 300},  {"teleport", 300}, {"ghost", 240},
                                                             {"heal", 240},   {"exhaust", 240},  {"cleanse", 240},
-                                                            {"ignite", 180}, {"barrier", 180}};
+                                                            {"ignite", 180}, {"barrier", 180},  {"smite", 90}};
     const auto* found = std::ranges::find(seconds, spell, &std::pair<std::string_view, int>::first);
     return found == std::end(seconds) ? std::nullopt : std::optional(found->second);
 }
@@ -29,6 +30,8 @@ LiveAnswer clock(const ScoreQuestion& question) {
 
 LiveAnswer own_respawn(const ScoreQuestion& question) {
     const LivePlayer* me = question.match().me();
+    if (const LivePlayer* other = question.named(); other && other != me)
+        return answer_respawn(question.facts, fmt::format("p{}", other->place), question.locale);
     if (!me || me->dead != true) return question.say("score.respawn.alive");
     return question.say("score.respawn", fmt::arg("time", time_in(question, me->respawns_in.value_or(0))));
 }
@@ -86,10 +89,9 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
     const std::string time = *least == *most ? fmt::format("{:.0f}", *most)
                                              : question.text("score.range", fmt::arg("least", rounded_i64(*least)),
                                                              fmt::arg("most", rounded_i64(*most)));
-    const bool is_me = player == question.match().me();
-    LiveAnswer answer = question.say(is_me ? "score.cooldown.own" : "score.cooldown", name, fmt::arg("slot", slot),
-                                     fmt::arg("time", time));
-    return is_me ? answer : answer_with_detail(std::move(answer), question.text("score.cooldown.unseen"));
+    // Nobody sees when it was used, so the time alone would sound like what is left of it.
+    return question.say(player == question.match().me() ? "score.cooldown.own" : "score.cooldown", name,
+                        fmt::arg("slot", slot), fmt::arg("time", time));
 }
 
 }

@@ -71,10 +71,10 @@ LiveAnswer who_has_item(const ScoreQuestion& question) {
     std::vector<std::string> owners;
     for (const LivePlayer& player : question.match().of(question.team()))
         if (const auto id = asked_item_of(question, player))
-            owners.push_back(question.text("known.dead.entry", fmt::arg("name", question.name_of(player)),
-                                           fmt::arg("time", item_name(question, *id))));
-    return owners.empty() ? question.say(question.of_side("score.nobody"))
-                          : question.say("score.owners", fmt::arg("list", question.list(owners)));
+            owners.push_back(question.text("score.owners.item", fmt::arg("name", question.name_of(player)),
+                                           fmt::arg("item", item_name(question, *id))));
+    return question.say(owners.empty() ? question.of_side("score.nobody") : "score.owners",
+                        fmt::arg("list", question.list(owners)));
 }
 
 std::vector<std::string> spells_of(const ScoreQuestion& question, const LivePlayer& player) {
@@ -90,6 +90,10 @@ std::vector<std::string> spells_of(const ScoreQuestion& question, const LivePlay
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return unsupported_question_answer(question.locale);
+    if (const LivePlayer* enemy = question.enemy(), *mate = question.ally(); enemy && mate && mate != me)
+        return question.say("score.level.both", fmt::arg("name", question.name_of(*enemy)),
+                            fmt::arg("level", enemy->level.value_or(1)), fmt::arg("other", question.name_of(*mate)),
+                            fmt::arg("own", mate->level.value_or(1)));
     if (!other || !other->level) return question.say("score.level.own", fmt::arg("own", *me->level));
     return question.say(question.named() ? "score.level.his" : "score.level", fmt::arg("own", *me->level),
                         fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
@@ -168,8 +172,10 @@ LiveAnswer spells(const ScoreQuestion& question) {
     std::vector<std::string> owners;
     for (const LivePlayer& player : question.match().of(question.team()))
         if (player.has_spell(summoner_spell_named(asked)) == true) owners.push_back(question.name_of(player));
-    return owners.empty() ? question.say(question.of_side("score.nobody"))
-                          : question.say("score.owners", fmt::arg("list", question.list(owners)));
+    if (owners.empty()) return question.say(question.of_side("score.nobody"));
+    const auto spell = summoner_spell_label(asked, question.locale == "en-US");
+    return question.say("score.owners.spell", fmt::arg("list", question.list(owners)),
+                        fmt::arg("spell", spell.value_or(asked)));
 }
 
 }

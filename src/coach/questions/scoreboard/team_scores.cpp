@@ -7,6 +7,7 @@
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/questions/own_answers.hpp"
 
 namespace tarnivel::coach::scores {
 
@@ -128,10 +129,14 @@ LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double
         if (!found || sign * player_power_score(player) > sign * player_power_score(*found)) found = &player;
     if (!found) return unsupported_question_answer(question.locale);
     const bool is_me = found == question.match().me();
+    // Somebody with a kill and no death may still be the weakest: what he has is what tells.
+    const std::string why = question.text(
+        sign > 0 ? "score.extreme.kills" : "score.extreme.items", fmt::arg("kills", found->scores.kills.value_or(0)),
+        fmt::arg("deaths", found->scores.deaths.value_or(0)), fmt::arg("assists", found->scores.assists.value_or(0)),
+        fmt::arg("level", found->level.value_or(1)),
+        fmt::arg("gold", items_worth(item_prices_of(question.match()), *found).value_or(0)));
     return question.say(is_me ? "score.you_are" : question.of_side(fmt::format("score.{}", which)),
-                        fmt::arg("name", question.name_of(*found)), fmt::arg("kills", found->scores.kills.value_or(0)),
-                        fmt::arg("deaths", found->scores.deaths.value_or(0)),
-                        fmt::arg("assists", found->scores.assists.value_or(0)));
+                        fmt::arg("name", question.name_of(*found)), fmt::arg("why", why));
 }
 
 }
@@ -161,6 +166,12 @@ LiveAnswer lanes(const ScoreQuestion& question) {
 }
 
 LiveAnswer missing(const ScoreQuestion& question) {
+    // "Are they doing Baron?" while there is none
+    if (const auto monster = question.plan["objective"].as_text()) {
+        const LiveAnswer timer = answer_objective_timer(question.context, *monster, question.locale);
+        if (timer.evidence["etaS"].as_f64().value_or(0) > 0)
+            return question.say("score.missing.no_monster", fmt::arg("timer", timer.conclusion));
+    }
     std::vector<std::string> unseen;
     for (const Json& player : question.facts["players"].items()) {
         if (player["side"].as_text() != "enemy" || player["dead"].as_bool() == true || player["observed"].is_object())

@@ -212,6 +212,7 @@ private:
             answer = answer_with_combo(inputs, std::move(answer));
         else if (answers_combos && family == "combat_budget")
             answer = refuse_unsure_target(inputs);
+        answer = name_assumed_target(inputs, std::move(answer));
         if (!is_current(family)) return fail(std::string(question_stale));
         if (auto heard = short_question_text(text_)) answer.set("heardText", *std::move(heard));
         plan = plan_after_advice(std::move(plan), answer);

@@ -1,0 +1,96 @@
+#include "coach/questions/said_numbers.hpp"
+#include <algorithm>
+#include <utility>
+#include "base/core/text.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+using Words = std::pair<std::string_view, int>;
+constexpr Words counts[] = {{"1", 1},  {"2", 2},   {"3", 3},   {"4", 4},     {"5", 5},    {"一", 1},
+                            {"二", 2}, {"两", 2},  {"俩", 2},  {"三", 3},    {"仨", 3},   {"四", 4},
+                            {"五", 5}, {"ONE", 1}, {"TWO", 2}, {"THREE", 3}, {"FOUR", 4}, {"FIVE", 5}};
+constexpr std::string_view against[] = {"打", "挑", "VS", "V", "AGAINST"}, people[] = {"个", "人"},
+                           them[] = {"他们", "对面", "对方", "敌方"};
+
+// Takes one of the words from the beginning.
+bool take(std::string_view& text, Phrases words) {
+    while (text.starts_with(' ')) text.remove_prefix(1);
+    const auto found = std::ranges::find_if(words, [&](std::string_view word) { return text.starts_with(word); });
+    if (found == words.end()) return false;
+    text.remove_prefix(found->size());
+    return true;
+}
+int take_count(std::string_view& text) {
+    while (text.starts_with(' ')) text.remove_prefix(1);
+    const auto* found = std::ranges::find_if(counts, [&](const Words& count) { return text.starts_with(count.first); });
+    if (found == std::end(counts)) return 0;
+    text.remove_prefix(found->first.size());
+    return found->second;
+}
+
+bool is_digit(std::string_view text, std::size_t at) {
+    return at < text.size() && is_ascii_digit(static_cast<unsigned char>(text[at]));
+}
+bool is_letter(std::string_view text, std::size_t at) {
+    return at < text.size() && is_ascii_letter(static_cast<unsigned char>(text[at]));
+}
+
+// "三百", as far as anybody says of his health
+int take_hundreds(std::string_view& text) {
+    constexpr Words digits[] = {{"一", 1}, {"二", 2}, {"两", 2}, {"三", 3}, {"四", 4},
+                                {"五", 5}, {"六", 6}, {"七", 7}, {"八", 8}, {"九", 9}};
+    constexpr std::string_view hundred[] = {"百"};
+    const auto* found = std::ranges::find_if(digits, [&](const Words& digit) { return text.starts_with(digit.first); });
+    if (found == std::end(digits)) return 0;
+    std::string_view rest = text.substr(found->first.size());
+    if (!take(rest, hundred)) return 0;
+    text = rest;
+    return found->second * 100;
+}
+int take_number(std::string_view& text) {
+    constexpr std::size_t most_digits = 4;
+    std::size_t size = 0;
+    while (is_digit(text, size)) ++size;
+    const auto number = size <= most_digits ? parse_u64(text.substr(0, size)) : std::nullopt;
+    text.remove_prefix(size);
+    return static_cast<int>(number.value_or(0));
+}
+
+}
+
+std::optional<SidesSaid> sides_said(const QuestionWords& said) {
+    constexpr std::string_view me_against_two[] = {"打得过俩", "打得过两", "打俩", "打两个"};
+    const std::string_view all = said.all;
+    for (std::size_t at = 0; at < all.size(); ++at) {
+        if (at > 0 && (is_digit(all, at - 1) || is_letter(all, at - 1))) continue;  // "15打…", "S2V…"
+        std::string_view rest = all.substr(at);
+        SidesSaid sides;
+        sides.own = take_count(rest);
+        if (sides.own == 0) continue;
+        while (take(rest, people)) {
+        }
+        if (!take(rest, against)) continue;
+        take(rest, them);
+        sides.enemy = take_count(rest);
+        if (sides.enemy > 0 && !is_digit(rest, 0) && !is_letter(rest, 0)) return sides;
+    }
+    return said.say(me_against_two) ? std::optional(SidesSaid{1, 2}) : std::nullopt;
+}
+
+std::optional<int> health_said(const QuestionWords& said) {
+    constexpr std::string_view about[] = {"多", "来", "点"}, health[] = {"血", "滴血", "HP", "HEALTH"};
+    const std::string_view all = said.all;
+    for (std::size_t at = 0; at < all.size(); ++at) {
+        if (at > 0 && is_digit(all, at - 1)) continue;
+        std::string_view rest = all.substr(at);
+        const int amount = is_digit(all, at) ? take_number(rest) : take_hundreds(rest);
+        if (amount == 0) continue;
+        take(rest, about);
+        if (take(rest, health) && !is_letter(rest, 0)) return amount;
+    }
+    return {};
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include <optional>
+#include "coach/questions/question_words.hpp"
+
+namespace tarnivel::coach {
+
+// How many stand against how many, as the player says it himself: "1v2", "3打5", "two against five"
+struct SidesSaid {
+    int own = 0, enemy = 0;
+};
+std::optional<SidesSaid> sides_said(const QuestionWords& said);
+
+// His own health: "300 hp", "就剩三百血"
+std::optional<int> health_said(const QuestionWords& said);
+
+}
