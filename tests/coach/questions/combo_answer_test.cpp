@@ -285,6 +285,8 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"Can I kill her if I miss Q?", "sequence", "null"},
         {"How much do Q, W, E do?", "sequence", R"(["Q", "W", "E"])"},
         {"Can I kill Ahri with Q, R?", "sequence", R"(["Q", "R"])"},
+        {"What does E auto Q auto do to her?", "sequence", R"(["E", "AA", "Q", "AA"])"},
+        {"Can I just auto her?", "sequence", "null"},
         {"We are a team, we were ahead", "sequence", "null"},
         {"E接Q两次再R", "sequence", R"(["E", "Q", "Q", "R"])"},
         {"EQ两次", "sequence", R"(["E", "Q"])"},

@@ -85,8 +85,12 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
     if (!words.is_chinese) {
         if (says(text, phrases::all_abilities)) return {};
         text = without(text, phrases::has_r, " ");
-        for (const std::string_view word : split_white_space(text))
-            if (!is_one(word, phrases::ordinary_words)) add_actions(actions, word);
+        for (const std::string_view word : split_white_space(text)) {
+            // "E auto Q auto"; who only autos somebody names no combo.
+            const bool is_attack = one_of(word, {"AUTO", "AUTOS"});
+            if (is_attack && !actions.empty()) actions.emplace_back("AA");
+            if (!is_attack && !is_one(word, phrases::ordinary_words)) add_actions(actions, word);
+        }
         return actions;
     }
     // In a question of who wins, that he has his ultimate is said as one thing among others.
