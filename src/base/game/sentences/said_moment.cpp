@@ -329,6 +329,14 @@ void heed_called_time(std::vector<Word>& when, std::string_view text) {
 
 bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
 
+// "刷野" is farming: nothing spawns there.
+void forget_farming(std::vector<Word>& when) {
+    for (std::size_t at = 0; at + 1 < when.size(); ++at)
+        if (when[at].text == "刷" && when[at + 1].text.starts_with("野") &&
+            when[at].text.end() == when[at + 1].text.data())
+            when[at].meanings = {{"do", "do"}};
+}
+
 // "The second I use it": a thing, not somebody. "When Kayle is 16 we've got to end": it isn't about us.
 void forget_others(std::vector<Word>& when) {
     const bool names_one = says_any(when, {"champion"});
@@ -443,6 +451,7 @@ std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const s
     if (reminder.kind == "at_time") heed_called_time(when, reminder.text);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
+    forget_farming(when);
     forget_namesakes(when);
     begin_at_when(when);
     if (one_of(reminder.kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);

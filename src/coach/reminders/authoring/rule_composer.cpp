@@ -103,9 +103,14 @@ Clarification ask_about_phrase(const LocalReminderRequest& request, std::size_t 
         for (const auto& [label, meant] : choices) question.choices.push_back({label, meant});
         return question;
     };
-    if (const auto open = what_is_open(phrase); !open.choices.empty())
-        return offer(open.question == "ask_meant" ? ask_about_moment(request) : authoring_text(open.question),
-                     open.choices);
+    if (const auto open = what_is_open(phrase); !open.choices.empty()) {
+        if (open.question == "ask_meant") return offer(ask_about_moment(request), open.choices);
+        std::string message = authoring_text(open.question);
+        // "Whose?" may have to be asked of each.
+        if (request.conditions.size() > 1)
+            message = authoring_text("of_condition", fmt::arg("n", place + 1), fmt::arg("message", message));
+        return offer(std::move(message), open.choices);
+    }
     take_start(phrase, sentences::perhaps);
     if (const auto number = time_or_level(phrase)) {
         constexpr std::int64_t minute = 60;

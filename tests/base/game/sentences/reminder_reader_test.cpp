@@ -21,6 +21,7 @@ TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
     const Case cases[] = {
         {"tell me when my flash is back", "in 5 minutes", "none"},
         {"蓝buff刷了叫我", "五分钟后提醒我", "none"},
+        {"水晶被打的时候叫我回家守啊别让我还在那刷野", "看不到", "none"},
         {"tell me when their mid hits 6 to back off", "too late", "也许：我到6级: Back off"},
         {"够买无尽了叫我回家", "整件的价钱", "也许：我金币至少3500: 回家"},
         {"if they have 3 drakes tell me to contest", "only for each", "也许：敌方拿下小龙: Contest"},

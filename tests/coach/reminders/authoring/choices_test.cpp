@@ -58,7 +58,7 @@ private:
         const std::string question = fmt::format("{} {}", text_of(reply["message"]), choices.to_text());
         ASSERT_TRUE(asked.insert(question).second) << way << ": asked again: " << question;
         ASSERT_TRUE(!choices.empty() || !reply["missing"].empty()) << way << ": nothing to choose: " << question;
-        ASSERT_LE(asked.size(), 3u) << way;
+        ASSERT_LE(asked.size(), 4u) << way;
         const Json answer = Json::object({{"op", "reminders_answer"}, {"clarificationId", reply["clarificationId"]}});
         if (choices.empty()) {
             Json values = Json::object();
@@ -117,6 +117,8 @@ TEST(ReminderChoices, AllLeadToAReminder) {
         "let me know when the jungler is low",
         "tell me when darius dies",
         "at 14 remind me to swap lanes",
+        "狗熊死了或者大树死了就叫我开团",
+        "tell me to dive when volibear dies or kayle dies",
         "兰博回家 我就要推线 你看着点叫我",
         "when vayne hits 6 tell me to back off",
         "rell comes mid, remind me to hide when she shows up",
