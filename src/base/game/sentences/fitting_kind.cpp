@@ -62,6 +62,7 @@ void heed_doer(LearnedReminder& reminder, Part when) {
                                    {"deaths", "others_deaths", {"die", "deaths"}},
                                    {"kills", "others_kills", {"kill_verb", "kills", "kill"}},
                                    {"level", "others_level", {"level", "small"}}};
+    if (reminder.kind == "dies" && says_any(when, {"times"})) reminder.kind = "others_deaths";  // "dies twice"
     for (const Doing& doing : doings)
         if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
 }

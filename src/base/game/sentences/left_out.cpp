@@ -50,6 +50,12 @@ bool is_left_undone(std::string_view kind, Part when, std::size_t at) {
            means_any(when[at + 1], {"back", "leave"});
 }
 
+// "Infinity Edge | or Shieldbow", whatever that is
+bool is_alternative(Part when, std::size_t at, const Filling& filling) {
+    return when[at].as("or") && at + 1 < when.size() && !filling.is_taken(at + 1) &&
+           !means_any(when[at + 1], {"ask", "then", "stop", "fill", "or"});
+}
+
 // "After we won": how it ended, nobody tells.
 bool tells_result(const Word& word) {
     return one_of(ascii_lower(word.text), {"win", "won", "lose", "lost", "赢", "赢了", "输", "输了"});
@@ -81,7 +87,8 @@ bool is_repeated(Part when, std::size_t at, const Filling& filling) {
 bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& filling) {
     const Word& word = when[at];
     if (kind == "ends" && tells_result(word)) return std::ranges::count_if(when, tells_result) == 1;  // "win or lose"
-    if (one_of(kind, {"i_kill", "i_die"}) && means_any(word, {"champion", "opponent"})) return true;
+    if (one_of(kind, {"i_kill", "i_die"}) && means_any(word, {"champion", "opponent", "role"})) return true;
+    if (is_alternative(when, at, filling)) return true;
     if (word.as("champion")) return is_somebody_else(kind, when, at);
     if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
         return !is_repeated(when, at, filling);
@@ -123,8 +130,9 @@ std::string left_out(std::string_view kind, Part when, std::span<const Slot> say
         const std::string_view between =
             end && end <= word.text.data() ? std::string_view(end, word.text.data()) : std::string_view("…");
         if (!left.empty()) left += trim(between).empty() ? between : "…";
-        // "Not | in base"
-        const bool goes_on = word.as("negation") && i + 1 < when.size() && when[i + 1].text.data() >= word.text.end();
+        // "Not | in base", "or | Shieldbow"
+        const bool goes_on =
+            means_any(word, {"negation", "or"}) && i + 1 < when.size() && when[i + 1].text.data() >= word.text.end();
         const Word& last = goes_on ? when[++i] : word;
         left.append(word.text.data(), last.text.end());
         end = last.text.end();

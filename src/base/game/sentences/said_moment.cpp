@@ -79,7 +79,7 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         if (also->empty() && conditions.missing.empty())
             for (const std::string& other : same_for_others(form, when, filling)) {
                 conditions.phrases.push(is_something_else ? in_doubt(other) : other);
-                if (!says_any(when, {"champion"}) || says_any(when, {"or"})) conditions.joined = "or";
+                if (!says_any(when, {"champion", "role"}) || says_any(when, {"or"})) conditions.joined = "or";
             }
         if (filled->contains("对位") && says_any(when, {"champion"}) && !says_any(when, {"opponent"}) &&
             conditions.why.empty())
@@ -109,6 +109,13 @@ struct Halves {
     Half first, second;
     bool is_marked = false, is_joined = false;  // by a comma; by any word
 };
+// "Ashe | or Lulu dies": he names one more, and no moment.
+bool is_mere_name(Part part) {
+    return says_any(part, {"champion"}) && std::ranges::all_of(part, [](const Word& word) {
+               return word.as("champion") || !names_something({&word, 1});
+           });
+}
+
 Halves halves_of(Part when) {
     Halves best;
     double most = 0;
@@ -116,6 +123,7 @@ Halves halves_of(Part when) {
         if (when[at - 1].as("until")) continue;  // it belongs to what follows
         const auto before = without_joints(when.first(at)), after = without_joints(when.subspan(at));
         if (!names_something(before) || !names_something(after)) continue;
+        if (is_mere_name(before) || is_mere_name(after)) continue;
         const auto one = moment_in(before, {several, "cant"}), other = moment_in(after, {several, "cant"});
         const auto is_idle = [](const LearnedReminder& moment, Part words) {
             return moment.kind == "every" && !says_any(words, {"time", "often"});
@@ -152,6 +160,17 @@ bool goes_on(std::string_view kind) {
 
 std::string_view text_of_part(Part words) { return {words.front().text.data(), words.back().text.end()}; }
 
+// "Ashe or Lulu dies", "at 5 and at 8": one moment of several
+std::optional<Conditions> one_of_each(Part when) {
+    constexpr double likely = 0.4;
+    if (!says_any(when, {"and", "or"})) return {};
+    const LearnedReminder one = moment_in(when, {several, "cant"});
+    Conditions conditions;
+    const bool is_whole = one.sureness >= likely && add_condition(conditions, one.kind, when) &&
+                          conditions.left_out.empty() && conditions.phrases.size() > 1;
+    return is_whole ? std::optional(std::move(conditions)) : std::nullopt;
+}
+
 std::optional<Conditions> both_in(Part when) {
     // Of pairs whose weaker half was guessed less surely than `likely` half were wrong. "And" and "or" speak for a
     // pair.
@@ -184,7 +203,10 @@ std::optional<Conditions> both_in(Part when) {
 
 // Where one moment doesn't hold all that he said of when, two may.
 std::optional<Conditions> moment_of(std::string_view kind, Part when) {
-    if (kind == several) return both_in(when);
+    if (kind == several) {
+        auto each = one_of_each(when);
+        return each ? std::move(each) : both_in(when);
+    }
     Conditions one;
     if (!add_condition(one, kind, when)) return {};
     auto both = one.left_out.empty() || kind == "cant" ? std::nullopt : both_in(when);
@@ -426,7 +448,8 @@ void ask_whose(Json& phrases, Part when) {
         std::string text(text_of(phrase));
         for (const Word& word : when)
             if (const Meaning* either = word.as("either"))
-                text = replace_all(std::move(text), replace_all(either->value, "哪方", "敌方"), either->value);
+                for (const char* enemy : {"敌方", "对面"})
+                    text = replace_all(std::move(text), replace_all(either->value, "哪方", enemy), either->value);
         asked.push(text);
     }
     phrases = std::move(asked);

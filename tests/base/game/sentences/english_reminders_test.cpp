@@ -454,7 +454,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"once i become level 6 remind me that i can solo him", "我到6级: I can solo him"},
         {"my laner is a higher level than me? tell me not to fight", "我比对位等级低至少1级: Not to fight"},
         {"the moment i have 1100 gold remind me to grab boots", "我金币至少1100: Grab boots"},
-        {"when their jungler kills me remind me to ward", "我阵亡: Ward"},
+        {"when their jungler kills me remind me to ward", "也许：我阵亡: Ward"},
         {"after i respawn remind me to tp bot", "我复活: Tp bot"},
         {"at exactly 10:00 remind me to swap lanes", "开局600秒: Swap lanes"},
         {"make sure i buy a control ward every 5 min", "每隔300秒: Buy a control ward"},
