@@ -1,7 +1,6 @@
 #include "base/core/hashing.hpp"
 #include <openssl/core_names.h>
 #include <openssl/evp.h>
-#include <openssl/hmac.h>
 #include <sodium.h>
 #include <zlib.h>
 #include <stdexcept>
@@ -53,13 +52,6 @@ std::string digest(Digest kind, std::string_view data) {
 }
 
 std::string hex_digest(Digest kind, std::string_view data) { return to_hex(digest(kind, data)); }
-
-std::string hmac_sha256(std::string_view key, std::string_view data) {
-    std::string result(32, '\0');
-    require(HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), bytes(data), data.size(), bytes(result),
-                 nullptr) != nullptr);
-    return result;
-}
 
 std::uint32_t crc32(std::string_view data) {
     return static_cast<std::uint32_t>(::crc32_z(0, bytes(data), data.size()));

@@ -15,7 +15,6 @@ std::string digest(Digest kind, std::string_view data);      // raw bytes
 std::string hex_digest(Digest kind, std::string_view data);  // lower-case hexadecimal
 inline std::string sha256_hex(std::string_view data) { return hex_digest(Digest::sha256, data); }
 inline std::string sha1_hex(std::string_view data) { return hex_digest(Digest::sha1, data); }
-std::string hmac_sha256(std::string_view key, std::string_view data);
 std::uint32_t crc32(std::string_view data);
 std::uint64_t siphash_1_3(std::string_view data);  // with a key of zeros: to tell texts apart, proves nothing
 

@@ -135,12 +135,6 @@ std::string_view first_characters(std::string_view text, std::size_t count) {
     return text.substr(0, at);
 }
 
-std::string_view first_bytes(std::string_view text, std::size_t count) {
-    if (text.size() <= count) return text;
-    while (count > 0 && (static_cast<unsigned char>(text[count]) & 0xC0) == 0x80) --count;
-    return text.substr(0, count);
-}
-
 std::vector<char32_t> characters(std::string_view text) {
     std::vector<char32_t> result;
     result.reserve(text.size());

@@ -26,7 +26,6 @@ constexpr bool is_ascii_letter(char32_t c) { return (c >= 'a' && c <= 'z') || (c
 
 std::size_t count_characters(std::string_view text);
 std::string_view first_characters(std::string_view text, std::size_t count);  // never cuts inside a character
-std::string_view first_bytes(std::string_view text, std::size_t count);       // at most so many, whole characters
 std::vector<char32_t> characters(std::string_view text);                      // U+FFFD for bytes that aren't UTF-8
 std::string from_characters(std::u32string_view characters);
 void append_character(std::string& text, char32_t character);

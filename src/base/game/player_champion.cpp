@@ -74,14 +74,6 @@ std::string lineup_champion_key(const Json& player) {
                                          "rawDisplayName", "key", "name", "displayName"});
 }
 
-std::optional<std::string_view> roster_entry_champion_key(const Json& entry) {
-    const ResolvedChampion champion = resolve_champion_id(entry, player_name_fields);
-    if (champion.conflict) return {};
-    if (!champion.id) return canonical_champion_key(entry["name"].as_text().value_or(""));
-    const std::string_view key = champion_name_of_player(entry);
-    return is_truthy_text(key) ? std::optional(key) : std::nullopt;
-}
-
 std::string tracked_champion_key(const Json& entry) {
     for (const char* field :
          {"rawChampionName", "championName", "championKey", "champion", "champion_key", "class_name"})
@@ -111,8 +103,6 @@ std::string champion_key_from_alias(std::string_view alias) {
     const auto key = canonical_champion_key(alias);
     return key ? normalize_champion_key(*key) : std::string();
 }
-
-std::string player_champion_key(const Json& player) { return normalize_champion_key(champion_name_of_player(player)); }
 
 std::vector<std::string> champion_identity_from_json(const Json& record) {
     std::vector<std::string> identity;

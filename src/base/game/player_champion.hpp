@@ -25,8 +25,6 @@ std::string_view champion_name_of_player(const Json& player);
 // The same over other members, in the form in which champions are compared
 std::string resolve_champion_key(const Json& record, Keys name_fields);
 std::string lineup_champion_key(const Json& player);  // of a line-up, where a player may be a name alone
-// Only where it is a champion for sure
-std::optional<std::string_view> roster_entry_champion_key(const Json& entry);
 // The form in which champions are compared, of a player as well as of an icon on the minimap or a health bar: by the
 // first name that is a champion's. Empty when there is none.
 std::string tracked_champion_key(const Json& entry);
@@ -37,7 +35,6 @@ std::string icon_champion_key(const Json& entry);
 // The form in which champions are compared: lower-case ASCII letters and digits, without the game's prefixes
 std::string normalize_champion_key(std::string_view text);
 std::string champion_key_from_alias(std::string_view alias);  // of any name a champion has; empty when none has it
-std::string player_champion_key(const Json& player);
 
 // All the keys under which a record names its champion, each once
 std::vector<std::string> champion_identity_from_json(const Json& record);

@@ -125,10 +125,6 @@ Result<> WebWindow::destroy() const {
     return {};
 }
 
-Result<> WebWindow::set_title(std::string title) const {
-    return request(
-        state_, [&](auto& facts) { facts.title = title; }, [title](auto& window) { window.set_title(title); });
-}
 Result<> WebWindow::set_position(PhysicalPosition position) const {
     auto note = [&](auto& facts) { facts.outer_position = facts.inner_position = position; };
     return request(state_, note, [position](auto& window) { window.move(position); });

@@ -88,7 +88,6 @@ public:
     Result<> close() const;    // asks the handlers first, as the user's click on the frame does
     Result<> destroy() const;  // doesn't ask
 
-    Result<> set_title(std::string title) const;
     Result<> set_position(LogicalPosition position) const;
     Result<> set_position(PhysicalPosition position) const;
     Result<> set_size(LogicalSize size) const;

@@ -14,10 +14,6 @@ TEST(Hashing, KnownDigests) {
     EXPECT_EQ(hex_digest(Digest::sha512, "abc").substr(0, 16), "ddaf35a193617aba");
     EXPECT_EQ(crc32("123456789"), 0xcbf43926u);
     EXPECT_EQ(siphash_1_3(""), 0xd1fba762150c532cu);
-    EXPECT_EQ(digest(Digest::sha256, hmac_sha256("key", "The quick brown fox jumps over the lazy dog")),
-              digest(Digest::sha256,
-                     "\xf7\xbc\x83\xf4\x30\x53\x84\x24\xb1\x32\x98\xe6\xaa\x6f\xb1\x43"
-                     "\xef\x4d\x59\xa1\x49\x46\x17\x59\x97\x47\x9d\xbc\x2d\x1a\x3c\xd8"));
 }
 
 TEST(Hashing, PiecesAndFilesGiveTheSameDigest) {

@@ -24,8 +24,6 @@ TEST(Text, ChangesCase) {
 
 TEST(Text, CutsBetweenCharacters) {
     EXPECT_EQ(first_characters("英雄联盟", 2), "英雄");
-    EXPECT_EQ(first_bytes("英雄联盟", 7), "英雄");
-    EXPECT_EQ(first_bytes("abc", 2), "ab");
     EXPECT_EQ(count_characters("a英😀"), 3u);
     EXPECT_EQ(repair_utf8("a\xff"
                           "b\xe8\x8b"),

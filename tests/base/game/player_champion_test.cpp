@@ -8,26 +8,21 @@ namespace {
 TEST(PlayerChampion, ResolvesTheChampionThatARecordNames) {
     struct Case {
         const char *record, *name;
-        std::optional<std::string_view> roster_key;
     };
     const Case cases[] = {
-        {R"({"championId": 103, "championName": "Ahri"})", "Ahri", "Ahri"},
-        {R"({"championId": "62"})", "MonkeyKing", "MonkeyKing"},
-        {R"({"championId": 103, "championName": "Annie"})", "", {}},
-        {R"({"championId": 103.5, "championName": "悟空"})", "MonkeyKing", "MonkeyKing"},
-        {R"({"championID": 2147483648})", "", {}},
-        {R"({"championName": "4711"})", "", {}},
-        {R"({"rawChampionName": "game_character_displayname_FiddleSticks"})", "Fiddlesticks", "Fiddlesticks"},
-        {R"({"championName": "Newcomer"})", "Newcomer", {}},
-        {R"({"name": "Wukong"})", "", "MonkeyKing"},
-        {R"("Annie")", "Annie", "Annie"},
-        {R"(null)", "", {}},
+        {R"({"championId": 103, "championName": "Ahri"})", "Ahri"},
+        {R"({"championId": "62"})", "MonkeyKing"},
+        {R"({"championId": 103, "championName": "Annie"})", ""},
+        {R"({"championId": 103.5, "championName": "悟空"})", "MonkeyKing"},
+        {R"({"championID": 2147483648})", ""},
+        {R"({"championName": "4711"})", ""},
+        {R"({"rawChampionName": "game_character_displayname_FiddleSticks"})", "Fiddlesticks"},
+        {R"({"championName": "Newcomer"})", "Newcomer"},
+        {R"({"name": "Wukong"})", ""},
+        {R"("Annie")", "Annie"},
+        {R"(null)", ""},
     };
-    for (const Case& c : cases) {
-        const Json record = parsed(c.record);
-        EXPECT_EQ(champion_name_of_player(record), c.name) << c.record;
-        EXPECT_EQ(roster_entry_champion_key(record), c.roster_key) << c.record;
-    }
+    for (const Case& c : cases) EXPECT_EQ(champion_name_of_player(parsed(c.record)), c.name) << c.record;
 }
 
 TEST(PlayerChampion, ComparesNamesInOneForm) {

@@ -172,7 +172,6 @@ void NativeWindow::ask_to_close() {
 
 void NativeWindow::disappear() { gtk_widget_hide(GTK_WIDGET(window_.get())); }
 
-void NativeWindow::set_title(const std::string& title) { gtk_window_set_title(window_, title.c_str()); }
 
 void NativeWindow::move(PhysicalPosition position) {
     placed_ = true;

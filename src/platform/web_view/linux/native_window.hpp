@@ -25,7 +25,6 @@ public:
     void ask_to_close();
     void disappear();  // at once, while the object itself still waits for its end
 
-    void set_title(const std::string& title);
     void move(PhysicalPosition position);
     void resize(PhysicalSize size);
     void centre();
