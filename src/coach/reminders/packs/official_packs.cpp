@@ -30,7 +30,7 @@ Json in_language(const Json& value, const char* language) {
     return object;
 }
 
-constexpr std::string_view official_origin = "official:";
+constexpr std::string_view origin_of_official = "official:";
 constexpr std::string_view errand_key = "sends";  // for this program alone: no pack has it
 
 Json rules_of(const Json& pack) {
@@ -118,7 +118,7 @@ const Json& earlier_official_reminder_packs() {
 
 const Json& official_pack(const Json& catalogue, std::string_view id) { return record_by_id(catalogue["packs"], id); }
 
-bool is_official_rule(const Json& rule) { return text_of(rule["origin"]).starts_with(official_origin); }
+bool is_official_rule(const Json& rule) { return text_of(rule["origin"]).starts_with(origin_of_official); }
 
 bool is_jungler_watch_rule(const Json& rule) {
     return text_of(rule["origin"]).starts_with("official:enemy-jungler-watch@");
@@ -132,7 +132,7 @@ Errand errand_of_official_rule(const Json& rule) {
         return all;
     }();
     if (!is_official_rule(rule)) return Errand::none;
-    std::string_view origin = text_of(rule["origin"]).substr(official_origin.size());
+    std::string_view origin = text_of(rule["origin"]).substr(origin_of_official.size());
     origin = origin.substr(0, origin.rfind('@'));
     for (const std::string& mark : {std::string(text_of(rule["name"])), rule_condition_signature(rule)})
         if (const auto found = errands.find(errand_key_of(origin, mark)); found != errands.end()) return found->second;
