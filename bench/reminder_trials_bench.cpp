@@ -69,7 +69,8 @@ private:
         frame.scope = recording::MinimapTrackFrame::Scope::both_teams;
         frame.bounds = sidecar::MinimapBox{980, 420, 1280, 720};
         for (const Json& player : snapshot["allPlayers"].items())
-            frame.positions.push_back({normalize_champion_key(champion_name_of_player(player)), static_cast<std::uint16_t>(3000 + second),
+            frame.positions.push_back({normalize_champion_key(champion_name_of_player(player)),
+                                       static_cast<std::uint16_t>(3000 + second),
                                        static_cast<std::uint16_t>(1000 * frame.positions.size() + 2000), 0.9});
         return frame;
     }

@@ -27,7 +27,7 @@ function(tn_add_test_of_each_file environment)
       endif()
       math(EXPR index "${part} - 1")
       add_test(NAME ${name}${number} COMMAND program_tests)
-      set_tests_properties(${name}${number} PROPERTIES TIMEOUT 900 COST ${cost}
+      set_tests_properties(${name}${number} PROPERTIES TIMEOUT 900 COST ${cost} PROCESSORS 2  # with its pages
         ENVIRONMENT "${environment};TN_TEST_FILE=${file};GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${index}")
     endforeach()
     unset(number)
@@ -60,7 +60,7 @@ function(tn_add_tests folder)
   foreach(part RANGE 1 ${parts_of_${name}})
     math(EXPR index "${part} - 1")
     add_test(NAME ${folder}/${part} COMMAND ${name}_tests)
-    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 900 COST 2000  # these begin first
+    set_tests_properties(${folder}/${part} PROPERTIES TIMEOUT 900 COST 2000 PROCESSORS 2  # these begin first
       ENVIRONMENT "${environment};GTEST_TOTAL_SHARDS=${parts_of_${name}};GTEST_SHARD_INDEX=${index}")
   endforeach()
 endfunction()

@@ -172,7 +172,6 @@ void NativeWindow::ask_to_close() {
 
 void NativeWindow::disappear() { gtk_widget_hide(GTK_WIDGET(window_.get())); }
 
-
 void NativeWindow::move(PhysicalPosition position) {
     placed_ = true;
     {
