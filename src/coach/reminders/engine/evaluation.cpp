@@ -95,12 +95,13 @@ private:
         state_.role_key = key;
         state_.candidates.clear();
         const auto rules = pass_.rules.items();
+        std::vector<std::pair<std::pair<int, std::int64_t>, std::size_t>> ordered;
         for (std::size_t index = 0; index < rules.size(); ++index)
             if (rules[index]["enabled"].as_bool() == true &&
                 (key == any_role || rule_applies_to_role(rules[index], match_role_label(pass_.role))))
-                state_.candidates.push_back(index);
-        std::ranges::stable_sort(state_.candidates, {},
-                                 [&](std::size_t index) { return candidate_order_key(rules[index]); });
+                ordered.emplace_back(candidate_order_key(rules[index]), index);
+        std::ranges::sort(ordered);
+        for (const auto& [order, index] : ordered) state_.candidates.push_back(index);
     }
 
     // For one champion, or against one other

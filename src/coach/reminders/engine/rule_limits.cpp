@@ -183,10 +183,10 @@ std::optional<MayFire> answer_by_order(const FiringPass& pass, const FiringRule&
     constexpr std::uint64_t order_lasts_ms = 45'000;
     const ReminderEngineState& state = pass.state;
     const auto& order = state.order;
-    const Goal goal = goal_of_rule(firing.rule);
-    if (goal == Goal::none || !order || order->rule_id == firing.id || order->goal < goal ||
-        has_passed(order->fired_ms, pass.pass.now_ms, order_lasts_ms))
+    if (!order || order->rule_id == firing.id || has_passed(order->fired_ms, pass.pass.now_ms, order_lasts_ms))
         return {};
+    const Goal goal = goal_of_rule(firing.rule);
+    if (goal == Goal::none || order->goal < goal) return {};
     const bool is_call = firing.outcome.jungle_call;
     if (order->goal == goal) return is_call && order_stands(state) ? std::optional(MayFire::no) : std::nullopt;
     const auto waiting = state.waiting_since_ms.find(firing.id);

@@ -134,9 +134,9 @@ Errand errand_of_official_rule(const Json& rule) {
     if (!is_official_rule(rule)) return Errand::none;
     std::string_view origin = text_of(rule["origin"]).substr(origin_of_official.size());
     origin = origin.substr(0, origin.rfind('@'));
-    for (const std::string& mark : {std::string(text_of(rule["name"])), rule_condition_signature(rule)})
-        if (const auto found = errands.find(errand_key_of(origin, mark)); found != errands.end()) return found->second;
-    return Errand::none;
+    auto found = errands.find(errand_key_of(origin, text_of(rule["name"])));
+    if (found == errands.end()) found = errands.find(errand_key_of(origin, rule_condition_signature(rule)));
+    return found == errands.end() ? Errand::none : found->second;
 }
 
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale) {
