@@ -122,4 +122,10 @@ std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const Liv
     return total;
 }
 
+std::optional<std::int64_t> team_items_lead(const ItemPrices& prices, const LiveMatch& match) {
+    const auto own = team_items_worth(prices, match, match.own_team),
+               enemies = team_items_worth(prices, match, other_team(match.own_team));
+    return own && enemies ? std::optional(*own - *enemies) : std::nullopt;
+}
+
 }

@@ -36,5 +36,7 @@ ItemPrices item_prices_of(const LiveMatch& match);  // none where they aren't kn
 // items has none.
 std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlayer& player);
 std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const LiveMatch& match, Team team);
+// How much more the own team's are worth than the enemies'
+std::optional<std::int64_t> team_items_lead(const ItemPrices& prices, const LiveMatch& match);
 
 }

@@ -19,14 +19,6 @@ std::uint64_t kills_of(const LiveMatch& match, Team team) {
     return kills;
 }
 
-// How much more the own team's items are worth than the enemies'
-std::optional<std::int64_t> gold_lead(const LiveMatch& match) {
-    const ItemPrices prices = item_prices_of(match);
-    const auto own = team_items_worth(prices, match, match.own_team),
-               enemy = team_items_worth(prices, match, other_team(match.own_team));
-    return own && enemy ? std::optional(*own - *enemy) : std::nullopt;
-}
-
 std::string gold_text(const ScoreQuestion& question, std::int64_t lead) {
     constexpr std::int64_t unit = 100;
     return question.text(lead > 0 ? "score.part.gold.more" : "score.part.gold.less",
@@ -67,7 +59,7 @@ LiveAnswer lead(const ScoreQuestion& question) {
     const auto own_kills = kills_of(match, match.own_team), their_kills = kills_of(match, enemies);
     const auto own_towers = count_taken(match, tower_fell, match.own_team),
                their_towers = count_taken(match, tower_fell, enemies);
-    const std::int64_t gold = gold_lead(match).value_or(0);
+    const std::int64_t gold = team_items_lead(item_prices_of(match), match).value_or(0);
     const auto side = [](std::int64_t lead, std::int64_t even) { return (lead > even) - (lead < -even); };
     const int sum = side(gold, even_gold) + side(difference(own_kills, their_kills), even_kills) +
                     side(difference(own_towers, their_towers), even_towers);

@@ -161,9 +161,7 @@ private:
 
     void item_gold_gap() {
         if (match_.players.size() != 2 * team_size) return;
-        const auto own = team_items_worth(prices_, match_, match_.own_team),
-                   other = team_items_worth(prices_, match_, other_team(match_.own_team));
-        if (own && other) metrics_.set("item_gold_gap", *own - *other);
+        if (const auto lead = team_items_lead(prices_, match_)) metrics_.set("item_gold_gap", *lead);
     }
 
     // The ally who can clear wards: the jungler rather than the support, and both rather than another
