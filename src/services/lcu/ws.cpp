@@ -19,7 +19,7 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::lcu::ws"};
 constexpr std::string_view subscribe_to_all = R"([5,"OnJsonApiEvent"])";
 constexpr auto connect_within = 10s;
-constexpr auto probe_period = 1200ms;
+constexpr Duration probe_period = 1200ms, lobby_rest = 5s;
 constexpr auto retry_after = 2s;
 
 // One connection, from the first byte to the last. It only ever ends with an error, be it the scope's.
@@ -54,10 +54,16 @@ private:
         link_.observers.reachable.notify();
     }
 
+    // That a draft begins is told by an event, and the detector looks now and then besides.
+    bool is_drafting() const {
+        return bridge::has_champ_select_session(link_.bridge) ||
+               bridge::current_raw_gameflow_phase(link_.bridge) == GamePhase::champ_select;
+    }
+
     Result<> follow_events() {
         Interval probes(scope_.clock(), probe_period);
         for (;;) {
-            auto frame = socket_->read(scope_.until(probes.next()));
+            auto frame = socket_->read(is_drafting() ? scope_.until(probes.next()) : scope_.within(lobby_rest));
             TRY(scope_.check());
             if (frame)
                 dispatch_lcu_ws_event(link_, *frame);
@@ -69,9 +75,7 @@ private:
             // Frames that come without a pause mustn't keep it from its turn.
             if (scope_.clock().now() < probes.next()) continue;
             probes.wait(scope_);
-            if (wants_champ_select_probe(bridge::has_champ_select_session(link_.bridge),
-                                         bridge::current_raw_gameflow_phase(link_.bridge)))
-                probe_champ_select_http(link_, scope_, connection_, "periodic_champ_select_probe");
+            if (is_drafting()) probe_champ_select_http(link_, scope_, connection_, "periodic_champ_select_probe");
         }
     }
 

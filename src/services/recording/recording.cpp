@@ -3,6 +3,7 @@
 #include "base/core/monotonic.hpp"
 #include "base/core/text.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/recording/documents/recording_paths.hpp"
 #include "services/recording/lookup/source_index.hpp"
 #include "services/recording/minimap/backfill_worker.hpp"
@@ -26,6 +27,7 @@ std::uint64_t milliseconds(Duration duration) {
 
 void run_recorder(Recorder& recorder, const Scope& scope) {
     Interval every_second(scope.clock(), 1s);
+    bridge::MatchBeat lobby(recorder.context.bridge, {});
     const TimePoint first = every_second.next();
     while (every_second.wait(scope) && !recorder.ending) {
         // When the beat was due, not when it was heard: beside a game that is a little later, now more and now less,
@@ -35,6 +37,7 @@ void run_recorder(Recorder& recorder, const Scope& scope) {
             const std::unique_lock tick(recorder.tick);
             note_tick_failure(recorder, ticked.error());
         }
+        if (!recorder.state.lock()->session) lobby.wait(scope);
     }
 }
 

@@ -2,6 +2,7 @@
 #include "base/core/log.hpp"
 #include "base/core/numbers.hpp"
 #include "platform/system/process_load.hpp"
+#include "services/bridge/match_beat.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/sidecar/lifecycle.hpp"
 #include "services/sidecar/minimap_diagnostic.hpp"
@@ -32,7 +33,7 @@ void SidecarManager::start() {
                    {"auth_dev_bypass", auth.dev_bypass}});
     }
     core_.context.tasks.start("sidecar reconcile", [this](const Scope& scope) {
-        Interval every_second(scope.clock(), 1s, Interval::Late::catch_up);
+        bridge::MatchBeat every_second(core_.context.bridge, 1s);
         while (every_second.wait(scope)) reconcile_sidecar(scope, core_, periodic);
     });
     core_.context.tasks.start("sidecar supervisor", [this](const Scope& scope) { run_supervisor_loop(scope, core_); });

@@ -35,12 +35,10 @@ const useLights = () => {
         setLights((now) => lightsAfter(now, withSteadyEnd(change), steadyNow())),
     );
     useLayoutEffect(() => {
-        const sweep = setInterval(
-            () => setLights((now) => (now.length ? lightsAfter(now, null, steadyNow()) : now)),
-            500,
-        );
+        if (!lights.length) return;
+        const sweep = setInterval(() => setLights((now) => lightsAfter(now, null, steadyNow())), 500);
         return () => clearInterval(sweep);
-    }, []);
+    }, [lights.length > 0]);
     return lights;
 };
 

@@ -105,7 +105,8 @@ export const keepReporting = () => {
         characterData: true,
         attributeFilter: ["style", "class"], // a panel's scale and place, and whether its edge is taken
     });
-    setInterval(() => report(visible), renewedEachMs);
+    // Between matches nothing is there that could run out.
+    setInterval(() => (visible.size || hadGrips) && report(visible), renewedEachMs);
     native.listen("tarn:overlay-passive-pointer", pass).catch(reportError);
     follow();
 };

@@ -21,7 +21,7 @@ namespace tarnivel::overlays {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::overlays::orchestrator"};
-constexpr Duration between_passes = 100ms, between_quiet_passes = 1s, between_guards = 500ms, after_failure = 2s;
+constexpr Duration between_passes = 100ms, between_guards = 500ms, after_failure = 2s;
 
 // The overlays' own task. It never ends before the program does: after a failure it begins anew.
 class Orchestrator {
@@ -62,10 +62,12 @@ private:
                                workspace_, managed.get<DraftPanelProjectionStore>(), managed.get<BuildPreferences>(),
                                managed.find<BuildOverlay>()});
         SpentWindows spent(windows_, scope.clock());
+        bridge::MatchBeat lobby(context_.bridge, {});
         while (!scope.stopping()) {
-            const bool is_quiet = is_before_draft(bridge::current_gameflow_phase(context_.bridge));
-            const Duration pause = is_quiet ? between_quiet_passes : between_passes;
-            static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(pause)));
+            if (is_before_draft(bridge::current_gameflow_phase(context_.bridge)))
+                lobby.wait(scope);
+            else
+                static_cast<void>(context_.bridge.scoreboard_key_notify.wait(scope.within(between_passes)));
             if (scope.stopping()) return;
             pass.run();
             if (!spent.end_after_match(bridge::current_gameflow_phase(context_.bridge))) continue;
