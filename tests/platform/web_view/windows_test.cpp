@@ -188,6 +188,33 @@ TEST_F(Windows, KnowAtOnceWhatWasAskedOfThem) {
     });
 }
 
+TEST_F(Windows, OverlaysStayWhereTheyWerePut) {
+    pages["index.html"] = page("");
+    WebWindow overlay;
+    // As when the toolkit forgets a move
+    const auto displace = [&] {
+        XMoveWindow(x_, overlay.native_handle().value(), 300, 300);
+        XSync(x_, False);
+    };
+    const auto is_at = [&](int x, int y) {
+        return [&, x, y] {
+            const Bounds now = bounds(overlay);
+            return now.x == x && now.y == y && overlay.outer_position() == PhysicalPosition{x, y};
+        };
+    };
+    run([&] {
+        overlay = open({.label = "overlay", .size = {50, 50}, .position = LogicalPosition{100, 80}, .overlay = true});
+        displace();
+        when(is_at(100, 80), [&] {
+            EXPECT_TRUE(overlay.hide());
+            EXPECT_TRUE(overlay.set_position(PhysicalPosition{210, 120}));
+            EXPECT_TRUE(overlay.show());
+            displace();
+            when(is_at(210, 120), [&] { finish("done"); });
+        });
+    });
+}
+
 // A window that takes its place at the top without asking the window manager, as some window managers do with all.
 class RudeWindow {
 public:

@@ -62,7 +62,8 @@ NativeWindow::NativeWindow(WebWindow::State& state)
       resizable_(state.options.resizable) {
     const WindowOptions& options = state.options;
     connect<&NativeWindow::on_delete>(window_, "delete-event", this);
-    connect<&NativeWindow::on_configure>(window_, "configure-event", this);
+    for (const char* tells_place : {"configure-event", "map-event"})
+        connect<&NativeWindow::on_configure>(window_, tells_place, this);
     connect<&NativeWindow::on_state>(window_, "window-state-event", this);
     connect<&NativeWindow::on_focus>(window_, "focus-in-event", this);
     connect<&NativeWindow::on_focus>(window_, "focus-out-event", this);
@@ -121,7 +122,18 @@ void NativeWindow::show() {
     PhysicalPosition last = state_.facts.lock()->outer_position;
     if (placed_ && !gtk_widget_get_visible(GTK_WIDGET(window_.get()))) move(last);
     gtk_widget_show(GTK_WIDGET(window_.get()));
+    keep_place();
     if (state_.options.overlay) gdk_window_raise(surface());
+}
+
+// The toolkit loses one in some hundred moves of a hidden window, so an overlay is put where it should be as soon as it
+// is shown, and whenever the display tells another place. Nobody else moves these.
+void NativeWindow::keep_place() {
+    if (!state_.options.overlay || !placed_) return;
+    const int by = toolkit_scale(), left = place_.x / by, top = place_.y / by;
+    int x = 0, y = 0;
+    gdk_window_get_origin(surface(), &x, &y);
+    if (x != left || y != top) gdk_window_move(surface(), left, top);
 }
 
 void NativeWindow::hide() {
@@ -174,6 +186,7 @@ void NativeWindow::disappear() { gtk_widget_hide(GTK_WIDGET(window_.get())); }
 
 void NativeWindow::move(PhysicalPosition position) {
     placed_ = true;
+    place_ = position;
     {
         auto facts = state_.facts.lock();
         facts->outer_position = facts->inner_position = position;
@@ -318,9 +331,10 @@ gboolean NativeWindow::on_delete(GdkEvent*) {
     return TRUE;
 }
 
-gboolean NativeWindow::on_configure(GdkEventConfigure*) {
+gboolean NativeWindow::on_configure(GdkEvent*) {
     // Where a hidden window will be is known from the requests alone.
     if (!gtk_widget_get_mapped(GTK_WIDGET(window_.get()))) return FALSE;
+    keep_place();
     note_geometry();
     WindowFacts now = state_.facts.copy();
     bool moved = now.outer_position != reported_.outer_position;
@@ -391,8 +405,10 @@ void NativeWindow::start_dragging() {
 }
 
 void NativeWindow::follow_pointer(double x, double y) {
-    gtk_window_move(window_, int(x - drag_->x), int(y - drag_->y));
+    const int left = int(x - drag_->x), top = int(y - drag_->y);
     placed_ = true;
+    place_ = {left * toolkit_scale(), top * toolkit_scale()};
+    gtk_window_move(window_, left, top);
 }
 
 gboolean NativeWindow::on_motion(GdkEventMotion* event) {

@@ -48,6 +48,7 @@ private:
     void keep_page_awake();
     void apply_size_limits();
     void set_input_region(cairo_region_t* region);
+    void keep_place();
     void note_geometry();
     void follow_pointer(double x, double y);
     void finish_dragging();
@@ -61,7 +62,7 @@ private:
 
     void on_compositor();
     gboolean on_delete(GdkEvent*);
-    gboolean on_configure(GdkEventConfigure*);
+    gboolean on_configure(GdkEvent*);
     gboolean on_state(GdkEventWindowState* event);
     gboolean on_focus(GdkEventFocus* event);
     gboolean on_press(GdkEventButton* event);
@@ -79,6 +80,7 @@ private:
     bool resizable_ = true;
     unsigned long keyboard_from_ = 0;  // the window that had it before this overlay took it
     bool placed_ = false;              // has a position of its own, which hiding must not lose
+    PhysicalPosition place_;           // where it was put last
     WindowFacts reported_;
     struct Grip {
         double x, y;  // of the pointer, from the window's corner
