@@ -170,9 +170,13 @@ Result<std::string> inflate_raw(std::string_view data, std::size_t limit) {
     return inflate_with(raw_window, data, limit);
 }
 
+// With a checksum: what a disk has damaged may still unpack, to something else.
 std::string zstd(std::string_view data, int level) {
+    const std::unique_ptr<ZSTD_CCtx, std::size_t (*)(ZSTD_CCtx*)> context(ZSTD_createCCtx(), ZSTD_freeCCtx);
+    ZSTD_CCtx_setParameter(context.get(), ZSTD_c_compressionLevel, level);
+    ZSTD_CCtx_setParameter(context.get(), ZSTD_c_checksumFlag, 1);
     std::string output(ZSTD_compressBound(data.size()), '\0');
-    const std::size_t size = ZSTD_compress(output.data(), output.size(), data.data(), data.size(), level);
+    const std::size_t size = ZSTD_compress2(context.get(), output.data(), output.size(), data.data(), data.size());
     if (ZSTD_isError(size)) throw std::runtime_error("compression failed");
     output.resize(size);
     return output;

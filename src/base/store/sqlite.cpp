@@ -60,6 +60,8 @@ bool tells_damage(const SQLite::Exception& failure) {
     return code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
 }
 
+constexpr std::string_view put_aside = ".damaged-";
+
 // Beside a file in which somebody met damage. Looking for it in the whole file at every start would take too long.
 std::string suspicion_of(const std::string& path) { return path + ".suspect"; }
 
@@ -76,7 +78,8 @@ auto guarded(F run, const std::string& path = {}) -> decltype(run()) {
         return run();
     } catch (const SQLite::Exception& failure) {
         if ((failure.getErrorCode() & 0xff) == SQLITE_FULL) FullDiskWatch::note();
-        if (!path.empty() && tells_damage(failure)) std::ofstream(suspicion_of(path)).flush();
+        const bool is_news = !path.empty() && !path.contains(put_aside);
+        if (is_news && tells_damage(failure)) std::ofstream(suspicion_of(path)).flush();
         return fail(failure.what());
     }
 }
@@ -148,8 +151,7 @@ Result<Database> Database::open(const std::filesystem::path& path, const Databas
     return guarded([&]() -> Result<Database> {
         const int mode = options.read_only ? SQLite::OPEN_READONLY
                                            : SQLite::OPEN_READWRITE | (options.create ? SQLite::OPEN_CREATE : 0);
-        // An attached one can be named by a URI, which says how it is opened.
-        auto state = std::make_unique<State>(SQLite::Database(path.string(), mode | SQLite::OPEN_URI, options.busy_ms));
+        auto state = std::make_unique<State>(SQLite::Database(path.string(), mode, options.busy_ms));
         if (options.wal && !options.read_only) {
             use_wal(state->database, options.busy_ms);
             state->database.exec("PRAGMA synchronous=NORMAL");
@@ -173,7 +175,7 @@ bool Database::is_damaged(const std::filesystem::path& path) {
 // The side files first: beside a new database SQLite would delete them.
 Result<std::filesystem::path> Database::put_damaged_aside(const std::filesystem::path& path) {
     if (!is_damaged(path)) return std::filesystem::path();
-    const std::string kept = fmt::format("{}.damaged-{}", path.string(), system_clock().unix_ms());
+    const std::string kept = fmt::format("{}{}{}", path.string(), put_aside, system_clock().unix_ms());
     for (const char* side : {"-wal", "-shm", "-journal", ""}) {
         const std::filesystem::path file = path.string() + side;
         std::error_code error;

@@ -1,8 +1,10 @@
 #include "services/match_store/match_data_copy.hpp"
+#include <fmt/ranges.h>
+#include <map>
+#include <vector>
 #include "base/core/atomic_copy.hpp"
 #include "base/core/kept_file.hpp"
 #include "base/core/log.hpp"
-#include "base/core/urls.hpp"
 #include "services/match_store/match_data_hub.hpp"
 
 namespace tarnivel::match_store {
@@ -31,27 +33,115 @@ constexpr Table tables[] = {
 // one, the clock isn't asked: it may have been weeks ahead when a row was written.
 enum class Rows { different, newer };
 
-// In two steps: a statement that reads what it writes would first hold all the new rows in memory.
-std::string bring_rows_of(const Table& table, Rows rows) {
-    return fmt::format(
-        "CREATE TEMP TABLE wanted AS SELECT theirs.rowid AS id FROM other.{0} theirs LEFT JOIN main.{0} ours "
-        "USING({1}) WHERE ours.{2} IS NULL OR theirs.{2} {3} ours.{2};"
-        "INSERT OR REPLACE INTO main.{0} SELECT * FROM other.{0} WHERE rowid IN (SELECT id FROM wanted);"
-        "DROP TABLE wanted",
-        table.name, table.key, table.time, rows == Rows::newer ? ">" : "<>");
+// What is known of a row before it is read: its key, and when it was written.
+struct Entry {
+    std::string key;
+    std::int64_t time = 0;
+};
+
+struct Entries {
+    std::map<std::int64_t, Entry> rows;  // by their numbers in the table
+    Result<> all;                        // or why some are missing
+};
+
+// A walk through the table ends where it is damaged. Its index still names the rows behind that, which can be found one
+// by one.
+Entries entries_of(Database& database, const Table& table) {
+    const std::string ask = fmt::format("SELECT rowid, json_array({}), {} FROM {}", table.key, table.time, table.name);
+    Entries found;
+    const auto note = [&](const SqlRow& row) {
+        found.rows[row.integer(0).value_or(0)] = {row.text(1).value_or(""), row.integer(2).value_or(0)};
+        return true;
+    };
+    found.all = database.each(ask, {}, note);
+    if (found.all) return found;
+    std::vector<std::int64_t> ids;
+    static_cast<void>(database.each(fmt::format("SELECT rowid FROM {}", table.name), {}, [&](const SqlRow& row) {
+        ids.push_back(row.integer(0).value_or(0));
+        return true;
+    }));
+    for (const std::int64_t id : ids)
+        if (!found.rows.contains(id)) static_cast<void>(database.each(ask + " WHERE rowid=?1", {id}, note));
+    return found;
+}
+
+SqlValue value_in(const SqlRow& row, int column) {
+    if (const auto number = row.integer(column)) return *number;
+    if (const auto real = row.real(column)) return *real;
+    if (auto text = row.text(column)) return *std::move(text);
+    if (auto blob = row.blob(column)) return Blob{*std::move(blob)};
+    return {};
+}
+
+// Damage inside a document shows only when that is read.
+Result<> check_document(std::string_view column, const SqlValue& value) {
+    if (const auto* blob = std::get_if<Blob>(&value)) TRY(decode_blob(blob->bytes, *JsonSelection::shape()));
+    const auto* text = std::get_if<std::string>(&value);
+    if (text && !text->empty() && column.ends_with("_json")) TRY(parse_json(*text));
+    return {};
+}
+
+Result<std::vector<SqlValue>> read_row(Database& database, const Table& table, std::span<const std::string> columns,
+                                       std::int64_t id) {
+    std::vector<SqlValue> values;
+    TRY(database.each(fmt::format("SELECT {} FROM {} WHERE rowid=?1", fmt::join(columns, ", "), table.name), {id},
+                      [&](const SqlRow& row) {
+                          for (int i = 0; i < std::ssize(columns); ++i) values.push_back(value_in(row, i));
+                          return false;
+                      }));
+    for (std::size_t i = 0; i < values.size(); ++i) TRY(check_document(columns[i], values[i]));
+    return values;
+}
+
+Result<std::vector<std::string>> columns_of(Database& database, const Table& table) {
+    std::vector<std::string> columns;
+    TRY(database.each("SELECT name FROM pragma_table_info(?1)", {std::string(table.name)}, [&](const SqlRow& row) {
+        columns.push_back(row.text(0).value_or(""));
+        return true;
+    }));
+    return columns;
+}
+
+// A row that can't be read keeps no other from coming over, and takes the place of none. The failure tells of the first
+// such row.
+Result<> bring_rows_of(const Table& table, Database& to, Database& from, Rows wanted) {
+    const std::vector<std::string> columns = TRY(columns_of(to, table));
+    const std::string names = fmt::format("{}", fmt::join(columns, ", "));
+    std::string places = "?1";
+    for (std::size_t i = 2; i <= columns.size(); ++i) places += fmt::format(", ?{}", i);
+    const std::string put = fmt::format("INSERT OR REPLACE INTO {}({}) VALUES ({})", table.name, names, places);
+
+    Entries theirs = entries_of(from, table), ours = entries_of(to, table);
+    TRY(std::move(ours.all));
+    std::map<std::string, std::int64_t, std::less<>> known;
+    for (auto& [id, entry] : ours.rows) known.emplace(std::move(entry.key), entry.time);
+    const auto is_wanted = [&](const Entry& entry) {
+        const auto own = known.find(entry.key);
+        if (own == known.end()) return true;
+        return wanted == Rows::newer ? entry.time > own->second : entry.time != own->second;
+    };
+
+    TRY(to.transaction([&]() -> Result<> {
+        for (const auto& [id, entry] : theirs.rows) {
+            if (!is_wanted(entry)) continue;
+            if (const auto row = read_row(from, table, columns, id); row)
+                TRY(to.run(put, *row));
+            else if (theirs.all)
+                theirs.all = std::unexpected(row.error());
+        }
+        return {};
+    }));
+    return theirs.all;
 }
 
 // What sources have told of a match stays out: they can be asked again. The other database is only read: a damaged one
 // stays as it was found.
-Result<> bring_rows(Database& to, const fs::path& from, Rows rows) {
-    TRY(to.run("ATTACH DATABASE ?1 AS other", {fmt::format("file:{}?mode=ro", encode_segment(from.string()))}));
+Result<> bring_rows(Database& to, const fs::path& path, Rows wanted) {
+    Database from = TRY(Database::open(path, {.read_only = true}));
     Result<> all;
-    for (const Table& table : tables) {
-        // What one table has lost isn't missing in the next.
-        auto brought = to.transaction([&] { return to.run_script(bring_rows_of(table, rows)); });
-        if (!brought && all) all = std::unexpected(std::move(brought).error().in(std::string(table.name)));
-    }
-    TRY(to.run_script("DETACH DATABASE other"));
+    for (const Table& table : tables)
+        if (auto brought = bring_rows_of(table, to, from, wanted); !brought && all)
+            all = std::unexpected(std::move(brought).error().in(std::string(table.name)));
     return all;
 }
 
@@ -80,11 +170,12 @@ Result<> restore_match_data() {
     const fs::path damaged = TRY(in("putting a damaged match database aside", Database::put_damaged_aside(path)));
     if (!damaged.empty())
         log::error(target, "the match database was damaged; it was put aside", {{"kept", damaged.string()}});
-    if (has_content(path) || !has_content(copy)) return {};
-    static_cast<void>(open_copy(copy));  // fails where he may only read it
-    remove_database(path);               // side files without their database would be read into the copy
-    TRY(replace_with_copy(path, copy, {.only_owner = true}));
-    log::warn(target, "the match database was restored from its copy");
+    if (!has_content(path) && has_content(copy)) {
+        static_cast<void>(open_copy(copy));  // fails where he may only read it
+        remove_database(path);               // side files without their database would be read into the copy
+        TRY(replace_with_copy(path, copy, {.only_owner = true}));
+        log::warn(target, "the match database was restored from its copy");
+    }
     if (damaged.empty()) return {};
     Database database = TRY(open_match_data_hub());
     if (const auto saved = bring_rows(database, damaged, Rows::different); !saved)

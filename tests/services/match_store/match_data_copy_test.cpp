@@ -68,6 +68,65 @@ TEST_F(MatchDataCopy, FollowsItsDatabaseWhateverTheClockSaid) {
     EXPECT_EQ(trained("riot:a"), Json(2));
 }
 
+// Two hundred players, on several pages of the table
+class DamagedRows : public MatchDataCopy {
+protected:
+    static constexpr const char* unreadable = "riot:p100";
+    static constexpr const char* broken = "riot:p050";  // its document alone
+
+    DamagedRows() {
+        train_all(1);
+        start();
+        train_all(2);
+        EXPECT_TRUE(Database::open(file()).value().run(
+            "UPDATE training_challenge_state SET data_blob=?2 WHERE account_key=?1", {broken, Blob{"damaged"}}));
+        zero_page_of(unreadable);
+        EXPECT_FALSE(load_training_challenge_profile_row("user", unreadable)) << "as somebody finds out";
+    }
+
+    void train_all(int value) {
+        EXPECT_TRUE(open_match_data_hub().value().run(
+            "WITH RECURSIVE player(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM player WHERE i < 199) "
+            "INSERT OR REPLACE INTO training_challenge_state SELECT 'user', printf('riot:p%03d', i), '__profile__', "
+            "'training_challenge_profile_v1', ?1, ?2 FROM player",
+            {value, encode_blob(value)}));
+    }
+
+    // Of the table; its index stays.
+    void zero_page_of(std::string_view account) {
+        constexpr std::size_t page = 4096;
+        constexpr char rows = 0x0D;
+        std::string content = read_file(file()).value();
+        for (std::size_t at = page; at < content.size(); at += page)
+            if (content[at] == rows && content.substr(at, page).contains(std::string(account) + "__profile__"))
+                content.replace(at, page, page, '\0');
+        ASSERT_TRUE(replace_file(file(), content));
+    }
+
+    static void expect_all_but_the_damaged() {
+        for (const char* whole : {"riot:p000", "riot:p199"}) EXPECT_EQ(trained(whole), Json(2)) << whole;
+        for (const char* damaged : {broken, unreadable}) EXPECT_EQ(trained(damaged), Json(1)) << damaged;
+    }
+};
+
+TEST_F(DamagedRows, ReplaceNoGoodOnesOfTheCopy) {
+    start();
+    expect_all_but_the_damaged();
+}
+
+TEST_F(DamagedRows, KeepNoOtherOutOfTheCopy) {
+    EXPECT_FALSE(copy_match_data());
+    fs::remove(file());
+    start();
+    expect_all_but_the_damaged();
+}
+
+TEST_F(DamagedRows, CostNoOtherWhereThereIsNoCopyYet) {
+    fs::remove(data_.path() / "match_data_hub_v1.copy.sqlite3");
+    start();
+    for (const char* whole : {"riot:p000", "riot:p199"}) EXPECT_EQ(trained(whole), Json(2)) << whole;
+}
+
 TEST_F(MatchDataCopy, IsMadeAnewWhenItIsDamagedItself) {
     const fs::path copy = data_.path() / "match_data_hub_v1.copy.sqlite3";
     start();
