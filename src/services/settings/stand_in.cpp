@@ -9,21 +9,28 @@ namespace tarnivel::settings {
 namespace {
 constexpr std::string_view began_key = "standInBeganWith";
 
-// Where earlier releases have put the reminders, the latest first. None of these counts beside the newest.
-constexpr std::string_view older_reminders[] = {"coachReminderLibraryV3", "coachReminderLibraryV2",
-                                                "coachReminderLibraryV1", "coachCustomRemindersV1"};
+// Where releases have put the reminders, the latest first; only the first of them that is there counts. These forms
+// hold the same, but for what they say of themselves.
+constexpr std::string_view libraries[] = {newest_reminders, "coachReminderLibraryV3", "coachReminderLibraryV2"};
+constexpr std::string_view forms[] = {"schemaVersion", "legacyFingerprint"};
+constexpr std::string_view oldest_reminders[] = {"coachReminderLibraryV1", "coachCustomRemindersV1"};
+
+template <class Document>
+const std::string_view* library_in(const Document& settings) {
+    return std::ranges::find_if(libraries, [&](std::string_view key) { return settings.contains(key); });
+}
 
 Json compared(std::string_view key, const Json& value) { return key == session_key ? without_secrets(value) : value; }
 
-// The newest then hold what the older ones did, too. Of those in the oldest forms, to which nothing can be added, all
-// stays as it is.
-void add_to_older_reminders(SettingsDocument& settings, const Json& began, const Json& now) {
-    for (const std::string_view older : {older_reminders[0], older_reminders[1]}) {
-        if (!settings.contains(older)) continue;
-        Json before = began.contains(newest_reminders) ? began[newest_reminders] : began[older];
-        for (const char* form : {"schemaVersion", "legacyFingerprint"}) before.erase(form);
-        return settings.set(newest_reminders, with_changes(settings[older], before, now));
-    }
+// To the player's own, whichever release has stored either; the later form then holds both. Of those in the oldest
+// forms, to which nothing can be added, all stays as it is.
+void add_reminders(SettingsDocument& settings, const Json& began, const std::string_view* form, const Json& now) {
+    const std::string_view* const own = library_in(settings);
+    if (own == std::end(libraries)) return;
+    Json before = began.contains(*form) ? began[*form] : began[*own];
+    if (own > form)
+        for (const std::string_view key : forms) before.erase(key);
+    settings.set(*std::min(own, form), with_changes(settings[*own], before, now));
 }
 
 template <class Test>
@@ -52,8 +59,8 @@ Json made_up_part(Json library) {
 }
 
 bool has_reminders(const SettingsDocument& settings) {
-    return settings.contains(newest_reminders) ||
-           std::ranges::any_of(older_reminders, [&](std::string_view key) { return settings.contains(key); });
+    return library_in(settings) != std::end(libraries) ||
+           std::ranges::any_of(oldest_reminders, [&](std::string_view key) { return settings.contains(key); });
 }
 
 SettingsDocument stand_in_from(SettingsDocument began) {
@@ -76,10 +83,11 @@ SettingsDocument with_changes_of(SettingsDocument settings, const SettingsDocume
     const Json& began = stand_in[began_key];
     Json now = stand_in.to_json();
     now.erase(began_key);
+    const std::string_view* const library = library_in(std::as_const(now));
     for (const auto& [key, value] : std::as_const(now).members()) {
         if (compared(key, value) == began[key]) continue;
-        if (key == newest_reminders && !settings.contains(key) && has_reminders(settings))
-            add_to_older_reminders(settings, began, value);
+        if (library != std::end(libraries) && key == *library && has_reminders(settings))
+            add_reminders(settings, began, library, value);
         else
             settings.set(key, key == session_key ? value : with_changes(settings[key], began[key], value));
     }
@@ -89,16 +97,17 @@ SettingsDocument with_changes_of(SettingsDocument settings, const SettingsDocume
 }
 
 SettingsDocument with_changes_of_earlier_release(SettingsDocument settings, SettingsDocument written) {
-    const Json made_up = made_up_part(written[newest_reminders]);
+    const std::string_view* const library = library_in(written);
+    const Json made_up = library == std::end(libraries) ? Json() : made_up_part(written[*library]);
     if (stands_in(settings) && !has_reminders(settings) && !made_up.is_null()) {
-        settings.set(newest_reminders, made_up);
-        take_as_given(settings, newest_reminders);
+        settings.set(*library, made_up);
+        take_as_given(settings, *library);
     }
     Json began = Json::object();
     if (has_reminders(settings)) {
-        if (!made_up.is_null()) began.set(newest_reminders, made_up);
-        for (const std::string_view older : older_reminders)
-            if (older.starts_with("coachReminderLibrary") && written.contains(older)) began.set(older, written[older]);
+        for (const std::string_view older : {libraries[1], libraries[2], oldest_reminders[0]})
+            if (written.contains(older)) began.set(older, written[older]);
+        if (!made_up.is_null()) began.set(*library, made_up);
     }
     written.set(began_key, std::move(began));
     return with_changes_of(std::move(settings), written);

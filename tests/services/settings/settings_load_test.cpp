@@ -388,10 +388,15 @@ TEST_F(SettingsLoad, RemindersThatWereAddedBesideThoseAnEarlierReleaseMadeUpJoin
     const auto library = [](std::initializer_list<Json> decks, std::initializer_list<Json> applied) {
         return Json::object({{"decks", Json::array(decks)}, {"appliedDeckIds", Json::array(applied)}});
     };
-    const std::string written =
-        Json::object({{newest_reminders, library({added, made_up, new_plan}, {"legacy-default", "made-up", "duo"})}})
-            .to_text();
-    for (const bool fails_again : {false, true}) {
+    const std::pair<std::string_view, bool> cases[] = {// where the earlier release stores them, and whether the next
+                                                       // start can't read the player's own either
+                                                       {newest_reminders, false},
+                                                       {newest_reminders, true},
+                                                       {"coachReminderLibraryV3", false},
+                                                       {"coachReminderLibraryV2", true}};
+    for (const auto& [key, fails_again] : cases) {
+        const std::string written =
+            Json::object({{key, library({added, made_up, new_plan}, {"legacy-default", "made-up", "duo"})}}).to_text();
         roaming.write(current, Json::object({{newest_reminders, library({parsed(R"({"id": "legacy-default",
                                    "rules": [{"id": "ward"}]})")},
                                                                         {"legacy-default"})}})
@@ -406,7 +411,7 @@ TEST_F(SettingsLoad, RemindersThatWereAddedBesideThoseAnEarlierReleaseMadeUpJoin
             load_settings()->document()[newest_reminders],
             library({parsed(R"({"id": "legacy-default", "rules": [{"id": "ward"}, {"id": "dragon"}]})"), new_plan},
                     {"legacy-default", "duo"}))
-            << fails_again;
+            << key << fails_again;
     }
 }
 
