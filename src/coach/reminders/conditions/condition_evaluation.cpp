@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/condition_kinds.hpp"
+#include "base/game/player_champion.hpp"
 #include "coach/reminders/conditions/event_captures.hpp"
 #include "coach/reminders/conditions/event_conditions.hpp"
 #include "coach/reminders/conditions/item_purchases.hpp"
@@ -319,6 +320,8 @@ ConditionOutcome ConditionEvaluation::objective_spawn(const Json& condition, std
 bool ConditionEvaluation::is_subject(const LivePlayer& player, const Json& condition) const {
     const bool is_ally = pass_.match.is_ally(player);
     if (is_ally != (text_of(condition["team"]) == "my")) return false;
+    const auto champion = condition["championKey"].as_text();
+    if (champion && !player.is_champion(champion_key_from_alias(*champion))) return false;
     const std::string_view position = text_of(condition["position"]);
     if (position == "any") return true;
     if (position == "self") return is_ally ? &player == &player_.me : is_opponent_of(player, pass_.role);

@@ -92,6 +92,19 @@ TEST_F(RuleConditions, ALeadMustLastAndBeSeenAllTheTime) {
     EXPECT_THAT(seen, ElementsAre(unknown, unknown, yes, yes, unknown, yes));
 }
 
+TEST_F(RuleConditions, ANamedChampionIsNobodyElse) {
+    ask("and", {R"({"kind":"death","team":"enemy","position":"any","compare":"gte","championKey":"ahri"})", early});
+    const auto dies = [&](std::size_t player, const char* champion, double time) {
+        match.player(player).set("championName", champion);
+        match.player(player).set("isDead", false);
+        at(time);
+        match.player(player).set("isDead", true);
+        return at(time + 1).matched;
+    };
+    EXPECT_NE(dies(6, "Zed", 600), Truth::yes);
+    EXPECT_EQ(dies(7, "Ahri", 610), Truth::yes);
+}
+
 TEST_F(RuleConditions, ADifferenceEndsOnlyWhenItIsClearlySmaller) {
     ask("and", {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"gte","value":20})"});
     match.player(7).set("scores", Json::object({{"creepScore", 100}}));
