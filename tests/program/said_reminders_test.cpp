@@ -106,16 +106,19 @@ TEST_F(SaidReminders, AreReadWithoutTheServiceToo) {
 
 TEST_F(SaidReminders, AskForWhatIsMissingAndForWhatHasChanged) {
     understand(
-        R"({"conditions": ["对面打野已经{missing_a}秒没露头"], "operator": "and", "text": "Ward", "sessionOnly": false})",
-        R"({"kind": "clarify", "missing": [{"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15,
-                   "max": 300, "suggestions": [60]}]})");
+        R"({"conditions": ["我金币至少{missing_a}"], "operator": "and", "text": "Recall", "sessionOnly": false})",
+        R"({"kind": "clarify", "missing": [{"conditionIndex": 0, "field": "value", "unit": "", "min": 0,
+                   "max": 10000, "suggestions": []}]})");
     open_page();
-    say("remind me to ward when their jungler hasn't shown for a while");
-    press("90 s");
+    say("remind me to recall when I have enough gold");
+    program->wait_until("main", "document.querySelector('.missing-number input') !== null");
+    program->evaluate("main", "write('.missing-number input', '1300'); true");
+    program->evaluate("main",
+                      "document.querySelector('.missing-number input').dispatchEvent(new FocusEvent('blur')); true");
     press("Go on");
     press("Save");
     wait_for_text("Reminder saved.");
-    EXPECT_EQ(stored_rules()[1]["conditions"][0], parsed(R"({"kind": "enemy_jungler_unseen", "seconds": 90})"));
+    EXPECT_EQ(stored_rules()[1]["conditions"][0]["value"].as_f64(), 1300);
     EXPECT_EQ(last_question()["mode"], Json("settings"));
 
     understand(R"({"conditions": ["我到六级"], "operator": "and", "text": "Go in", "sessionOnly": false})");

@@ -33,12 +33,16 @@ Understood understand_reminder(std::string_view said) {
     const Json begun = ask(Json::object({{"op", "reminders_parse_begin"}, {"text", said}}));
     const Json answer =
         ask(Json::object({{"op", "reminders_parse_preview"}, {"ticket", begun["ticket"]}, {"parseFailed", true}}));
-    const Json reply = is_ascii(said) ? coach::localize_authoring_reply(answer) : answer;
+    const Json reply = language_of(said) == "en" ? coach::localize_authoring_reply(answer) : answer;
     std::string told = fmt::format("{} {}", text_of(reply["kind"]), text_of(reply["message"]));
     for (const Json& choice : reply["choices"].items()) told += fmt::format(" [{}]", text_of(choice["label"]));
     for (const Json& number : reply["missing"].items()) told += fmt::format(" [{}?]", text_of(number["unit"]));
     const bool is_settled = text_of(reply["kind"]) == "preview";
-    if (is_settled) told = reply["preview"]["rule"]["conditions"].to_text();
+    if (is_settled) {
+        const Json& rule = reply["preview"]["rule"];
+        told =
+            fmt::format("{} “{}” {}", text_of(reply["message"]), text_of(rule["text"]), rule["conditions"].to_text());
+    }
     return {reminder_reading(said), std::move(told), is_settled};
 }
 

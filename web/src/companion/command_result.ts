@@ -1,5 +1,6 @@
 import type { Rule } from "../areas/reminders/reminder_library";
-import { currentLocale } from "../shared/texts";
+import { withMoment } from "../areas/reminders/when";
+import { doubtOf } from "../shared/reminder_replies";
 import type { OpenReply } from "./open_reminder";
 
 /** "tarn:companion-command-result": what has come of the player's words. */
@@ -14,9 +15,7 @@ export const shownOf = ({ result, pendingPreview }: CommandResult, when: (rule: 
     // Beside what he has said since, the buttons of an older question would seem to belong to that.
     const open = pendingPreview && idOf(pendingPreview) === idOf(result ?? {}) ? pendingPreview : null;
     const message = result?.message;
-    // What has been understood says more than that it should be checked. What of it can't be stands in a line above.
-    if (result?.kind === "preview" || open?.missing) return { open, text: message?.split("\n").slice(0, -1).join(" ") || undefined };
-    // The program words the moment in Chinese alone.
-    const rule = currentLocale() === "en-US" && result?.appliedRule;
-    return { open, text: rule ? `${message} (${when(rule)})` : message };
+    // What has been understood says more than that it should be checked.
+    if (result?.kind === "preview" || open?.missing) return { open, text: doubtOf(result ?? {}) };
+    return { open, text: message && withMoment(message, result?.appliedRule, when) };
 };

@@ -76,8 +76,7 @@ export const OpenReminder = ({ reply, answer }: { reply: OpenReply; answer: Answ
     if (missing?.length) return <Numbers key={clarificationId} reply={reply} answer={answer} />;
     return choices?.length ? (
         <div class="decision">
-            {/* With one choice it is a question of yes or no. */}
-            {choices.length === 1 && <Button do={() => answer("reminders_answer", { clarificationId, cancel: true })}>{t.no}</Button>}
+            <Button do={() => answer("reminders_answer", { clarificationId, cancel: true })}>{t.no}</Button>
             {choices.map(({ id, label, condition }) => (
                 <Button key={id} do={() => answer("reminders_answer", { clarificationId, choiceId: id })}>
                     {condition ? when({ conditions: [condition as Condition], op: "and" }) : label}

@@ -50,6 +50,9 @@ export interface ReminderReply<Rule = object> {
     ticket?: string;
 }
 
+/** What the player is told about it: the last line asks for his answer. */
+export const doubtOf = ({ message = "" }: { message?: string }) => message.split("\n").slice(0, -1).join(" ") || undefined;
+
 export type AskAboutReminders = <T>(op: string, payload: object) => Promise<T>;
 
 /** Has the service read a sentence. Without it the program does what it can; `away` is told then. */

@@ -11,6 +11,13 @@
 
 namespace tarnivel {
 
+// "Baron’s up" is English, whatever its apostrophe is.
+std::string_view language_of(std::string_view said) {
+    constexpr char32_t first_chinese = 0x2E80;
+    const auto all = characters(said);
+    return std::ranges::any_of(all, [](char32_t c) { return c >= first_chinese; }) ? "zh" : "en";
+}
+
 namespace {
 
 using namespace sentences;
@@ -58,13 +65,6 @@ bool is_about_first(Part words, const Conditions& conditions) {
             return before.ends_with(first) || ascii_lower(word.text).contains(first);
         });
     });
-}
-
-// "Baron’s up" is English, whatever its apostrophe is.
-std::string_view language_of(std::string_view said) {
-    constexpr char32_t first_chinese = 0x2E80;
-    const auto all = characters(said);
-    return std::ranges::any_of(all, [](char32_t c) { return c >= first_chinese; }) ? "zh" : "en";
 }
 
 // The player is told what he can say instead.
@@ -260,10 +260,12 @@ std::optional<Json> read_reminder(const Json& question) {
     if (!wish) return {};
     Conditions& conditions = wish->conditions;
     const Settings& settings = wish->settings;
+    if (conditions.refusal == "unseen" && wish->has_own_text && !is_playing) {
+        conditions = Conditions();
+        conditions.why = "unseen";
+    }
     if (!conditions.refusal.empty()) return refused(conditions.refusal, said);
     const bool is_open = !conditions.missing.empty();
-    // Who plays can't be asked for a number.
-    if (is_open && is_playing) return {};
     Json reminder = Json::object({{"conditions", std::move(conditions.phrases)},
                                   {"operator", conditions.joined.empty() ? Json() : Json(conditions.joined)},
                                   {"text", capitalized(wish->text)},
@@ -274,6 +276,7 @@ std::optional<Json> read_reminder(const Json& question) {
     Json answer = Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
                                 {"kind", is_open ? "clarify" : "composed"},
                                 {"spec", std::move(reminder)}});
+    if (!wish->has_own_text) answer.set("defaultFields", Json::array({"text"}));
     if (is_open) answer.set("missing", std::move(conditions.missing));
     if (std::string doubt = doubt_about(conditions, language_of(said)); !doubt.empty()) answer.set("message", doubt);
     return answer;

@@ -11,6 +11,8 @@ std::optional<Json> read_reminder(const Json& question);
 // The text that others found in the player's sentence, with the no that he said to it
 std::string with_his_no(std::string_view sentence, std::string text);
 
+std::string_view language_of(std::string_view said);  // "zh" or "en"
+
 // Whether it does so beyond doubt: "enemy mid no Flash" may be one, but tells the coach something.
 bool orders_reminder(std::string_view text);
 

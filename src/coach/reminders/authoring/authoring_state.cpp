@@ -100,14 +100,16 @@ Json build_reminder_preview(AuthoringState& state, PendingDialogue dialogue, std
         }
         dialogue.question.reset();
         dialogue.rules_to_save = std::make_shared<const Json>(std::move(change->rules));
-        reply = told("preview", "check_preview");
+        const std::string& doubt = dialogue.draft.doubt;
+        std::string message = authoring_text("check_preview");
+        if (is_doubtful(dialogue.draft))
+            message = with_doubt(authoring_text(doubt.empty() ? "as_understood" : "instead"), std::move(message));
+        reply = authoring_reply("preview", with_doubt(doubt, std::move(message)));
         reply.set("preview", Json::object({{"action", dialogue.draft.action}, {"rule", std::move(change->rule)}}));
         reply.set("previewId", dialogue.id);
     } else {
         auto& question = std::get<Clarification>(outcome);
-        if (const std::string& doubt = dialogue.draft.doubt; !doubt.empty())
-            question.message =
-                authoring_text("with_doubt", fmt::arg("doubt", doubt), fmt::arg("message", question.message));
+        question.message = with_doubt(dialogue.draft.doubt, std::move(question.message));
         reply = question_reply(dialogue, question);
         dialogue.rules_to_save.reset();
         dialogue.question = std::move(question.missing);

@@ -4,6 +4,7 @@
 #include "coach/reminders/authoring/parsed_request.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -20,6 +21,14 @@ std::string reason_for(const LocalReminderRequest& draft) {
         if (!parse_condition_phrase(draft.conditions[n - 1]))
             return authoring_text("reason.nth_condition", fmt::arg("n", n));
     return authoring_text("reason.condition");
+}
+
+// Conditions know an item by its number, and the player doesn't.
+std::string with_item_named(const std::string& phrase) {
+    const auto parts = split_once(phrase, "装备编号");
+    const auto id = parts ? read_digits(parts->second) : std::nullopt;
+    const auto name = id ? item_display_name(static_cast<std::uint64_t>(*id), false) : std::nullopt;
+    return name ? fmt::format("{}{}", parts->first, *name) : phrase;
 }
 
 }
@@ -60,19 +69,20 @@ TurnResult apply_in_match(AuthoringState& state, const AuthoringTurn& turn, Pend
     const bool is_update = draft.action == "update", is_any = draft.logic == "or";
     const std::string timing = timing_suffix(rule, is_update && state.last_rule ? &state.last_rule->rule : nullptr);
     const std::string speech = std::string(text_of(rule["text"])) + timing;
-    const std::string conditions = join(draft.conditions, is_any ? "或" : "且");
+    std::vector<std::string> clauses;
+    for (const std::string& phrase : draft.conditions) clauses.push_back(with_item_named(phrase));
 
-    Json reply =
-        authoring_reply("saved", authoring_text(is_update ? "updated_rule" : "added_rule",
-                                                fmt::arg("conditions", conditions), fmt::arg("speech", speech)));
-    std::string_view clauses = timing;
-    take_start(clauses, "（");
-    take_end(clauses, "）");
+    Json reply = authoring_reply("saved", authoring_text(is_update ? "updated_rule" : "added_rule",
+                                                         fmt::arg("conditions", join(clauses, is_any ? "或" : "且")),
+                                                         fmt::arg("speech", speech)));
+    std::string_view pauses = timing;
+    take_start(pauses, "（");
+    take_end(pauses, "）");
     reply.set("receipt", Json::object({{"title", authoring_text(is_update ? "updated" : "added")},
                                        {"op", is_any ? "or" : "and"},
-                                       {"clauses", draft.conditions},
+                                       {"clauses", clauses},
                                        {"speech", text_of(rule["text"])},
-                                       {"timing", clauses}}));
+                                       {"timing", pauses}}));
     reply.set("appliedRule", rule);
     reply.set("direct", true);
     remember_reply(state, turn, reply);

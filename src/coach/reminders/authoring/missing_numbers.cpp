@@ -120,6 +120,9 @@ std::optional<LocalReminderRequest> fill_numeric_slots(LocalReminderRequest requ
 }
 
 std::optional<LocalReminderRequest> with_usual_numbers(LocalReminderRequest request, const Json& missing) {
+    constexpr std::string_view minute = "开局{";  // of which none is usual
+    if (std::ranges::any_of(request.conditions, [&](const std::string& phrase) { return phrase.starts_with(minute); }))
+        return {};
     for (std::size_t i = 0; i < missing.size(); ++i) {
         const auto usual = missing[i]["suggestions"][0].as_f64();
         if (!usual || !fill_place(request, missing[i], i, fmt::format("{}", *usual))) return {};

@@ -59,7 +59,7 @@ OpenPhrase what_is_open(std::string_view phrase) {
     OpenPhrase open;
     for (const std::string& moment : moments)
         if (can_be_held(moment)) open.choices.push_back({moment, moment});
-    open.question = open.choices.size() > 1 ? "ask_which" : "ask_meant";
+    open.question = "ask_which";
     return open;
 }
 

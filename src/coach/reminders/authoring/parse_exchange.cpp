@@ -4,7 +4,9 @@
 #include "base/core/numbers.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/authoring/known_players.hpp"
+#include "coach/reminders/authoring/likely_players.hpp"
 #include "coach/reminders/authoring/match_reminders.hpp"
+#include "coach/reminders/authoring/near_moments.hpp"
 #include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/authoring/parsed_branches.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
@@ -86,7 +88,8 @@ public:
         if (one_of(kind_, {"not_reminder", "cancel", "empty"})) return end_talk();
         if (one_of(kind_, {"update_last", "delete_last"}))
             if (auto reply = check_last_rule()) return *std::move(reply);
-        if (parse_.in_game && one_of(kind_, {"clarify", "unsupported"})) return give_up(parse_rule_reading(reading()));
+        const bool is_open = result_["missing"].is_null() && one_of(kind_, {"clarify", "unsupported"});
+        if (parse_.in_game && is_open) return give_up(parse_rule_reading(reading()));
         return take_draft(reading());
     }
 
@@ -105,8 +108,7 @@ private:
                                    "provenance", "defaultFields", "missing"}) &&
                one_of(kind_, {"composed", "update_last", "delete_last", "clarify", "unsupported", "not_reminder",
                               "cancel", "empty"}) &&
-               (missing.is_null() || (kind_ == "clarify" && !parse_.in_game)) &&
-               (!result_.contains("draftDisposition") || replaces) &&
+               (missing.is_null() || kind_ == "clarify") && (!result_.contains("draftDisposition") || replaces) &&
                (reason.is_null() ||
                 (kind_ == "clarify" && reading().is_null() && one_of(reason, {"self_check_failed", "mixed_logic"})));
     }
@@ -208,13 +210,13 @@ private:
         auto draft = parse_rule_reading(given);
         if (!draft)
             return parse_.in_game ? give_up({}) : marked(dialogue_reply(state_, turn_, "clarify", "unreadable"));
-        draft->doubt = told_reason();
+        // Nobody can know when that is, and other moments are offered.
+        draft->doubt = draft->conditions.empty() ? authoring_text("moment_unknown") : std::string(told_reason());
+        draft->locale = locale_for(language_of(parse_.sentence) == "en");
+        const auto defaults = result_["defaultFields"].items();
+        draft->has_usual_text = std::ranges::find(defaults, Json("text")) != defaults.end();
         draft->text = with_his_no(parse_.sentence, std::move(draft->text));
-        for (std::string& phrase : draft->conditions) {
-            auto [meant, is_for_match] = phrase_in_match(std::move(phrase), turn_.teams, turn_.game_time);
-            phrase = std::move(meant);
-            draft->session_only |= is_for_match;
-        }
+        name_players(*draft);
         // Only a judgment of the program's own can fill these in.
         for (std::string_view place : {"{reason}", "{alt}"})
             if (draft->text.contains(place) && !parse_.sentence.contains(place))
@@ -227,6 +229,22 @@ private:
         return result_["missing"].is_null() || !is_versioned()
                    ? show(*std::move(draft), one_of(kind_, {"composed", "update_last"}))
                    : ask_numbers(*std::move(draft));
+    }
+
+    void name_players(LocalReminderRequest& draft) const {
+        const std::string wanted = draft.has_usual_text ? "" : draft.text;
+        std::vector<std::string> also;
+        for (std::string& phrase : draft.conditions) {
+            const std::string said = phrase;
+            const MatchPhrase known = phrase_in_match(std::move(phrase), turn_.teams, turn_.game_time);
+            phrase = phrase_of_likely_player(known.phrase, wanted);
+            draft.session_only |= known.is_for_match;
+            if (auto champion = phrase_of_lost_champion(said, phrase); !champion.empty() && !known.is_for_match)
+                also.push_back(std::move(champion));
+            heed_near_moment(draft, said, phrase);
+        }
+        // Of "A or B" it can't be said for both.
+        if (draft.logic == "and") draft.conditions.insert(draft.conditions.end(), also.begin(), also.end());
     }
 
     PendingDialogue dialogue_for(LocalReminderRequest draft) const {
@@ -269,15 +287,14 @@ private:
         return reply;
     }
 
+    // "When dragon's about to spawn": everybody means much the same, and sees it in the preview.
     Json ask_numbers(LocalReminderRequest draft) {
         state_.last_reply.reset();
+        auto usual = with_usual_numbers(draft, result_["missing"]);
+        if (usual && std::ranges::all_of(usual->conditions, leads_on)) return show(*std::move(usual), true);
+        if (parse_.in_game) return give_up(draft);
         auto open = probe_missing_slots(draft, result_["missing"]);
-        if (!open) {
-            // Whose jungler's health? That is the question then, and the usual number stands in the preview.
-            auto usual = with_usual_numbers(std::move(draft), result_["missing"]);
-            return usual && std::ranges::all_of(usual->conditions, leads_on) ? show(*std::move(usual), true)
-                                                                             : told("clarify", "incomplete");
-        }
+        if (!open) return told("clarify", "incomplete");
         const std::size_t conditions = draft.conditions.size();
         const std::string doubt = std::exchange(draft.doubt, "");
         PendingDialogue dialogue = dialogue_for(std::move(draft));

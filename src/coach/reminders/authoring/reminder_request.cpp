@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/patterns.hpp"
 #include "base/core/text.hpp"
+#include "coach/reminders/authoring/likely_players.hpp"
 #include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
@@ -123,6 +124,14 @@ std::optional<std::string_view> answered_logic(std::string_view answer) {
     return meaning_of(words, answer);
 }
 
+// "Jungle", where a champion's role was asked: the reminder isn't about all junglers.
+void choose_phrase(LocalReminderRequest& request, std::size_t place, std::string_view answer) {
+    const bool is_about_himself = answer.starts_with("我") && !answer.starts_with("我方");
+    std::string champion = is_about_himself ? "" : phrase_of_lost_champion(request.conditions[place], answer);
+    request.conditions[place] = answer;
+    if (!champion.empty() && request.logic == "and") request.conditions.push_back(std::move(champion));
+}
+
 bool answer_condition(LocalReminderRequest& request, std::size_t place, std::string_view answer) {
     if (request.conditions.empty() && place == 0) {
         if (!parse_condition_phrase(answer)) return false;
@@ -131,12 +140,11 @@ bool answer_condition(LocalReminderRequest& request, std::size_t place, std::str
         return true;
     }
     if (place >= request.conditions.size()) return false;
-    std::string& phrase = request.conditions[place];
-    const std::string completed = std::string(condition_phrase_core(phrase)) + std::string(answer);
+    const std::string completed = std::string(condition_phrase_core(request.conditions[place])) + std::string(answer);
     if (parse_condition_phrase(answer) || !what_is_open(answer).choices.empty())
-        phrase = answer;
+        choose_phrase(request, place, answer);
     else if (parse_condition_phrase(completed))
-        phrase = completed;
+        request.conditions[place] = completed;
     else
         return false;
     return true;
@@ -228,6 +236,7 @@ bool apply_edit_command(LocalReminderRequest& request, std::string_view sentence
     if (take_start(rest, "内容改为")) {
         request.issues.erase("text");
         request.text = unquoted_whole(trim(rest));
+        request.has_usual_text = false;
         return true;
     }
     if (take_start(rest, "条件改为")) {

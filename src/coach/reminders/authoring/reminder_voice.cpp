@@ -40,8 +40,9 @@ Json with_silence_told(Json reply, const bridge::ServiceContext& context) {
     const Json& rule = told.contains("appliedRule") ? told["appliedRule"] : told["preview"]["rule"];
     if (!rule.is_object() || !waits_for_map(rule) || watches_map(context)) return reply;
     const std::string_view locale = settings::client_locale_from_settings(context.settings);
-    reply.set("message",
-              fmt::format("{} {}", text_of(told["message"]), native_text(locale, "authoring.map_unwatched")));
+    const std::string_view message = text_of(told["message"]), silence = native_text(locale, "authoring.map_unwatched");
+    reply.set("message", told.contains("preview") ? with_doubt(silence, std::string(message))
+                                                  : fmt::format("{} {}", message, silence));
     return reply;
 }
 

@@ -5,6 +5,7 @@
 #include "base/game/condition_kinds.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "coach/reminders/authoring/open_phrases.hpp"
+#include "coach/reminders/authoring/usual_words.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
@@ -20,9 +21,6 @@ using Kind = MissingSlot::Kind;
 using Question = std::optional<Clarification>;
 
 Clarification ask(std::string_view text, MissingSlot missing) { return {authoring_text(text), std::move(missing)}; }
-Clarification ask_about(std::string_view text, std::size_t condition) {
-    return {authoring_text(text, fmt::arg("n", condition + 1)), {Kind::condition, condition}};
-}
 
 bool is_meant(const LocalReminderRequest& request, const Json& rule) {
     if (request.chosen_target) return rule["id"].as_text() == *request.chosen_target;
@@ -69,6 +67,15 @@ std::vector<ClarifyChoice> gold_directions(std::string_view phrase) {
     return choices;
 }
 
+// Where nobody can know when it is, there are moments near to most things.
+Clarification ask_for_near_moment(const LocalReminderRequest& request, std::string_view doubt = {}) {
+    Clarification question{with_doubt(doubt, authoring_text("ask_near", fmt::arg("speech", request.text))),
+                           {Kind::condition}};
+    for (const char* moment : {"我在我方高地", "我刚出高地", "我阵亡", "对局开始", "每隔180秒"})
+        question.choices.push_back({moment, moment});
+    return question;
+}
+
 Question open_question(const LocalReminderRequest& request) {
     if (!request.issues.empty()) return Clarification{request.issues.begin()->second, {}};
     const auto pending = std::ranges::find_if(request.conditions, gold_direction_pending);
@@ -79,21 +86,14 @@ Question open_question(const LocalReminderRequest& request) {
         return question;
     }
     if (!has_enough_text(request)) return ask("ask_text", {Kind::text});
-    if (request.conditions.empty()) return ask("ask_condition", {Kind::condition});
+    if (request.conditions.empty())
+        return request.doubt.empty() ? ask("ask_condition", {Kind::condition}) : ask_for_near_moment(request);
     if (request.conditions.size() > most_reminder_conditions) return ask("too_many_conditions", {});
     if (request.logic) return {};
     Clarification question = ask("ask_logic", {Kind::condition_logic});
     for (const char* answer : {"all", "any"})
         question.choices.push_back({authoring_text(answer), authoring_text(answer)});
     return question;
-}
-
-// "…300 seconds after this": the button names the event alone.
-std::string ask_about_moment(const LocalReminderRequest& request) {
-    const bool is_instead = !request.doubt.empty();
-    const std::uint64_t later = request.delay.value_or(0);
-    if (later == 0) return authoring_text(is_instead ? "ask_instead" : "ask_meant");
-    return authoring_text(is_instead ? "ask_instead_later" : "ask_meant_later", fmt::arg("n", later));
 }
 
 Clarification ask_about_phrase(const LocalReminderRequest& request, std::size_t place) {
@@ -104,21 +104,34 @@ Clarification ask_about_phrase(const LocalReminderRequest& request, std::size_t 
         return question;
     };
     if (const auto open = what_is_open(phrase); !open.choices.empty()) {
-        if (open.question == "ask_meant") return offer(ask_about_moment(request), open.choices);
+        const bool are_moments = open.choices.front().player == open.choices.front().phrase;
+        if (are_moments && !request.has_usual_text)
+            return offer(authoring_text("ask_when_to_say", fmt::arg("speech", request.text)), open.choices);
         std::string message = authoring_text(open.question);
         // "Whose?" may have to be asked of each.
         if (request.conditions.size() > 1)
             message = authoring_text("of_condition", fmt::arg("n", place + 1), fmt::arg("message", message));
         return offer(std::move(message), open.choices);
     }
-    take_start(phrase, sentences::perhaps);
+    const bool is_own_wording = !take_start(phrase, sentences::perhaps);
     if (const auto number = time_or_level(phrase)) {
         constexpr std::int64_t minute = 60;
         return offer(authoring_text("ask_time_or_level"),
                      {{authoring_text("minute", fmt::arg("n", *number)), fmt::format("开局{}秒", *number * minute)},
                       {authoring_text("level", fmt::arg("n", *number)), fmt::format("我到{}级", *number)}});
     }
-    return ask_about(parse_condition_phrase(phrase) ? "condition_out_of_range" : "condition_unclear", place);
+    if (parse_condition_phrase(phrase))
+        return offer(authoring_text("condition_out_of_range", fmt::arg("n", place + 1)), {});
+    const std::string unclear = is_own_wording ? authoring_text("condition_unclear", fmt::arg("item", phrase))
+                                               : authoring_text("moment_unknown");
+    return request.conditions.size() == 1 ? ask_for_near_moment(request, unclear) : offer(unclear, {});
+}
+
+// "也许：A" is shown, with the doubt about it. Of "也许：A｜B" the player chooses.
+std::string likeliest_phrase(const std::string& phrase) {
+    if (can_be_held(phrase)) return phrase;
+    const auto open = what_is_open(phrase);
+    return open.choices.size() == 1 ? open.choices.front().phrase : phrase;
 }
 
 // In the order in which they were said, each once
@@ -126,7 +139,7 @@ std::variant<Json, Clarification> read_conditions(const LocalReminderRequest& re
     const std::vector<std::string>& phrases = request.conditions;
     Json conditions = Json::array();
     for (std::size_t i = 0; i < phrases.size(); ++i) {
-        const auto condition = parse_condition_phrase(phrases[i]);
+        const auto condition = parse_condition_phrase(likeliest_phrase(phrases[i]));
         if (!condition || !is_valid_condition({}, *condition)) return ask_about_phrase(request, i);
         const auto known = std::as_const(conditions).items();
         if (std::ranges::find(known, *condition) == known.end()) conditions.push(*condition);
@@ -161,7 +174,17 @@ Json with_request(Json rule, const LocalReminderRequest& request, Json condition
 
 }
 
-ComposeOutcome compose_rule_change(const LocalReminderRequest& request, const Json& rules, std::string_view new_id) {
+std::string with_doubt(std::string_view doubt, std::string message) {
+    return doubt.empty() ? std::move(message)
+                         : authoring_text("with_doubt", fmt::arg("doubt", doubt), fmt::arg("message", message));
+}
+
+bool is_doubtful(const LocalReminderRequest& request) {
+    return std::ranges::any_of(request.conditions,
+                               [](const std::string& phrase) { return phrase.starts_with(sentences::perhaps); });
+}
+
+ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rules, std::string_view new_id) {
     Json changed = rules.is_array() ? rules : Json::array();
     std::size_t place = changed.size();
     if (request.action != "create") {
@@ -179,6 +202,9 @@ ComposeOutcome compose_rule_change(const LocalReminderRequest& request, const Js
     auto conditions = read_conditions(request);
     if (auto* question = std::get_if<Clarification>(&conditions)) return std::move(*question);
 
+    if (request.has_usual_text)
+        request.text = usual_words(std::get<Json>(conditions), request.delay.value_or(0), request.locale)
+                           .value_or(std::move(request.text));
     const bool is_new = place == changed.size();
     if (is_new) changed.push(new_rule(request, new_id));
     Json& rule = changed.item(place);

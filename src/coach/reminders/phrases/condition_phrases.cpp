@@ -170,6 +170,16 @@ Reading whole_event(std::string_view text) {
     return name ? decided(event(*name)) : Reading{};
 }
 
+// "上路防御塔被摧毁", whose it was
+Reading turret_of_lane(std::string_view text) {
+    constexpr PhraseWord lanes[] = {{"上路", "TOP"}, {"中路", "MID"}, {"下路", "BOT"}};
+    const auto lane = take_meaning(lanes, text);
+    if (!lane || text != "防御塔被摧毁") return {};
+    Json condition = event("TurretKilled");
+    condition.set("structureLane", *lane);
+    return decided(std::move(condition));
+}
+
 Reading opponent_difference(std::string_view text) {
     constexpr PhraseWord metrics[] = {{"补刀", "cs"}, {"装备价值", "item_gold"}};
     if (!take_start(text, "对位")) return {};
@@ -194,9 +204,9 @@ Reading subject(std::string_view text) { return found(parse_subject_condition_ph
 using Reader = Reading (*)(std::string_view);
 // As it stands, then without "when" around it. The order matters: later readers take more.
 constexpr Reader of_text[] = {resource_call, named_champion, jungle, map_state};
-constexpr Reader of_core[] = {
-    cannon_wave, level_lead,    jungle,        map_state,         respawn,     situation,           time_and_state,
-    team_gold,   taken_by_side, dragon_killed, summed_difference, whole_event, opponent_difference, subject};
+constexpr Reader of_core[] = {cannon_wave,       level_lead,     jungle,         map_state,           respawn,
+                              situation,         time_and_state, team_gold,      taken_by_side,       dragon_killed,
+                              summed_difference, whole_event,    turret_of_lane, opponent_difference, subject};
 
 }
 

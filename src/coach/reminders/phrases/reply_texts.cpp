@@ -65,7 +65,8 @@ std::optional<std::string> place_in_english(std::string_view place, std::string_
     if (place == "n") return read_digits(text) ? std::optional(std::string(text)) : std::nullopt;
     if (place == "speech") return speech_in_english(text);
     if (place == "reason" && !is_ascii(text)) return authoring_message(text);
-    return place == "message" ? authoring_message(text).value_or(std::string(text)) : std::string(text);
+    return one_of(place, {"message", "doubt"}) ? authoring_message(text).value_or(std::string(text))
+                                               : std::string(text);
 }
 
 std::optional<std::string> fill(const Template& form, std::string_view text) {

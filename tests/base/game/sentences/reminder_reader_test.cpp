@@ -10,8 +10,8 @@ TEST(ReminderReader, LeavesOpenWhatWasLeftOut) {
     EXPECT_EQ((*open)["kind"], Json("clarify"));
     EXPECT_EQ((*open)["missing"], parsed(R"([{"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15,
                                              "max": 300, "suggestions": [60, 90, 120]}])"));
-    EXPECT_EQ(reminder_reading("remind me to ward when their jungler is missing", "in_game"), "none")
-        << "who plays can't be asked";
+    EXPECT_EQ(reminder_reading("remind me to ward when their jungler is missing", "in_game"),
+              "对面打野已经{missing_a}秒没露头: Ward");
 }
 
 TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {

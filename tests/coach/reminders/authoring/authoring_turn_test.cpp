@@ -91,8 +91,8 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_TRUE(conditions().contains(R"("value":1300)")) << conditions();
     EXPECT_EQ(player.confirm(), "saved");
 
-    EXPECT_EQ(player.read("对面打野没露头提醒我小心", away), "clarify");
-    EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 60}})"), "preview");
+    EXPECT_EQ(player.read("对面打野没露头提醒我小心", away), "preview");
+    EXPECT_TRUE(conditions().contains(R"("seconds":60)")) << conditions();
     EXPECT_EQ(player.kind(R"({"text": "Cancel"})"), "cancelled");
 
     EXPECT_EQ(player.read("打野死了提醒我拿龙", away), "clarify") << "whose?";
@@ -100,9 +100,12 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
     EXPECT_TRUE(conditions().contains(R"("team":"enemy")")) << conditions();
 
-    EXPECT_EQ(player.read("阿狸没闪提醒我上", away), "clarify") << "Flashes are known by role";
-    EXPECT_EQ(player.answer(R"({"choiceId": "2"})"), "preview");
+    EXPECT_EQ(player.read("狗熊没闪提醒我上", away), "clarify") << "Flashes are known by role";
+    EXPECT_EQ(player.answer(R"({"choiceId": "1"})"), "preview");
+    EXPECT_TRUE(conditions().contains(R"("position":"JUNGLE")")) << conditions();
+    EXPECT_EQ(player.read("阿狸没闪提醒我上", away), "preview") << "she plays mid";
     EXPECT_TRUE(conditions().contains(R"("position":"MID")")) << conditions();
+    EXPECT_TRUE(conditions().contains(R"("championKey":"ahri")")) << "not every mid laner: " << conditions();
 
     EXPECT_EQ(player.read("at 14 remind me to swap lanes", away), "preview");
     EXPECT_TRUE(conditions().contains(R"("value":840)")) << conditions();
@@ -117,16 +120,42 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
 
     EXPECT_EQ(player.read("remind me when my ult is up", away), "clarify");
     EXPECT_TRUE(player.message().contains("can't see")) << player.message();
-    EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "clarify") << "from when, without a match?";
-    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "preview");
     EXPECT_TRUE(conditions().contains(R"("value":300)")) << conditions();
-    EXPECT_EQ(player.read("mute chat if i die first, remind me", away), "clarify");
+    EXPECT_TRUE(player.message().contains("没在对局里")) << "from when, without a match? " << player.message();
+    EXPECT_EQ(player.read("mute chat if i die first, remind me", away), "preview");
     EXPECT_TRUE(player.message().contains("first")) << "what isn't held is told: " << player.message();
-    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
-    EXPECT_EQ(player.read("每两分钟提醒我插眼，到二十分钟为止", away), "clarify");
+    EXPECT_EQ(player.read("每两分钟提醒我插眼，到二十分钟为止", away), "preview");
     EXPECT_TRUE(player.message().contains("二十分钟为止")) << player.message();
     EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
     EXPECT_EQ(player.kind(R"({"text": "小龙什么时候刷"})"), "none");
+}
+
+TEST(ReminderAuthoring, TellsWhyHeGetsSomethingNear) {
+    struct Case {
+        const char *said, *told, *text, *condition;
+    };
+    const Case cases[] = {
+        {"let me know when kayle is 16", "too late", "Kayle may be level 16", R"("metric":"level")"},
+        {"mundo lvl 11 group with him", "", "Group with him", R"("championKey":"drmundo")"},
+        {"when i hit level 6 let me know", "", "You're level 6", R"("value":6)"},
+    };
+    for (const Case& c : cases) {
+        Player player;
+        ASSERT_EQ(player.read(c.said, away), "preview") << c.said;
+        const Json rule = player.last["preview"]["rule"];
+        EXPECT_EQ(player.message().contains('\n'), *c.told != 0) << player.message();
+        EXPECT_TRUE(player.message().contains(c.told)) << player.message();
+        EXPECT_EQ(rule["text"], Json(c.text));
+        EXPECT_TRUE(rule["conditions"].to_text().contains(c.condition)) << rule["conditions"].to_text();
+    }
+    Player player;
+    ASSERT_EQ(player.read("remind me to buy an elixir when i'm full build", away), "clarify");
+    EXPECT_TRUE(player.message().contains("elixir")) << player.message();
+    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
+    EXPECT_EQ(player.last["preview"]["rule"]["conditions"][0]["kind"], Json("base_area"));
+    player.in_game = true;
+    EXPECT_EQ(player.read("let me know when kayle is 16", away), "unsupported") << "nobody asked him";
 }
 
 TEST(ReminderAuthoring, TakesWordsInPlaceOfButtons) {
@@ -134,11 +163,10 @@ TEST(ReminderAuthoring, TakesWordsInPlaceOfButtons) {
         const char *reminder, *answer, *condition;
     };
     const Case cases[] = {
-        {"let me know if their mid goes missing", "half a minute", R"("seconds":30)"},
-        {"血不多了记得喊我吃药", "百分之四十", R"("value":40)"},
-        {"let me know when syndra burns flash", "mid", R"("position":"MID")"},
-        {"tell me when darius dies", "the enemy's", R"("team":"enemy")"},
+        {"let me know when volibear burns flash", "jungle", R"("position":"JUNGLE")"},
+        {"tell me to go baron when an inhibitor falls", "the enemy's", R"("team":"enemy")"},
         {"打野死了提醒我拿龙", "对面的", R"("team":"enemy")"},
+        {"when i have enough gold remind me to recall", "1300 gold", R"("value":1300)"},
     };
     for (const Case& c : cases) {
         Player player;
@@ -190,21 +218,35 @@ TEST(ReminderAuthoring, CanBeChangedInThePreview) {
     }
 }
 
-TEST(ReminderAuthoring, AsksForNumbersThatAreMissing) {
+TEST(ReminderAuthoring, AsksForNumbersThatNobodyCanGuess) {
+    const auto open = [](std::string_view phrase, std::string_view slot) {
+        return fmt::format(R"({{"spec": {{"schemaVersion": "coach_reminder_parse_v2", "kind": "clarify",
+            "spec": {{"conditions": ["{}"], "operator": "and", "text": "Recall", "sessionOnly": false}},
+            "missing": [{}]}}}})",
+                           phrase, slot);
+    };
+    const std::string gold =
+        open("我金币至少{missing_a}",
+             R"({"conditionIndex": 0, "field": "value", "unit": "", "min": 0, "max": 10000, "suggestions": []})");
     Player player;
-    constexpr const char* open = R"({"spec": {"schemaVersion": "coach_reminder_parse_v2", "kind": "clarify",
-        "spec": {"conditions": ["对面打野已经{missing_a}秒没露头"], "operator": "and", "text": "Ward", "sessionOnly": false},
-        "missing": [{"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15, "max": 300, "suggestions": [60]}]}})";
-    EXPECT_EQ(player.read("Ward when their jungler is gone for a while", open), "clarify");
-    EXPECT_EQ(player.last["missing"][0]["suggestions"], parsed("[60, 90, 120]"));
+    EXPECT_EQ(player.read("Recall when I have enough gold", gold), "clarify");
     const Json question = player.last;
-    EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 10}})"), "clarify");
+    EXPECT_EQ(player.answer(R"({"values": {"0.value": 10001}})"), "clarify");
     EXPECT_EQ(player.message(), "这个数字不行，请换一个。");
     player.last = question;
-    EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 90}})"), "preview");
-    EXPECT_EQ(player.last["preview"]["sourceText"], Json("Ward when their jungler is gone for a while"));
+    EXPECT_EQ(player.answer(R"({"values": {"0.value": 1300}})"), "preview");
+    EXPECT_EQ(player.last["preview"]["sourceText"], Json("Recall when I have enough gold"));
     EXPECT_EQ(player.confirm(), "saved");
-    EXPECT_EQ(std::as_const(player.rules)[1]["conditions"][0]["seconds"], Json(90));
+    EXPECT_EQ(std::as_const(player.rules)[1]["conditions"][0]["value"], Json(1300));
+
+    const std::string jungler = open(
+        "对面打野已经{missing_a}秒没露头",
+        R"({"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15, "max": 300, "suggestions": [60, 90, 120]})");
+    EXPECT_EQ(player.read("Recall when their jungler is gone for a while", jungler), "preview");
+    EXPECT_EQ(player.last["preview"]["rule"]["conditions"][0]["seconds"], Json(60));
+    player.in_game = true;
+    EXPECT_EQ(player.read("Recall when their jungler is gone for a while", jungler), "saved");
+    EXPECT_EQ(player.read("Recall when I have enough gold", gold), "unsupported") << "who plays isn't asked";
 }
 
 TEST(ReminderAuthoring, GoesOnWithAnswers) {

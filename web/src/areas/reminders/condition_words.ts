@@ -15,8 +15,16 @@ const itemNamed = (id: unknown) => itemName(Number(id)) || String(id);
 
 export const wordsOf = (t: T, slot: string) => (t.words as Partial<Record<string, Record<string, string>>>)[slot] ?? {};
 
+const players = ["who", "whom", "whose", "actor"];
+/** "Enemy Corki" says more than "an enemy". */
+const namesPlayer = ({ championKey, position }: Condition, slot: string) => !!championKey && position === "any" && players.includes(slot);
+
 /** What stands in a slot. */
 export const shown = (t: T, condition: Condition, slot: string) => {
+    if (namesPlayer(condition, slot)) {
+        const name = t.champion(condition.team === "my", championNamed(String(condition.championKey)));
+        return slot === "whose" ? t.whose(name) : name;
+    }
     if (slot === "champion") return championNamed(String(condition.championKey));
     if (slot === "item") return condition.itemId === undefined ? String(condition.nameContains) : itemNamed(condition.itemId);
     if (slot === "keystone") return String(condition.keystone);
@@ -33,7 +41,7 @@ export const more = (t: T, condition: Condition, sentence: string) => {
     const also = [
         condition.dragonType && wordsOf(t, "dragonType")[String(condition.dragonType)],
         condition.turretTier && wordsOf(t, "turretTier")[String(condition.turretTier)],
-        condition.championKey && !sentence.includes("{champion}") && championNamed(String(condition.championKey)),
+        condition.championKey && !partsOf(sentence).some((part) => "slot" in part && (part.slot === "champion" || namesPlayer(condition, part.slot))) && championNamed(String(condition.championKey)),
     ];
     return also.filter(Boolean).map((text) => t.also(text as string));
 };
@@ -50,11 +58,27 @@ const withoutAny = (condition: Condition, sentence: string) => {
     return partsOf(brackets).every(isAny) ? sentence.slice(0, sentence.length - brackets.length) : sentence;
 };
 
+const longestDeath = 60; // seconds: who is dead is back by then
+
+/** Which shorter sentence says the same where nothing is to be chosen in it. */
+const shortOf = (condition: Condition): keyof T["short"] | undefined => {
+    const { kind, value = 0, team, position, compare, metric } = condition;
+    if (kind === "base_area" && team === "my") return "home";
+    if (kind === "stat" && team === "my" && position === "self" && formOf(condition) === "stat" && metric !== "kda")
+        return metric === "level" && compare === "gte" ? "level" : "own";
+    if (kind === "cannon_wave" && value === 0) return "cannon_wave";
+    if (kind === "respawn_within") return (condition.count ?? 1) === 1 ? "respawns" : value >= longestDeath ? "dead" : undefined;
+    if (kind === "structure_state" && metric === "turrets_lost" && compare === "gte" && value === 1) return "turret";
+    const lead = kind === "team_diff" && Math.abs(value) === 1 && slotOf("lead").read(condition);
+    return lead === "ahead" || lead === "behind" ? lead : undefined;
+};
+
 /** A condition in words. */
 export const describe = (t: T, condition: Condition) => {
     const found = sentenceOf(t, condition);
     if (!found) return t.unknown;
-    const sentence = withoutAny(condition, found.sentence);
+    const short = shortOf(condition);
+    const sentence = withoutAny(condition, short ? t.short[short] : found.sentence);
     const parts = partsOf(sentence).map((part) => ("slot" in part ? shown(t, condition, part.slot) : part.text));
     return [...parts, ...more(t, condition, sentence)].join("");
 };

@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { steadyNow } from "../../shared/clock";
 import { Button, Notice } from "../../shared/parts";
-import type { MissingNumber } from "../../shared/reminder_replies";
+import { doubtOf, type MissingNumber } from "../../shared/reminder_replies";
 import { open, useDraft } from "../../shared/router";
 import { type Hearing, Talk } from "../../shared/talk";
 import { currentLocale, useTexts } from "../../shared/texts";
@@ -12,7 +12,6 @@ import { Fields, usualPause } from "./editor";
 import type { Condition, Rule } from "./reminder_library";
 import type { ReminderTalk, Reply } from "./reminder_talk";
 import { withNames } from "./fill_ins";
-import { Silence } from "./silence";
 import * as texts from "./say_texts";
 import { useWhen } from "./when";
 
@@ -43,7 +42,6 @@ const Understood = ({ rule }: { rule: Rule }) => {
             <b>{withNames(rule.text) || rule.name}</b>
             <span>{when(rule)}</span>
             <small>{timing.filter(Boolean).join(" · ")}</small>
-            <Silence rule={rule} />
         </div>
     );
 };
@@ -53,8 +51,10 @@ const Preview = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
     const { action, rule, notes } = reply.preview!;
     const [edited, edit] = useState<Rule>();
     const canEdit = action === "create" && !edited && !("templateTrial" in reply);
+    const doubt = doubtOf(reply);
     return (
         <>
+            {doubt && <p>{doubt}</p>}
             {edited ? (
                 <div class="reminder-editor">
                     <Fields rule={edited} change={edit} />

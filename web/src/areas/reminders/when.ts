@@ -1,5 +1,5 @@
 import { roleNames, roles as allRoles } from "../../shared/champion_pool";
-import { useTexts } from "../../shared/texts";
+import { currentLocale, useTexts } from "../../shared/texts";
 import * as conditionTexts from "./condition_texts";
 import { describe } from "./condition_words";
 import * as texts from "./library_texts";
@@ -16,3 +16,7 @@ export const useWhen = () => {
         return [forSome, when].filter(Boolean).join(" · ");
     };
 };
+
+/** What the program tells of a reminder that holds now: it words the moment in Chinese alone. */
+export const withMoment = (message: string, rule: Rule | undefined, when: (rule: Rule) => string = useWhen()) =>
+    rule && currentLocale() === "en-US" ? `${message} (${when(rule)})` : message;

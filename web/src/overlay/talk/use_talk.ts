@@ -1,4 +1,5 @@
 import { useLayoutEffect, useMemo, useState } from "preact/hooks";
+import type { Rule } from "../../areas/reminders/reminder_library";
 import { call, type Failure } from "../../shared/call";
 import { machineTime, steadyNow, steadyTime } from "../../shared/clock";
 import { useEvent } from "../../shared/hooks";
@@ -19,7 +20,7 @@ const languageOf = (locale: Locale) => (locale === "en-US" ? "en" : "zh");
 
 /** "tarn:companion-command-result" */
 interface Answer {
-    result: { kind?: string; message?: string; previewId?: string; clarificationId?: string } | null;
+    result: { kind?: string; message?: string; previewId?: string; clarificationId?: string; appliedRule?: Rule } | null;
 }
 
 const isBeingRead = ({ kind }: { kind?: string }) => kind === "parse_needed" || kind === "parse_ticket";
@@ -81,7 +82,10 @@ export const useTalk = (reader: Reader, locale: Locale, isInMatch: boolean) => {
     useEvent<Answer>("tarn:companion-command-result", ({ result }) => {
         // What waits for his answer is asked where he has written, and that he is being understood he sees elsewhere.
         const isAsked = result?.previewId ?? result?.clarificationId;
-        if (result?.message && !isAsked && !isBeingRead(result)) reader.answer(result.message, usualMs);
+        if (!result?.message || isAsked || isBeingRead(result)) return;
+        const { message, appliedRule } = result;
+        if (!appliedRule) return reader.answer(message, usualMs);
+        void import("../../areas/reminders/when").then(({ withMoment }) => reader.answer(withMoment(message, appliedRule), usualMs), reportError);
     });
     useEvent<QuestionAnswer>("tarn:live-question-answer", (answer) => void questions.answer(answer).catch(reportError));
     useEvent<{ text: string; inputEndedAtMs: number }>("tarn:live-question-text", ({ text, inputEndedAtMs }) => {
