@@ -3,13 +3,12 @@
 #include <cmath>
 #include <map>
 #include <vector>
+#include "base/game/map_pits.hpp"
 
 namespace tarnivel {
 
 namespace {
 
-constexpr MapPoint pits[] = {{9945, 4312}, {5000, 10400}};
-constexpr double pit_radius = 1300;
 constexpr double base_sum = 4500;  // x + y where a base ends
 constexpr double band = 1800;      // half the width of the middle lane, and of the river
 constexpr double grid_step = 150;
@@ -42,7 +41,7 @@ std::optional<std::string_view> classify_lane_with_river(MapPoint point) {
     const auto [x, y] = point;
     const double sum = x + y;
     if (!is_on_map(point) || sum < base_sum || sum > 2 * map_extent - base_sum) return {};
-    if (std::ranges::any_of(pits, [&](MapPoint pit) { return distance(point, pit) < pit_radius; })) return {};
+    if (is_in_pit(point, dragon_pit) || is_in_pit(point, baron_pit)) return {};
     if (std::abs(x - y) < band && x >= 3500 && x < 11300) return "mid";
     if (x < 2200 || y > 12600) return "top";
     if (y < 2200 || x > 12600) return "bot";

@@ -2,13 +2,11 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include "base/game/map_pits.hpp"
 
 namespace tarnivel {
 
 namespace {
-
-constexpr MapPoint dragon_pit{9945, 4312}, baron_pit{5000, 10400};
-constexpr double pit_radius = 1300;
 
 struct Camp {
     MapPoint at;  // in the lower left half; the other one is its mirror
@@ -63,8 +61,8 @@ std::string_view jungle_place(MapPoint point, bool is_order) {
 std::optional<std::string_view> map_place_name(MapPoint point, bool is_order) {
     constexpr double base_sum = 4500, river = 1000, river_middle = 1050, near_mid = 700, near_river = 1300;
     if (!std::isfinite(point.x) || !std::isfinite(point.y) || !is_on_map(point)) return {};
-    if (distance(point, dragon_pit) < pit_radius) return "dragon";
-    if (distance(point, baron_pit) < pit_radius) return "baron";
+    if (is_in_pit(point, dragon_pit)) return "dragon";
+    if (is_in_pit(point, baron_pit)) return "baron";
     if (const auto camp = camp_beside_lane(point, is_order)) return camp;
 
     const double sum = point.x + point.y;

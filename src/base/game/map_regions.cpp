@@ -2,6 +2,7 @@
 #include <cmath>
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/map_pits.hpp"
 
 namespace tarnivel {
 
@@ -25,11 +26,10 @@ std::string_view lane_of(MapPoint point) {
 }
 
 std::string map_region_name(MapPoint point, std::string_view team) {
-    constexpr double pit_radius = 1300;
     const std::string_view side = !is_side(team) ? "" : is_own_half(point, team) ? "我方" : "敌方";
     if (is_at_fountain(point, "ORDER") || is_at_fountain(point, "CHAOS")) return std::string(side) + "基地";
-    if (distance(point, {9945, 4312}) < pit_radius) return std::string(dragon);
-    if (distance(point, {5000, 10400}) < pit_radius) return std::string(baron);
+    if (is_in_pit(point, dragon_pit)) return std::string(dragon);
+    if (is_in_pit(point, baron_pit)) return std::string(baron);
     if (const std::string_view lane = lane_of(point); !lane.empty()) return std::string(lane);
     const bool is_upper = point.x < point.y;
     if (std::abs(point.x + point.y - map_extent) < band) return std::string(is_upper ? upper_river : lower_river);

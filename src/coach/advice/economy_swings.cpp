@@ -22,8 +22,8 @@ void keep_sample(std::vector<EconomySample>& samples, const EconomySample& now) 
 }
 
 bool is_swing(double from, double to) {
-    constexpr double large_lead = 5000, clear_deficit = 1000, least_change = 6000;
-    return from >= large_lead && to <= -clear_deficit && from - to >= least_change;
+    constexpr double large_lead = 5000, clear_deficit = 1000;
+    return from >= large_lead && to <= -clear_deficit;
 }
 
 Json swing_record(const EconomySample& from, const EconomySample& to) {

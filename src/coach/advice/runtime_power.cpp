@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
@@ -10,7 +11,7 @@ namespace {
 
 // Null unless the lane's minions were counted well and are far from even.
 Json summarize_lane_pressure(const PowerSigns& signs) {
-    constexpr double least_confidence = 0.65, least_difference = 3;
+    constexpr double least_difference = 3;
     const auto lane = role_lane_word(signs.role);
     if (!lane) return {};
     const Json& seen = signs.lane_pressure[*lane];
@@ -18,7 +19,7 @@ Json summarize_lane_pressure(const PowerSigns& signs) {
     const double enemy = json_first_number({seen["enemy_minions"], seen["enemy"]}).value_or(0);
     const double difference = seen["minion_delta"].as_f64().value_or(ally - enemy);
     const double confidence = json_first_number({seen["minion_count_confidence"], seen["confidence"]}).value_or(0);
-    if (!(confidence >= least_confidence) || !(std::abs(difference) >= least_difference)) return {};
+    if (!(confidence >= evidence::surely_seen) || !(std::abs(difference) >= least_difference)) return {};
 
     const bool is_ahead = difference > 0;
     return Json::object({{"source", "lane_pressure_runtime_state"},

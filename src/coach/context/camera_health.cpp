@@ -4,6 +4,7 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
@@ -12,7 +13,6 @@ namespace {
 using evidence::PixelBox;
 
 constexpr double camera_margin = 2;  // pixels; icons at the edge of the view count as in it
-constexpr double least_confidence = 0.65;
 
 // The camera's frame on the minimap, and the minimap's size
 struct CameraView {
@@ -108,7 +108,7 @@ double health_of(const Json& estimate) {
 
 bool has_sure_health(const Json& estimate) {
     const double health = health_of(estimate);
-    return estimate["confidence"].as_f64().value_or(0) >= least_confidence && health >= 0 && health <= 1;
+    return estimate["confidence"].as_f64().value_or(0) >= evidence::surely_seen && health >= 0 && health <= 1;
 }
 
 bool health_of_each(const Json& estimates, std::vector<Expected>& expected) {

@@ -13,8 +13,11 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double from_home = 28;
-constexpr double missing_after = 30, seen_place_holds = 5;
+constexpr double from_home = 28;  // straight to a pit, with boots
+// Half of the junglers of three matches were over 5,000 from where they had been half a minute before.
+constexpr double missing_after = 30;
+constexpr double seen_place_holds = 5;
+constexpr double grown_up = 840;  // teams need less time for a dragon from then on
 
 template <class T>
 const T* known(const SightingsMemory::ByChampion<T>& map, const std::string& champion) {
@@ -27,14 +30,13 @@ std::optional<std::size_t> place_of(const LivePlayer* player) {
 }
 
 double take_seconds(std::string_view objective, double game_time) {
-    constexpr double grown_up = 840;  // teams need less time for a dragon from then on
     if (objective.starts_with("elder") || objective.starts_with("herald")) return 30;
     if (objective.starts_with("baron")) return 35;
     if (objective.starts_with("grubs") || objective.starts_with("voidgrubs")) return 25;
     return game_time < grown_up ? 35 : 25;
 }
 double take_seconds(std::string_view objective, double game_time, std::size_t allies) {
-    const bool is_slow = game_time < 840 && (allies == 2 || allies == 3);
+    const bool is_slow = game_time < grown_up && (allies == 2 || allies == 3);
     return objective.starts_with("dragon") && !is_slow ? 25 : take_seconds(objective, game_time);
 }
 

@@ -3,12 +3,14 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_projection.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
 #include "coach/facts/presence_readers.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/minimap_receipt.hpp"
+#include "services/evidence/surely_seen.hpp"
 #include "services/evidence/visual_evidence.hpp"
 #include "services/sidecar/screen_wave_contact.hpp"
 
@@ -86,8 +88,7 @@ private:
 
     // Later in the match the middle lane is fought over by more than its two players.
     bool is_early() const {
-        constexpr double lanes_end = 840;
-        return tick_.game_time >= minions_march && tick_.game_time <= lanes_end && tick_.match.map == GameMap::rift;
+        return tick_.game_time >= minions_march && tick_.game_time <= laning_ends && tick_.match.map == GameMap::rift;
     }
 
     // Where the minimap shows the own minions alone, the screen or the opponent tells where the others are.
@@ -138,7 +139,7 @@ private:
 
     // The camera is there and counts minions of both sides at one place: then the wave isn't a new one.
     bool counts_speak_against_it() const {
-        constexpr double together = 0.12, sure = 0.65;
+        constexpr double together = 0.12;
         constexpr std::uint64_t longest_age_ms = 1500;
         const Json& box = evidence_["camera_view"]["camera_box_on_minimap"];
         const Json& minions = evidence_["lane_minion_counts"]["mid"];
@@ -149,8 +150,8 @@ private:
         return evidence_["camera_view"]["camera_lane"].as_text() == "mid" && box.size() == 4 && corner(0) < corner(2) &&
                corner(1) < corner(3) && evidence_age_ms_ && age && *evidence_age_ms_ + *age <= longest_age_ms && ours &&
                theirs && std::abs(*ours - *theirs) <= together && minions["source"].as_text() == "ostrel_sidecar" &&
-               minions["confidence"].as_f64().value_or(0) >= sure && minions["ally"].as_u64().value_or(0) > 0 &&
-               minions["enemy"].as_u64().value_or(0) > 0;
+               minions["confidence"].as_f64().value_or(0) >= evidence::surely_seen &&
+               minions["ally"].as_u64().value_or(0) > 0 && minions["enemy"].as_u64().value_or(0) > 0;
     }
 
     // The opponent stands a little behind his minions.

@@ -143,7 +143,9 @@ void note_lives(SightingsMemory& memory, const Scene& scene, double game_time) {
 }
 
 void note_own_health(SightingsMemory& memory, const LiveMatch& match, double game_time) {
-    constexpr double blow = 0.04;  // of the full health
+    // Of the full health. In three matches 95 of 100 attacks by a marksman would have taken as much, and 87 a fifth
+    // more.
+    constexpr double blow = 0.04;
     const auto now = match.own.health, full = match.own.max_health;
     if (now && full && memory.own_health && *memory.own_health - *now >= blow * *full) memory.hurt_at = game_time;
     memory.own_health = now;

@@ -3,13 +3,13 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "coach/lanes/lane_players.hpp"
+#include "coach/lanes/side_by_side.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 constexpr std::uint64_t sample_fresh_ms = 1500;  // the game is asked once a second
-constexpr double local_distance = 1200;
 
 bool take_player(BotLevelsSample& sample, std::size_t slot, const LivePlayer& player) {
     const auto level = known_level(player);
@@ -117,7 +117,7 @@ std::optional<RoleStatusCandidate> enemy_pair_key_level_candidate(const BotLevel
         Json::object({{"partnerDistance", contact->partner_distance},
                       {"enemyDistances", Json::array({contact->enemy_adc_distance, contact->enemy_support_distance})},
                       {"closeEnemyDistanceLimit", contact->reach},
-                      {"localDistanceLimit", local_distance}}));
+                      {"localDistanceLimit", side_by_side}}));
     return candidate;
 }
 
@@ -131,7 +131,7 @@ Json bot_levels_json(const BotLevelsSample& sample) {
                          {"champions", list(sample.champions)},
                          {"levels", list(sample.levels)},
                          {"alive", list(sample.alive)},
-                         {"localDistanceLimit", local_distance},
+                         {"localDistanceLimit", side_by_side},
                          {"closeEnemyDistancePolicy", "own_attack_range_plus_200_clamped_300_900_risk_only"},
                          {"provesUltimateReady", false},
                          {"grantsTradePermission", false}});

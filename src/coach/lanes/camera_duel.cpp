@@ -3,8 +3,10 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
@@ -58,8 +60,8 @@ private:
     std::optional<std::string_view> shared_lane() const {
         const MatchRole role = scene_.tick.role;
         const double time = scene_.tick.game_time;
-        if (!one_of(role, {MatchRole::top, MatchRole::mid}) || !(time >= 0 && time < 840) || opponent_.role() != role ||
-            opponent_.player->role != role)
+        if (!one_of(role, {MatchRole::top, MatchRole::mid}) || !(time >= 0 && time < laning_ends) ||
+            opponent_.role() != role || opponent_.player->role != role)
             return {};
         const auto lane = evidence::evidence_lane_region(*scene_.own.icon);
         return lane && evidence::evidence_lane_region(*opponent_.icon) == lane ? lane : std::nullopt;
@@ -139,7 +141,7 @@ private:
     }
 
     std::optional<double> opponent_health(std::optional<double> own_hp_ratio) const {
-        constexpr double sure = 0.65, own_tolerance = 0.12;
+        constexpr double own_tolerance = 0.12;
         const Json& list = first_present_key(scene_.visual, {"hero_health_estimates", "heroHealthEstimates"});
         const Json *own = bar_of(list.items(), "ally"), *enemy = bar_of(list.items(), "enemy");
         if (list.size() != 2 || !own || !enemy || !names_player(*own, *scene_.self)) return {};
@@ -149,7 +151,8 @@ private:
         std::array<double, 2> health{};
         for (const auto& [place, bar] : {std::pair(0, own), {1, enemy}}) {
             const auto ratio = amount(*bar, {"hp_ratio", "hpRatio", "health_pct"});
-            if (!scene_.is_fresh(*bar) || amount(*bar, {"confidence"}).value_or(0) < sure || !ratio || *ratio > 1)
+            if (!scene_.is_fresh(*bar) || amount(*bar, {"confidence"}).value_or(0) < evidence::surely_seen || !ratio ||
+                *ratio > 1)
                 return {};
             health[static_cast<std::size_t>(place)] = *ratio;
         }

@@ -7,6 +7,7 @@
 #include "base/game/lane_roles.hpp"
 #include "coach/lanes/map_play.hpp"
 #include "coach/lanes/return_tracker.hpp"
+#include "coach/lanes/side_by_side.hpp"
 #include "coach/lanes/travel.hpp"
 
 namespace tarnivel::coach {
@@ -17,7 +18,6 @@ constexpr double margin_seconds = 3;    // for what the estimates miss
 constexpr double minimum_seconds = 15;  // pays the way into the lane
 constexpr double handoff_seconds = 5;   // from then on the return itself is told
 constexpr double clock_jump_back = 1;   // more is another match, or a replay that was wound back
-constexpr double partner_distance = 1200;
 constexpr std::uint64_t event_fresh_ms = 2999, return_shown_ms = 3000;
 constexpr std::uint64_t frozen_after_ms = 1500;
 constexpr std::uint64_t position_holds_ms = 10'000;
@@ -210,7 +210,7 @@ private:
         if (!partner) return {};
         return partner->dead == true ||
                (is_measured && std::ranges::any_of(view_.evidence->teammates, [&](const TeammateState& ally) {
-                    return ally.lane == role && ally.exact_distance.value_or(0) > partner_distance;
+                    return ally.lane == role && ally.exact_distance.value_or(0) > side_by_side;
                 }));
     }
 

@@ -3,12 +3,11 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr double least_confidence = 0.65;
 
 std::optional<double> amount(const Json& record, Keys keys) {
     const Json* found = first_member(record, keys);
@@ -48,7 +47,7 @@ std::optional<MinionCounts> lane_minion_counts(const StatusScene& scene, std::st
     const Json* lanes = first_member(scene.visual, {"lane_minion_counts", "lanePressure"});
     const Json* counts = lanes ? lanes->find(lane) : nullptr;
     if (!counts || !scene.is_fresh(*counts) ||
-        amount(*counts, {"confidence", "minion_count_confidence"}).value_or(0) < least_confidence)
+        amount(*counts, {"confidence", "minion_count_confidence"}).value_or(0) < evidence::surely_seen)
         return {};
     const auto allies = amount(*counts, {"ally_minions", "allyMinions", "ally"});
     const auto enemies = amount(*counts, {"enemy_minions", "enemyMinions", "enemy"});

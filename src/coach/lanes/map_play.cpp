@@ -12,7 +12,7 @@ constexpr int clear_lead = 2;
 
 // How many of them are away for longer than it takes to use that; none when somebody's state isn't known.
 std::optional<int> missing(auto&& players) {
-    constexpr double back_in_time = 10;
+    constexpr double back_in_time = 10;  // 8 or 12 would change 2 or 3 of 41 such moments in three matches
     int count = 0;
     for (const LivePlayer& player : players) {
         if (!player.dead) return {};

@@ -3,9 +3,11 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/lanes/jungler_threat.hpp"
 #include "coach/lanes/lane_players.hpp"
+#include "coach/lanes/side_by_side.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 
 namespace tarnivel::coach {
@@ -88,9 +90,9 @@ bool unidentified_marker_near(const StatusScene& scene) {
 
 std::optional<MapPoint> objective_pit(std::string_view objective_key) {
     const std::string objective = ascii_lower(objective_key.substr(0, objective_key.find(':')));
-    if (one_of(objective, {"dragon", "elder"})) return MapPoint{9945, 4312};
-    if (one_of(objective, {"baron", "grubs", "herald", "voidgrubs", "void_grubs"})) return MapPoint{4949, 10459};
-    return {};
+    if (objective == "void_grubs") return objective_pit_position("voidgrubs");
+    const bool is_known = one_of(objective, {"dragon", "elder", "baron", "grubs", "herald", "voidgrubs"});
+    return is_known ? objective_pit_position(objective) : std::nullopt;
 }
 
 bool enemy_laner_respawning_soon(MatchRole role, const LiveMatch& match) {
@@ -117,7 +119,6 @@ std::optional<double> attack_reach(const LiveMatch& match) {
 }
 
 std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene) {
-    constexpr double farthest = 1200;
     const MatchRole role = scene.tick.role;
     if (!one_of(role, {MatchRole::adc, MatchRole::support}) || !seen_at_bottom(scene.self, role, scene)) return {};
     const LiveMatch& match = scene.match();
@@ -134,7 +135,7 @@ std::optional<BottomLaneContact> bottom_lane_contact(const StatusScene& scene) {
                               .enemy_support_distance = position_distance_bound(scene.own, *enemy_support),
                               .reach = *reach};
     const auto [nearer, further] = std::minmax(contact.enemy_adc_distance, contact.enemy_support_distance);
-    if (further > farthest || nearer > *reach) return {};
+    if (further > side_by_side || nearer > *reach) return {};
     const StatusPosition* partner = scene.position_of(players[role == MatchRole::adc ? 1 : 0]);
     if (partner && !partner->is_estimated()) contact.partner_distance = position_distance_bound(scene.own, *partner);
     for (std::size_t i = 0; i < std::size(players); ++i) contact.champion_keys[i] = players[i]->champion;

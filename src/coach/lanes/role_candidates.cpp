@@ -2,13 +2,13 @@
 #include <algorithm>
 #include "base/core/text.hpp"
 #include "coach/lanes/action_proposals.hpp"
+#include "coach/lanes/side_by_side.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr double low_health = 0.35, enough_health = 0.55, enough_to_stay = 0.45;
-constexpr double partner_distance = 1200;
+constexpr double low_health = 0.35, enough_to_stay = 0.45;
 
 // The other one at the bottom. Without him everything about him is unknown.
 struct Partner {
@@ -17,8 +17,8 @@ struct Partner {
     bool is_seen() const { return state && state->exact_distance; }
     Answer alive() const { return state ? state->alive : Answer::unknown; }
     Answer near() const {
-        if (is_seen()) return answer_of(*state->exact_distance <= partner_distance);
-        return if_seen(state && state->estimated_distance && *state->estimated_distance <= partner_distance);
+        if (is_seen()) return answer_of(*state->exact_distance <= side_by_side);
+        return if_seen(state && state->estimated_distance && *state->estimated_distance <= side_by_side);
     }
     Answer health() const {
         return state && state->hp_ratio ? answer_of(*state->hp_ratio >= enough_to_stay) : Answer::unknown;

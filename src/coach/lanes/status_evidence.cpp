@@ -12,6 +12,7 @@
 #include "coach/lanes/map_threats.hpp"
 #include "coach/lanes/teammates.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
@@ -29,7 +30,8 @@ std::optional<double> visual_health_ratio(const StatusScene& scene, const LivePl
         if (owner != &player || json_first_string(estimate, {"team"}) != side) continue;
         if (std::exchange(found, &estimate)) return {};
     }
-    if (!found || !scene.is_fresh(*found) || (*found)["confidence"].as_f64().value_or(0) < 0.65) return {};
+    if (!found || !scene.is_fresh(*found) || (*found)["confidence"].as_f64().value_or(0) < evidence::surely_seen)
+        return {};
     for (const char* key : {"hp_ratio", "hpRatio", "health_pct"})
         if (const auto ratio = (*found)[key].as_f64(); ratio && *ratio >= 0) return *ratio <= 1 ? ratio : std::nullopt;
     return {};

@@ -4,13 +4,12 @@
 #include "base/game/player_champion.hpp"
 #include "coach/facts/presence_readers.hpp"
 #include "coach/lanes/player_condition.hpp"
+#include "coach/lanes/side_by_side.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr double least_confidence = 0.65;
-constexpr double enough_health = 0.55;
 
 std::optional<double> first_share(const Json& portrait, Keys keys) {
     for (std::string_view key : keys)
@@ -54,7 +53,8 @@ const Json& teammate_hud_champion_state(const LivePlayer& player, const TeamPort
     const bool is_his = champion.empty() ? stands_in_his_slot(portrait, *state, player.role, portraits.own_role)
                                          : player.is_champion(champion);
     return is_his && evidence::evidence_entry_is_fresh(portrait, portraits.frame, portraits.now_ms) &&
-                   portrait["confidence"].as_f64().value_or(0) >= least_confidence && portrait["dead"].as_bool() != true
+                   portrait["confidence"].as_f64().value_or(0) >= evidence::surely_seen &&
+                   portrait["dead"].as_bool() != true
                ? portrait
                : none;
 }

@@ -3,12 +3,13 @@
 #include "base/core/text.hpp"
 #include "coach/context/status_copy.hpp"
 #include "coach/lanes/action_proposals.hpp"
+#include "coach/lanes/side_by_side.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr double low_health = 0.32, enough_health = 0.55;
+constexpr double low_health = 0.32;
 
 // Actions that need more than the game tells; their conditions come with the evidence.
 struct AdvancedAction {

@@ -1,6 +1,8 @@
 #include "coach/lanes/trade_balance.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/laning.hpp"
+#include "coach/lanes/side_by_side.hpp"
 
 namespace tarnivel::coach {
 
@@ -8,12 +10,12 @@ namespace {
 
 constexpr double rounding = 1e-9;
 constexpr double health_edge = 0.2 - rounding, great_health_edge = 0.3 - rounding;
-constexpr double enough_health = 0.55, least_health = 0.4;
+constexpr double least_health = 0.4;
 constexpr double nearly_beaten = 0.3;  // an opponent's health
 
 // From which difference in gold on somebody is ahead; none once laning is over.
 std::optional<std::int64_t> gold_threshold(double game_time) {
-    if (!(game_time >= 0 && game_time < 840)) return {};
+    if (!(game_time >= 0 && game_time < laning_ends)) return {};
     return game_time < 360 ? 500 : game_time < 600 ? 800 : 1200;
 }
 

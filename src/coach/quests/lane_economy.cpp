@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/quests/completion_methods.hpp"
 #include "coach/quests/runtime_events.hpp"
@@ -28,11 +29,11 @@ double next_dragon_spawn(const LiveMatch& match) {
 
 // The early one that appears within a minute
 std::optional<Objective> coming_objective(const LiveMatch& match, double game_time) {
-    constexpr double grubs = 480, lead = 60, end_of_laning = 840;
+    constexpr double grubs = 480, lead = 60;
     std::optional<Objective> next;
     for (const Objective& each : {Objective{"小龙", next_dragon_spawn(match)}, Objective{"巢虫", grubs}}) {
         const double wait = each.spawn_time - game_time;
-        if (each.spawn_time > end_of_laning || !(wait >= 0 && wait <= lead)) continue;
+        if (each.spawn_time > laning_ends || !(wait >= 0 && wait <= lead)) continue;
         if (!next || each.spawn_time < next->spawn_time) next = each;
     }
     return next;

@@ -5,6 +5,7 @@
 #include <string>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/event_evidence.hpp"
@@ -14,8 +15,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr double laning_ends = 840;
 
 // What a moment counts for, and how it is told
 struct Credit {

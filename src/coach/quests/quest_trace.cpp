@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/domain_events.hpp"
 #include "coach/facts/match_ids.hpp"
@@ -164,11 +165,8 @@ std::string_view why_ignored(const Json& event, const Json& plan, const Texts& t
 }
 
 std::string_view why_unsupported(const Json& event) {
-    constexpr double early_phase_seconds = 840;
     const auto time = event_time_of(event);
-    return !time                         ? "missing_required_fields"
-           : *time > early_phase_seconds ? "event_outside_phase"
-                                         : "unsupported_raw_event";
+    return !time ? "missing_required_fields" : *time > laning_ends ? "event_outside_phase" : "unsupported_raw_event";
 }
 
 Json ignored_events(const QuestTraceInputs& inputs, const Texts& task_keys) {

@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/facts/event_evidence.hpp"
@@ -25,8 +26,6 @@
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr double laning_ends = 840;
 
 // A task at a moment of the match, and what has been found for it
 class Measurement {

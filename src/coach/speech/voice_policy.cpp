@@ -25,7 +25,7 @@ bool still_plays(const VoicePlayback& playing, std::uint64_t now_ms) { return no
 // Advice is short: it is heard to its end unless the player has asked for the new line, or is in danger. What is said
 // for company gives way to everything.
 bool cuts_short(std::uint64_t priority, const VoicePlayback& playing) {
-    constexpr std::uint64_t advice = 40, asked_for = 80;
+    constexpr std::uint64_t advice = 40, asked_for = 80;  // as lines get them in decision_copy.cpp
     return priority > playing.priority && (priority >= asked_for || playing.priority < advice);
 }
 

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "services/evidence/surely_seen.hpp"
 #include "services/sidecar/observation_values.hpp"
 
 namespace tarnivel::sidecar {
@@ -148,7 +149,8 @@ std::optional<std::uint64_t> read_hero_level(const Json& hero) {
     const bool is_sure = reading["schemaVersion"].as_text() == "hero_level_reading_v1" &&
                          reading["method"].as_text() == "badge_digit_templates_v1" &&
                          reading["status"].as_text() == "read" && lies_between(reading["score"], 0.8, 1) &&
-                         lies_between(reading["margin"], 0.08, 1) && lies_between(hero["confidence"], 0.65, 1);
+                         lies_between(reading["margin"], 0.08, 1) &&
+                         lies_between(hero["confidence"], evidence::surely_seen, 1);
     return is_sure && is_level(reading["level"]) ? reading["level"].as_u64() : std::nullopt;
 }
 

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/player_champion.hpp"
+#include "services/evidence/surely_seen.hpp"
 #include "services/sidecar/frame_binding.hpp"
 #include "services/sidecar/hero_health.hpp"
 #include "services/sidecar/lane_pressure.hpp"
@@ -37,7 +38,7 @@ Json coordinate_system() {
 
 Json policy() {
     return Json::object({{"degraded_frames_do_not_update_stable_state", true},
-                         {"lane_minion_counts_min_confidence", 0.65},
+                         {"lane_minion_counts_min_confidence", evidence::surely_seen},
                          {"camera_view_source", "minimap_camera_box_preferred"},
                          {"hero_health_estimates", "soft_signal_only_until_validated"},
                          {"teammate_hud", "soft_signal_role_bound_from_minimap_anchored_hud"},

@@ -5,6 +5,7 @@
 #include "base/core/words.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/player_champion.hpp"
+#include "services/evidence/surely_seen.hpp"
 #include "services/sidecar/level_identity.hpp"
 #include "services/sidecar/observation_values.hpp"
 
@@ -37,7 +38,7 @@ bool is_plausible(const Json& document, std::span<const Json> roster, const Name
                   const Json& hero, std::string_view champion, std::uint64_t now_ms) {
     const auto names_him = [&](const auto& entry) { return entry.second == champion; };
     if (std::ranges::count_if(recognition.champion_by_hero_id, names_him) != 1 || hero["team"].as_text() != "enemy" ||
-        !lies_between(hero["hp_ratio"], 0, 1) || !lies_between(hero["confidence"], 0.65, 1))
+        !lies_between(hero["hp_ratio"], 0, 1) || !lies_between(hero["confidence"], evidence::surely_seen, 1))
         return false;
 
     for (const Json& other : document["heroes"].items()) {

@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "services/evidence/surely_seen.hpp"
 #include "services/evidence/visual_evidence.hpp"
 
 namespace tarnivel::sidecar {
@@ -12,7 +13,8 @@ namespace {
 using evidence::unit_fraction;
 
 constexpr std::size_t most_minions = 160, longest_zone_code = 80, longest_history = 32;
-constexpr double counted_from = 0.3, health_from = 0.65, low_health = 0.25;  // the first two are confidences
+constexpr double counted_from = 0.3;  // a confidence
+constexpr double low_health = 0.25;
 constexpr double farthest_jump = 24;  // of the camera's centre, in pixels of the minimap
 constexpr std::uint64_t stable_after_ms = 1000, history_ms = 5000, trend_from_ms = 2000;
 constexpr std::size_t trend_from_samples = 3;
@@ -127,7 +129,7 @@ Json side_summary(const std::vector<const Json*>& minions, std::string_view side
         if ((*minion)["team"].as_text() != side) continue;
         ++count;
         const auto health = unit_fraction((*minion)["hp_ratio"]);
-        if (health && (*minion)["confidence"].as_f64().value_or(0) >= health_from) {
+        if (health && (*minion)["confidence"].as_f64().value_or(0) >= evidence::surely_seen) {
             ++with_health;
             health_sum += *health;
             low += *health <= low_health;

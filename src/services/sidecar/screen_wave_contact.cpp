@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 #include "base/core/json_fields.hpp"
+#include "services/evidence/surely_seen.hpp"
 #include "services/sidecar/observation_values.hpp"
 
 namespace tarnivel::sidecar {
@@ -37,7 +38,7 @@ std::optional<MinimapSize> minimap_size(const Json& box) {
 
 std::optional<Minion> minion_on_lane(const Json& seen, const MinimapSize& minimap) {
     const Json& point = seen["minimap_point"];
-    if (seen["lane_region"].as_text() != "mid" || !lies_between(seen["confidence"], 0.65, 1) ||
+    if (seen["lane_region"].as_text() != "mid" || !lies_between(seen["confidence"], evidence::surely_seen, 1) ||
         !lies_between(seen["team_confidence"], 0.6, 1) || !lies_between(point[0], 0, minimap.width) ||
         !lies_between(point[1], 0, minimap.height))
         return {};

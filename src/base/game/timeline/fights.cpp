@@ -9,6 +9,8 @@ namespace tarnivel {
 
 namespace {
 
+// Of 158 kills near an earlier one, 94 came within 9.6 s and only 11 more within 14.4. Of those that followed each
+// other so soon, only one lay 2,500 to 3,000 from the last.
 constexpr double longest_pause = 12;       // seconds between two kills of one fight
 constexpr double largest_distance = 2800;  // from the fight's centre
 

@@ -3,6 +3,7 @@
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/record_labels.hpp"
 #include "base/game/training_policy.hpp"
 #include "coach/advice/fight_requests.hpp"
@@ -37,7 +38,7 @@ public:
           live_(live),
           tick_(tick),
           settled_(settled),
-          phase_(tick.game_time < early_phase_seconds ? early_plan : post_laning_plan) {}
+          phase_(tick.game_time < laning_ends ? early_plan : post_laning_plan) {}
 
     void run() {
         observe_events();
@@ -48,8 +49,6 @@ public:
     }
 
 private:
-    static constexpr double early_phase_seconds = 840;
-
     // Some things happen that the game doesn't tell.
     void observe_events() {
         const SharedJson observation = observation_of_tick(services_, tick_, tick_.match.own_champion());

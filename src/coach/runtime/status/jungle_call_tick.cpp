@@ -49,6 +49,8 @@ FollowupTick followup_inputs(const TickView& tick, const Json& visual_evidence) 
 // The halves of the map where an enemy who farms there would find the player: their jungler, or one who has left his
 // lane.
 std::set<std::string_view> taken_halves(const SightingsMemory& memory, const TickView& tick) {
+    // In three matches junglers were still on the same half in 26 of 29 cases after 10 to 24 s, and in 9 of 18 after
+    // 24 to 36 s.
     constexpr double lately = 20;
     std::set<std::string_view> taken;
     if (memory.game_key != tick.game_key) return taken;
