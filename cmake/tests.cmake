@@ -96,7 +96,8 @@ add_executable(read_sentences ${CMAKE_SOURCE_DIR}/tests/support/read_sentences/m
 target_precompile_headers(read_sentences REUSE_FROM tn_headers)
 target_link_libraries(read_sentences PRIVATE tn_test_support tn_coach_reminders)
 # What the program learns of known sentences: scripts/learn writes it anew after a change of theirs.
-add_executable(learn_sentences EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/tests/support/learn_sentences/main.cpp)
+add_executable(learn_sentences EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/tests/support/learn_sentences/main.cpp
+  ${CMAKE_SOURCE_DIR}/tests/support/learn_sentences/evidence.cpp)
 target_precompile_headers(learn_sentences REUSE_FROM tn_headers)
 target_link_libraries(learn_sentences PRIVATE tn_test_support tn_base_game)
 

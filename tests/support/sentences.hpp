@@ -13,7 +13,7 @@ namespace tarnivel {
 inline std::string reminder_reading(std::string_view said, std::string_view mode = "settings") {
     const Json answer = read_reminder(Json::object({{"text", said}, {"mode", mode}})).value_or(Json());
     const Json& reminder = answer["spec"];
-    if (reminder["conditions"].empty()) return "none";  // though what he wants to hear may be known
+    if (reminder["conditions"].items().empty()) return "none";
     std::vector<std::string> phrases;
     for (const Json& phrase : reminder["conditions"].items()) phrases.emplace_back(*phrase.as_text());
     return fmt::format("{}: {}", join(phrases, reminder["operator"] == Json("or") ? " or " : ", "),

@@ -7,6 +7,9 @@
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
+#include "base/game/sentences/wishes.hpp"
+#include "support/judge_reminders.hpp"
+#include "support/learn_sentences/evidence.hpp"
 #include "support/learned_from.hpp"
 #include "support/sentences.hpp"
 
@@ -283,11 +286,33 @@ void learn_reminders() {
     company.write();
 }
 
+// For people: what comes of reminders whose meaning is known
+void judge_file(const char* file) {
+    const auto counts = judge_reminders(file, [](std::string_view told) { fmt::print("{}\n", told); });
+    for (const auto& [understanding, number] : counts) fmt::print("{} {}  ", number, name_of(understanding));
+    fmt::print("\n");
+}
+
+// For people: the likeliest ways to understand a reminder, and what speaks for and against each
+void tell_ways(std::string_view said) {
+    constexpr std::size_t most = 7;
+    const auto wishes = sentences::likely_wishes(said);
+    for (const auto& wish : std::span(wishes).first(std::min(most, wishes.size()))) {
+        fmt::print("{:.3f} {} {}: {}\n", wish.sureness, wish.conditions.refusal, wish.conditions.phrases.to_text(),
+                   wish.text);
+        for (const auto& [name, much] : wish.evidence)
+            if (much != 0) fmt::print("      {} {:.2g}\n", name, much);
+    }
+}
+
 }
 }
 
 int main(int count, char** arguments) {
     const std::string_view only = count > 1 ? arguments[1] : "";
+    if (only == "evidence") return tarnivel::learn_evidence(), 0;
+    if (only == "judge" && count > 2) return tarnivel::judge_file(arguments[2]), 0;
+    if (only == "weigh" && count > 2) return tarnivel::tell_ways(arguments[2]), 0;
     if (only != "reminders") tarnivel::learn_questions();
     if (only != "questions") tarnivel::learn_reminders();
 }

@@ -41,7 +41,9 @@ std::optional<std::string> Filling::value_for(std::string_view place) {
                 return std::string(written[meaning->value].as_text().value_or(meaning->value));
             }
     }
-    return usual == place.npos ? std::nullopt : std::optional(std::string(place.substr(usual + 1)));
+    if (usual == place.npos) return {};
+    ++guessed_;
+    return std::string(place.substr(usual + 1));
 }
 
 std::optional<std::size_t> Filling::fellow_of(std::size_t word) const {

@@ -16,6 +16,7 @@ public:
 
     std::optional<std::string> fill(std::string_view phrase);
     bool is_taken(std::size_t word) const { return taken_[word] != nullptr; }
+    int guessed() const { return guessed_; }  // places for which nothing was said
 
     // The taken word of which this one is another: "elder" where he goes on with "or Baron", "1100 gold" where "and
     // again at 1900" follows
@@ -27,6 +28,7 @@ private:
 
     std::span<const Word> words_;
     std::vector<const Meaning*> taken_;
+    int guessed_ = 0;
 };
 
 }

@@ -1,13 +1,19 @@
 #include "base/game/sentences/fitting_kind.hpp"
 #include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/moments.hpp"
 
 namespace tarnivel::sentences {
 
 namespace {
 
 using Part = std::span<const Word>;
+
+struct Fitted {
+    std::string_view kind;
+};
 
 // Whether the player is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that isn't
 // plain
@@ -56,7 +62,7 @@ bool is_done_by_other(const Doing& doing, Part when) {
     return verb + 1 == when.end() || !(verb + 1)->as("self");  // "Zed kills me"
 }
 
-void heed_doer(LearnedReminder& reminder, Part when) {
+void heed_doer(Fitted& reminder, Part when) {
     static const Doing doings[] = {{"i_die", "dies", {"die"}},
                                    {"i_respawn", "respawns", {"respawn"}},
                                    {"deaths", "others_deaths", {"die", "deaths"}},
@@ -84,7 +90,7 @@ bool recalls(const Word& word) {
 }
 
 // What somebody else does is never watched as if it were something near it.
-void heed_deed(LearnedReminder& reminder, Part when) {
+void heed_deed(Fitted& reminder, Part when) {
     if (!one_of(reminder.kind, {"comes", "returns", "unseen", "jungler_seen", "ally_place", "recall", "cant"})) return;
     const Word* doer = nullptr;
     for (std::size_t at = 0; at < when.size(); ++at) {
@@ -111,7 +117,7 @@ bool is_missing(Part when) {
 }
 
 // Who is visible isn't missing, and who is at the top isn't beside him.
-void heed_sight(LearnedReminder& reminder, Part when) {
+void heed_sight(Fitted& reminder, Part when) {
     const auto goes_to_lane = [](const Word& word, const Word& next) {
         return one_of(word.text, {"去", "来", "往"}) && next.as("short_lane");
     };
@@ -131,7 +137,7 @@ void heed_sight(LearnedReminder& reminder, Part when) {
 }
 
 // "If my tower gets under half", "when Baron is getting low": nobody sees how much is left of it.
-void heed_whose_health(LearnedReminder& reminder, Part when) {
+void heed_whose_health(Fitted& reminder, Part when) {
     const bool is_building = says_any(when, {"structure", "my_structure", "enemy_structure", "tier"}),
                is_of_somebody = says_any(when, {"champion", "role", "opponent", "him"});
     const bool tells_health = std::ranges::any_of(when, [](const Word& word) {
@@ -169,14 +175,17 @@ bool wants_to_afford(Part when) {
 
 }
 
-void fit_kind(LearnedReminder& reminder, std::span<const Word> when) {
-    constexpr double asked = 0.5;  // less than sure enough
+std::string_view fitting_kind(std::string_view found, std::span<const Word> when) {
+    Fitted reminder{found};
     heed_doer(reminder, when);
     heed_deed(reminder, when);
     heed_sight(reminder, when);
     heed_whose_health(reminder, when);
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
+    const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
+    if (one_of(kind, {"spawns_soon", "at_time"}) && std::ranges::adjacent_find(when, is_interval) != when.end())
+        reminder.kind = "every";
     if (one_of(kind, {"more_alive", "fewer_alive"}) && !compares_numbers(when)) reminder.kind = "cant";
     if (one_of(kind, {"kills", "others_kills"}) && says_any(when, {"things"})) reminder.kind = "cant";  // "4 items"
     if (one_of(kind, {"i_buy", "cant"}) && wants_to_afford(when)) reminder.kind = "gold";
@@ -186,6 +195,11 @@ void fit_kind(LearnedReminder& reminder, std::span<const Word> when) {
     });
     const bool names_somebody = says_any(when, {"champion", "role", "opponent", "die"});
     if (one_of(kind, {"respawns", "respawns_soon", "i_respawn"}) && is_inhibitor && !names_somebody)
+        reminder.kind = "cant";
+    // "Our inhib back up": that one fell is another moment.
+    if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_inhibitor &&
+        says_any(when, {"respawn", "spawn", "back"}) && !says_any(when, {"lose", "destroy"}) &&
+        std::ranges::none_of(when, [](const Word& word) { return word.as("fall") && !word.as("respawn"); }))
         reminder.kind = "cant";
     // "When our Baron buff runs out"
     if (one_of(kind, {"we_take", "they_take", "taken"}) && says_any(when, {"baron_buff"}) &&
@@ -206,15 +220,13 @@ void fit_kind(LearnedReminder& reminder, std::span<const Word> when) {
     if (kind == "spawns_soon" && std::ranges::any_of(when, is_there) &&
         !says_any(when, {"time", "notice", "number", "soon", "before"}))
         reminder.kind = "spawned";
-    // "Stay in base until I have 1300 gold"
-    const bool is_before = (says_any(when, {"until"}) && !says_any(when, {"then"})) || is_less(when);
-    if (one_of(kind, {"gold", "level", "cs", "kills", "assists", "deaths"}) && is_before)
-        reminder.kind = kind == "cs" ? "cs_below" : kind == "level" ? "before_level" : "cant";
-    if (said && (is_lead || kind.ends_with("_behind"))) reminder.may_be_opposite = false;  // his words are plain
-    if (!said || *said == (is_lead || is_ours)) return;
-    reminder.kind = opposite_of(kind);
-    reminder.sureness = std::min(reminder.sureness, asked);
-    reminder.may_be_opposite = true;
+    // "Don't fight until I'm 6"
+    const bool is_until = says_any(when, {"until"}) && !says_any(when, {"then"});
+    if (kind == "level" && (is_until || is_less(when))) reminder.kind = "before_level";
+    if (one_of(kind, {"gold", "cs", "kills", "assists", "deaths"}) && is_less(when))
+        reminder.kind = kind == "cs" ? "cs_below" : "cant";
+    if (said && *said != (is_lead || is_ours)) reminder.kind = text_of(reminder_table()["kinds"][kind]["opposite"]);
+    return reminder.kind;
 }
 
 }

@@ -16,66 +16,16 @@ namespace {
 
 using Sentence = std::span<const Word>;
 
-// The stretch of the sentence that is the likeliest to be for him to hear: from its first word over those inside to its
-// last one, with nothing of it outside. Empty where it is likelier by as much that none is there.
-std::string_view wanted_text(std::span<const Token> tokens, double by_as_much) {
-    static const LearnedMeanings learned(resource("service/reminder_texts.learned"));
-    enum Part { alone, first, inside, last, outside };  // "a" to "e" in the document
-    std::vector<std::vector<double>> likely(tokens.size());
-    for (std::size_t i = 0; i < tokens.size(); ++i) {
-        likely[i] = learned.chances("part", traits_at(tokens, i));
-        for (double& chance : likely[i]) chance = std::log(std::max(1e-4, chance));
-        for (const Part part : {alone, first, inside, last}) likely[i][part] -= likely[i][outside];
-    }
-    std::string_view best;
-    double highest = -by_as_much;
-    const auto consider = [&](std::size_t begin, std::size_t end, double likelihood) {
-        if (likelihood <= highest) return;
-        highest = likelihood;
-        best = {tokens[begin].text.data(), tokens[end].text.end()};
-    };
-    for (std::size_t begin = 0; begin < tokens.size(); ++begin) {
-        consider(begin, begin, likely[begin][alone]);
-        double sum = likely[begin][first];
-        for (std::size_t end = begin + 1; end < tokens.size(); ++end) {
-            consider(begin, end, sum + likely[end][last]);
-            sum += likely[end][inside];
-        }
-    }
-    return best;
-}
+// Nothing can be made of less likely ones.
+constexpr double least_likely = 0.01;
 
-// The likeliest kind, where it is none of some others. Where the opposite is likely, too, the player is asked.
-LearnedReminder guess_moment(std::span<const std::uint32_t> traits, std::string_view text, Words others = {}) {
+struct Chances {
+    std::span<const std::string> kinds;
+    std::vector<double> each;
+};
+Chances chances_of(std::span<const std::uint32_t> traits) {
     static const LearnedMeanings learned(resource("service/reminder_moments.learned"));
-    constexpr double likely = 0.1,  // to do the opposite is worse than to ask once too often
-        doubtful = 0.5;             // less than sure enough: he is asked
-    const auto kinds = learned.values("moment");
-    const auto chances = learned.chances("moment", traits);
-    LearnedReminder best{.text = text};
-    double all = 0;
-    for (std::size_t i = 0; i < kinds.size(); ++i) {
-        if (one_of(kinds[i], others)) continue;
-        all += chances[i];
-        if (chances[i] > best.sureness) best = {kinds[i], chances[i], text};
-    }
-    best.sureness /= std::max(all, 1e-9);
-    const auto opposite = std::ranges::find(kinds, opposite_of(best.kind));
-    best.may_be_opposite =
-        opposite != kinds.end() && chances[static_cast<std::size_t>(opposite - kinds.begin())] > likely;
-    if (best.may_be_opposite) best.sureness = std::min(best.sureness, doubtful);
-    return best;
-}
-
-// "Give me a shout | at level 6": no other words say when, and these do.
-bool is_the_moment(std::string_view text, const std::vector<Word>& sentence) {
-    std::vector<Word> inside = sentence, outside = sentence;
-    std::erase_if(inside, [&](const Word& word) { return !begins_in(text, word); });
-    std::erase_if(outside, [&](const Word& word) { return begins_in(text, word) || word.as("ask"); });
-    if (inside.empty() || names_something(outside)) return false;
-    constexpr double surely = 0.5;  // more likely than all other moments together
-    const auto moment = moment_in(inside);
-    return moment.sureness >= surely && !one_of(moment.kind, {"every", "cant"});
+    return {learned.values("moment"), learned.chances("moment", traits)};
 }
 
 // "Remind me to ward", "提醒我别漏炮车": he says no moment, so it goes with what he wants to do.
@@ -95,8 +45,6 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
 
 }
 
-std::string_view opposite_of(std::string_view kind) { return text_of(reminder_table()["kinds"][kind]["opposite"]); }
-
 std::vector<Word> words_of_reminder(std::string_view text) {
     static const Vocabulary vocabulary = [] {
         Vocabulary made(reminder_table()["words"]);
@@ -106,10 +54,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     return join_people(vocabulary.read(text));
 }
 
-LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn place) {
-    constexpr double clearly = 4;  // words that needn't be there do no harm
-    std::string_view text = wanted_text(tokens_of(sentence), clearly);
-    if (is_the_moment(text, sentence)) text = {};
+double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place) {
     static const LearnedMeanings wishes(resource("service/reminder_wishes.learned"));
     enum Wish { asked, noted, none };  // "a" to "c" in the document
     const auto chances = wishes.chances("wish", traits_of_reminder(sentence));
@@ -117,46 +62,119 @@ LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn 
     constexpr double usual_there = 4;
     const bool is_there = place == WrittenIn::editor;
     const double wanted = is_there ? usual_there * (chances[asked] + chances[noted]) : chances[asked];
-    const double other = is_there ? chances[none] : chances[noted] + chances[none], all = wanted + other;
-    if (other > wanted) return {"no_reminder", other / all, text};
-    if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {usual, 1, text};
-    LearnedReminder reminder = guess_moment(traits_of_moment(sentence, text), text);
-    reminder.sureness *= wanted / all;
-    fit_kind(reminder, without_text(reminder, sentence));
-    return reminder;
+    const double other = is_there ? chances[none] : chances[noted] + chances[none];
+    return wanted / (wanted + other);
 }
 
-LearnedReminder known_moment(const LearnedReminder& unseen, const std::vector<Word>& sentence) {
-    constexpr double likely = 0.6,  // below it he would be asked about something else as often as not
-        doubtful = 0.5;             // he is asked
-    const std::vector<Word> when = without_text(unseen, sentence);
-    if (!names_something(when) || says_any(when, {"untold", "exception", "negation", "until", "range", "fraction"}))
-        return unseen;
-    LearnedReminder known =
-        guess_moment(traits_of_moment(sentence, unseen.text), unseen.text, {"cant", several, unseen.kind});
-    if (known.sureness < likely) return unseen;
-    fit_kind(known, when);
-    known.sureness = std::min(known.sureness, doubtful);
-    return known;
+namespace {
+
+// How likely each stretch of the sentence is for him to hear: its first word, those inside, and its last one, with
+// nothing of it outside
+class TextLikelihood {
+public:
+    explicit TextLikelihood(const std::vector<Word>& sentence) : tokens(tokens_of(sentence)), likely_(tokens.size()) {
+        static const LearnedMeanings learned(resource("service/reminder_texts.learned"));
+        for (std::size_t i = 0; i < tokens.size(); ++i) {
+            likely_[i] = learned.chances("part", traits_at(tokens, i));
+            for (double& chance : likely_[i]) chance = std::log(std::max(1e-4, chance));
+            for (const Part part : {alone, first, inside, last}) likely_[i][part] -= likely_[i][outside];
+        }
+    }
+
+    LikelyText of(std::size_t begin, std::size_t end) const {
+        double sum = begin == end ? likely_[begin][alone] : likely_[begin][first] + likely_[end][last];
+        for (std::size_t i = begin + 1; i < end; ++i) sum += likely_[i][inside];
+        return {{tokens[begin].text.data(), tokens[end].text.end()}, sum};
+    }
+
+    const std::vector<Token> tokens;
+
+private:
+    enum Part { alone, first, inside, last, outside };  // "a" to "e" in the document
+    std::vector<std::vector<double>> likely_;
+};
+
+bool ends_clause(const Word& word) { return means_any(word, {"stop", "ask"}); }
+
+// "Remind me to | ward in five minutes": there is something for him to hear.
+bool is_asked_to_say(Sentence sentence) {
+    for (std::size_t at = 0; at + 1 < sentence.size(); ++at) {
+        if (!sentence[at].as("ask")) continue;
+        const bool has_to = ascii_lower(sentence[at].text).ends_with(" to");
+        if (has_to || (ascii_equal(sentence[at + 1].text, "to") && at + 2 < sentence.size())) return true;
+    }
+    return false;
 }
 
-std::string_view likeliest_text(const std::vector<Word>& sentence) {
-    constexpr double nearly_surely = 8;
-    return wanted_text(tokens_of(sentence), nearly_surely);
+}
+
+std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
+    constexpr std::size_t most = 5;
+    const TextLikelihood likelihood(sentence);
+    const std::size_t count = likelihood.tokens.size();
+    std::vector<LikelyText> texts{{}};
+    const auto add = [&](std::size_t begin, std::size_t end) {
+        const LikelyText text = likelihood.of(begin, end);
+        if (std::ranges::find(texts, text.text, &LikelyText::text) == texts.end()) texts.push_back(text);
+    };
+    std::vector<std::pair<double, std::pair<std::size_t, std::size_t>>> all;
+    for (std::size_t begin = 0; begin < count; ++begin)
+        for (std::size_t end = begin; end < count; ++end)
+            all.push_back({likelihood.of(begin, end).likelihood, {begin, end}});
+    std::ranges::stable_sort(all, std::greater{}, [](const auto& each) { return each.first; });
+    if (all.size() > most) all.resize(most);
+    for (const auto& [likely, place] : all) add(place.first, place.second);
+    if (all.empty()) return texts;
+    // The same to the end of its clause, and to the end of the sentence
+    const auto [begin, end] = all.front().second;
+    std::size_t clause = begin, rest = begin;
+    while (clause + 1 < count && !ends_clause(*likelihood.tokens[clause + 1].word)) ++clause;
+    while (rest + 1 < count && !likelihood.tokens[rest + 1].word->as("ask")) ++rest;
+    add(begin, clause);
+    add(begin, rest);
+    if (is_asked_to_say(sentence)) texts.erase(texts.begin());
+    std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
+    return texts;
+}
+
+std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
+    if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
+    const auto [kinds, chances] = chances_of(traits_of_moment(sentence, text));
+    const std::vector<Word> when = without_text(text, sentence);
+    std::vector<LikelyMoment> moments;
+    const auto moment_called = [&](std::string_view kind) -> LikelyMoment& {
+        const auto found = std::ranges::find(moments, kind, &LikelyMoment::kind);
+        return found != moments.end() ? *found : moments.emplace_back(LikelyMoment{kind});
+    };
+    for (std::size_t i = 0; i < kinds.size(); ++i) {
+        if (chances[i] < least_likely && !one_of(kinds[i], {several, "cant"})) continue;
+        // His words may speak for another.
+        const bool is_one = kinds[i] != several;
+        moment_called(is_one ? fitting_kind(kinds[i], when) : std::string_view(kinds[i])).sureness += chances[i];
+    }
+    return moments;
 }
 
 bool begins_in(std::string_view text, const Word& word) {
     return word.text.data() >= text.data() && word.text.data() < text.end();
 }
 
-LearnedReminder moment_in(std::span<const Word> when, Words others) {
+LikelyMoment moment_in(std::span<const Word> when) {
     const bool is_english = is_ascii(when.front().text);
     std::vector<Word> request{{is_english ? "remind me" : "提醒我", {{"ask", ""}}}, {"", {}}};
     request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
     const Word* asked = &request[is_english ? 1 : request.size() - 1];
-    LearnedReminder moment = guess_moment(traits_of_reminder(request, asked), {}, others);
-    fit_kind(moment, when);
-    return moment;
+    const auto [kinds, chances] = chances_of(traits_of_reminder(request, asked));
+    LikelyMoment best;
+    double all = 0;
+    for (std::size_t i = 0; i < kinds.size(); ++i) {
+        if (one_of(kinds[i], {several, "cant"})) continue;
+        all += chances[i];
+        if (chances[i] > best.sureness) best = {kinds[i], chances[i]};
+    }
+    best.sureness /= std::max(all, 1e-9);
+    best.kind = fitting_kind(best.kind, when);
+    return best;
 }
 
 bool names_something(std::span<const Word> part) {
@@ -180,19 +198,19 @@ std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, s
     return traits_of_reminder(rest, place ? &rest[*place] : nullptr);
 }
 
-std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
+std::vector<Word> without_text(std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> rest = sentence;
-    std::erase_if(rest, [&](const Word& word) { return begins_in(reminder.text, word); });
+    std::erase_if(rest, [&](const Word& word) { return begins_in(text, word); });
     return rest;
 }
 
 std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language) {
     const Json& kinds = reminder_table()["kinds"];
     std::string text(text_of((kinds.contains(kind) ? kinds[kind] : kinds[several])[language]));
-    for (const char* named : {"person", "objective"}) {
+    for (const char* named : {"person", "objective", "item"}) {
         const auto is_named = [&](const Word& word) { return word.as(named) && !word.as("self"); };
         auto found = std::ranges::find_if(sentence, [&](const Word& word) {
-            return is_named(word) && means_any(word, {"champion", "role", "opponent", "objective"});
+            return is_named(word) && means_any(word, {"champion", "role", "opponent", "objective", "item"});
         });
         if (found == sentence.end()) found = std::ranges::find_if(sentence, is_named);
         if (found == sentence.end()) continue;

@@ -4,41 +4,39 @@
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/words.hpp"
 
+// What a sentence for a reminder may mean by its likeness to known ones
 namespace tarnivel::sentences {
 
 // With people joined
 std::vector<Word> words_of_reminder(std::string_view text);
 
-constexpr std::string_view several = "several";  // moments at once
-
-// "Ahead in levels" for "behind in levels": they are said in much the same words. Empty for most kinds.
-std::string_view opposite_of(std::string_view kind);
-
-// What a sentence for a reminder means by its likeness to known ones
-struct LearnedReminder {
-    std::string_view kind;  // of "kinds" in resources/service/reminders.json, else "cant" or "no_reminder"
-    double sureness = 0;    // of 1
-    std::string_view text;  // what he wants to hear; empty where he only wants to know that it has happened
-    bool may_be_opposite = false;
-};
 // "Dragon dead, go top" is a reminder where reminders are written, and elsewhere talk: there he must ask for one.
 enum class WrittenIn { editor, talk };
-LearnedReminder recognize_reminder(const std::vector<Word>& sentence, WrittenIn place);
+double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place);  // of 1
 
-// What else it may be where it is no more than likely that nobody can know when that is
-LearnedReminder known_moment(const LearnedReminder& unseen, const std::vector<Word>& sentence);
+// What he may want to hear, the likeliest first; empty where he only wants to know that it has happened.
+struct LikelyText {
+    std::string_view text;
+    double likelihood = 0;  // the logarithm of how much likelier it is than that there is none
+};
+std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence);
+
+// A kind of moment: of "kinds" in resources/service/reminders.json, "cant", or several at once
+struct LikelyMoment {
+    std::string_view kind;
+    double sureness = 0;  // of 1
+};
+constexpr std::string_view several = "several";
+std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text);
+
+// The likeliest one as if he had asked to hear something at this moment alone
+LikelyMoment moment_in(std::span<const Word> when);
 
 // The traits of all but that text: what he wants to hear says nothing about when.
 std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text);
 
 // What the sentence says besides that, the moment among it
-std::vector<Word> without_text(const LearnedReminder& reminder, const std::vector<Word>& sentence);
-
-// What he wants to hear where the moment alone would say nothing: the likeliest words for it, however unlikely
-std::string_view likeliest_text(const std::vector<Word>& sentence);
-
-// As if he had asked to hear something at this moment alone, and that is none of some kinds
-LearnedReminder moment_in(std::span<const Word> when, Words others = {});
+std::vector<Word> without_text(std::string_view text, const std::vector<Word>& sentence);
 
 bool names_something(std::span<const Word> part);  // "yell" and "if" are no moment by themselves
 bool begins_in(std::string_view text, const Word& word);

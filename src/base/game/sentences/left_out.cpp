@@ -50,6 +50,13 @@ bool is_left_undone(std::string_view kind, Part when, std::size_t at) {
            means_any(when[at + 1], {"back", "leave"});
 }
 
+// "If I haven't | died": such moments are only known when they come.
+bool is_denied(std::string_view kind, Part when, std::size_t at) {
+    return one_of(kind, {"i_die", "dies", "i_kill", "recall", "i_buy", "buys", "i_respawn", "respawns", "taken",
+                         "we_take", "they_take", "first_blood"}) &&
+           means_any(when[at], {"not", "no", "negation"}) && at + 1 < when.size() && tells_when(when[at + 1]);
+}
+
 // "Infinity Edge | or Shieldbow", whatever that is
 bool is_alternative(Part when, std::size_t at, const Filling& filling) {
     return when[at].as("or") && at + 1 < when.size() && !filling.is_taken(at + 1) &&
@@ -116,26 +123,47 @@ bool goes_with(std::string_view kind, const Word& word) {
            });
 }
 
-std::string left_out(std::string_view kind, Part when, std::span<const Slot> says, const Filling& filling) {
+LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, const Filling& filling) {
     const auto is_held = [&](std::size_t at) {
         return filling.is_taken(at) ||
                std::ranges::any_of(says, [&](const Slot& slot) { return slot.in(when[at]) != nullptr; });
     };
-    std::string left;
+    // He reads the whole of it: "a killing spree", not "spree".
+    const auto belong_together = [&](std::size_t at, std::size_t other) {
+        const auto is_part = [&](std::size_t each) {
+            return !is_held(each) && !(tells_when(when[each]) && goes_with(kind, when[each])) &&
+                   !means_any(when[each], {"stop", "when", "clause", "whenever", "then", "joint", "and"});
+        };
+        const char *end = when[at].text.end(), *next = when[other].text.data();
+        return is_part(at) && is_part(other) && end <= next && trim({end, next}).empty();
+    };
+    LeftOut left;
     const char* end = nullptr;
     for (std::size_t i = 0; i < when.size(); ++i) {
         const Word& word = when[i];
+        if (is_held(i)) {
+            left.held.push_back(word.text.data());
+            continue;
+        }
         const bool is_usual = !tells_when(word) || goes_with(kind, word);
-        if (is_held(i) || (is_usual && !says_more(kind, when, i, filling))) continue;
-        const std::string_view between =
-            end && end <= word.text.data() ? std::string_view(end, word.text.data()) : std::string_view("…");
-        if (!left.empty()) left += trim(between).empty() ? between : "…";
-        // "Not | in base", "or | Shieldbow"
-        const bool goes_on =
-            means_any(word, {"negation", "or"}) && i + 1 < when.size() && when[i + 1].text.data() >= word.text.end();
-        const Word& last = goes_on ? when[++i] : word;
-        left.append(word.text.data(), last.text.end());
-        end = last.text.end();
+        left.usual += tells_when(word);
+        left.amounts += means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs", "people", "foes",
+                                         "friends", "times", "nth", "rate", "towers"});
+        left.names += means_any(word, {"champion", "role", "objective", "opponent"});
+        left.twists += means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"});
+        left.is_denied |= is_denied(kind, when, i);
+        if (is_usual && !says_more(kind, when, i, filling)) continue;
+        ++left.more;
+        std::size_t first = i, last = i;
+        while (first > 0 && belong_together(first - 1, first)) --first;
+        while (last + 1 < when.size() && belong_together(last, last + 1)) ++last;
+        if (last == i && last + 1 < when.size() && means_any(word, {"negation", "or"})) ++last;  // "or | Shieldbow"
+        const char* begin = std::max(end, when[first].text.data());
+        if (begin >= when[last].text.end()) continue;
+        const std::string_view between = end ? std::string_view(end, begin) : std::string_view();
+        if (!left.words.empty()) left.words += trim(between).empty() && end <= begin ? between : "…";
+        left.words.append(begin, when[last].text.end());
+        end = when[last].text.end();
     }
     return left;
 }

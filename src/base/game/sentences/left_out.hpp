@@ -2,6 +2,7 @@
 #include <span>
 #include <string>
 #include "base/game/sentences/filling.hpp"
+#include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/slots.hpp"
 
 namespace tarnivel::sentences {
@@ -11,9 +12,8 @@ bool tells_when(const Word& word);  // "low", "dragon": it may be part of a mome
 // Whether words like this one stand beside such a moment without saying more about when
 bool goes_with(std::string_view kind, const Word& word);
 
-// "At 10 minutes | under 70 cs": what else he said of when it shall come, in his own words. The phrase holds what was
-// filled in and what it "says".
-std::string left_out(std::string_view kind, std::span<const Word> when, std::span<const Slot> says,
-                     const Filling& filling);
+// "At 10 minutes | under 70 cs": what else he said of when it shall come. The phrase holds what was filled in and what
+// it "says".
+LeftOut left_out(std::string_view kind, std::span<const Word> when, std::span<const Slot> says, const Filling& filling);
 
 }

@@ -10,15 +10,14 @@ const Json& reminder_table() {
     return read;
 }
 
+std::string in_doubt(std::string_view phrase) {
+    return phrase.starts_with(perhaps) ? std::string(phrase) : fmt::format("{}{}", perhaps, phrase);
+}
+
 void leave_open(Conditions& conditions, std::string& phrase, std::string_view open) {
     static const Json kinds = json_resource("reminders/conditions.json");
     const auto kind_and_field = split(open, ' ');
     const Json& limits = kinds[kind_and_field[0]]["numbers"][kind_and_field[1]];
-    // Who is named by his champion may have to be asked for his role, and one question is enough.
-    if (const auto usual = limits["default"].as_u64(); usual && phrase.contains("「")) {
-        phrase = replace_all(std::move(phrase), "{?}", std::to_string(*usual));
-        return;
-    }
     phrase = replace_all(std::move(phrase), "{?}",
                          fmt::format("{{missing_{}}}", static_cast<char>('a' + conditions.missing.size())));
     conditions.missing.push(Json::object({{"conditionIndex", conditions.phrases.size()},

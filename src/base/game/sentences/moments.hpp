@@ -10,7 +10,19 @@ const Json& reminder_table();  // resources/service/reminders.json
 
 // Before a phrase that may not be what the player means: he is asked.
 constexpr std::string_view perhaps = "也许：";
-constexpr std::string_view either = "｜";  // stands between two of which he chooses one
+constexpr std::string_view either = "｜";  // stands between those of which he chooses one
+std::string in_doubt(std::string_view phrase);
+
+// What he said of when a reminder shall come that its moment doesn't hold
+struct LeftOut {
+    std::string words;  // his own, for him to read
+    int more = 0,       // that say more than such a moment holds
+        usual = 0,      // of all that could tell of a moment
+        amounts = 0, names = 0,
+        twists = 0;                 // "unless", "until", "not"
+    bool is_denied = false;         // "if I haven't died"
+    std::vector<const char*> held;  // where the words begin that it does hold
+};
 
 // What must hold for a reminder, in the phrases that the program reads
 struct Conditions {
@@ -19,9 +31,10 @@ struct Conditions {
     Json missing = Json::array();     // the numbers that the player left out
     std::string_view refusal;         // why the program can't know one of them: a key of the table's texts
     std::string_view why;             // why he is asked whether he means this, where he said something else: the same
-    std::string left_out;             // words of his about when that they don't hold
-    bool is_doubtful = false;
-    std::optional<double> delay;  // seconds after them
+    LeftOut left_out;
+    int guessed = 0;               // of what the moment needs, how much he didn't say
+    bool is_unsure_whose = false;  // of whom he speaks
+    std::optional<double> delay;   // seconds after them
 };
 
 // A number that was left out, "{?}" in the phrase, stays open: what it may be is "KIND FIELD" of the known conditions.

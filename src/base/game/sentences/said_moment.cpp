@@ -15,8 +15,6 @@ namespace {
 
 using Part = std::span<const Word>;
 
-// Of 700 unseen reminders guessed more surely than that one in 70 was wrong, of those below it two in five.
-constexpr double sure_enough = 0.75;
 constexpr std::string_view from_now = "从现在起";
 
 // A phrase of the table; some are for what the sentence "says" alone, as "objective:scuttle".
@@ -30,10 +28,6 @@ struct Phrase {
 };
 
 bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }
-
-std::string in_doubt(std::string_view phrase) {
-    return phrase.starts_with(perhaps) ? std::string(phrase) : fmt::format("{}{}", perhaps, phrase);
-}
 
 // "Elder or Baron", "at 1100 gold and again at 1900": the same for each that he names
 std::vector<std::string> same_for_others(std::string_view phrase, Part when, Filling& filling) {
@@ -56,6 +50,17 @@ std::vector<std::string> same_for_others(std::string_view phrase, Part when, Fil
     return others;
 }
 
+void add(LeftOut& all, LeftOut more) {
+    if (all.words.empty()) all.words = std::move(more.words);
+    all.more += more.more;
+    all.usual += more.usual;
+    all.amounts += more.amounts;
+    all.names += more.names;
+    all.twists += more.twists;
+    all.is_denied |= more.is_denied;
+    all.held.insert(all.held.end(), more.held.begin(), more.held.end());
+}
+
 bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
     for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
         const Phrase read{phrase};
@@ -65,10 +70,18 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         auto filled = filling.fill(form);
         const auto also = filling.fill(text_of(phrase["also"]));
         if (!filled || !also) continue;
-        if (const auto open = phrase["open"].as_text()) leave_open(conditions, *filled, *open);
+        conditions.guessed += filling.guessed();
+        if (const auto open = phrase["open"].as_text()) {
+            leave_open(conditions, *filled, *open);
+            ++conditions.guessed;
+        }
         if (const auto refusal = phrase["refuse"].as_text()) conditions.refusal = *refusal;
         if (const auto why = phrase["why"].as_text()) conditions.why = *why;
-        if (const auto delay = phrase["delay"].as_u64()) conditions.delay = static_cast<double>(*delay);
+        if (const auto delay = phrase["delay"].as_f64()) {
+            // "Twenty seconds before their inhibitor respawns"
+            const auto lead = filling.fill(fmt::format("{{notice={}}}", phrase["lead"].as_u64().value_or(0)));
+            conditions.delay = *delay - parse_f64(*lead).value_or(0);
+        }
         const bool is_something_else = phrase["asks"].as_bool() == true;
         conditions.phrases.push(is_something_else ? in_doubt(*filled) : *filled);
         if (!also->empty()) conditions.phrases.push(*also);
@@ -85,8 +98,9 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
             conditions.why.empty())
             conditions.why = "opponent";
         const bool is_from_now = filled->starts_with(from_now);
-        if (conditions.left_out.empty() && (kind != "cant" || is_from_now))
-            conditions.left_out = left_out(is_from_now ? "at_time" : kind, when, read.says, filling);
+        LeftOut left = left_out(is_from_now ? "at_time" : kind, when, read.says, filling);
+        if (kind == "cant" && !is_from_now) left.words.clear();  // he is told that it can't be, or offered what is near
+        add(conditions.left_out, std::move(left));
         return true;
     }
     return false;
@@ -99,16 +113,6 @@ Part without_joints(Part part) {
     return part;
 }
 
-// "When I'm 6 | and he has no flash": parted where the two halves are the likeliest to be moments by themselves
-struct Half {
-    Part words;
-    std::string_view kind;
-    double sureness = 0;
-};
-struct Halves {
-    Half first, second;
-    bool is_marked = false, is_joined = false;  // by a comma; by any word
-};
 // "Ashe | or Lulu dies": he names one more, and no moment.
 bool is_mere_name(Part part) {
     return says_any(part, {"champion"}) && std::ranges::all_of(part, [](const Word& word) {
@@ -116,33 +120,38 @@ bool is_mere_name(Part part) {
            });
 }
 
-Halves halves_of(Part when) {
-    Halves best;
-    double most = 0;
+// "When I'm 6 | and he has no flash": parted where the two halves are the likeliest to be moments by themselves
+struct Halves {
+    Part first, second;
+    LikelyMoment one, other;
+    double likelihood = 0;
+    bool is_joined = false, is_marked = false;  // by a word; by a comma
+};
+std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
+    std::vector<Halves> all;
     for (std::size_t at = 1; at < when.size(); ++at) {
         if (when[at - 1].as("until")) continue;  // it belongs to what follows
         const auto before = without_joints(when.first(at)), after = without_joints(when.subspan(at));
         if (!names_something(before) || !names_something(after)) continue;
         if (is_mere_name(before) || is_mere_name(after)) continue;
-        const auto one = moment_in(before, {several, "cant"}), other = moment_in(after, {several, "cant"});
-        const auto is_idle = [](const LearnedReminder& moment, Part words) {
+        const LikelyMoment &one = known.of(before), &other = known.of(after);
+        const auto is_idle = [](const LikelyMoment& moment, Part words) {
             return moment.kind == "every" && !says_any(words, {"time", "often"});
         };
         if (is_idle(one, before) || is_idle(other, after)) continue;
-        // Where a word or a mark joins them they are parted, if that makes sense at all.
-        const double likely = (means_any(when[at], {"and", "or", "stop"}) ? 2 : 1) * one.sureness * other.sureness;
-        if (likely <= most) continue;
-        most = likely;
         const auto joins = [](const Word& word) {
             return means_any(word,
                              {"and", "or", "stop", "clause", "when", "then", "whenever", "every", "after", "until"});
         };
-        best = {{before, one.kind, one.sureness},
-                {after, other.kind, other.sureness},
-                when[at].as("stop") != nullptr,
-                joins(when[at]) || joins(when[at - 1])};
+        // Where a word or a mark joins them they are parted, if that makes sense at all.
+        const double likely = (means_any(when[at], {"and", "or", "stop"}) ? 2 : 1) * one.sureness * other.sureness;
+        all.push_back({before, after, one, other, likely, joins(when[at]) || joins(when[at - 1]),
+                       when[at].as("stop") != nullptr});
     }
-    return best;
+    constexpr std::size_t most = 2;
+    std::ranges::stable_sort(all, std::greater{}, &Halves::likelihood);
+    if (all.size() > most) all.resize(most);
+    return all;
 }
 
 // "Every 2 minutes until 10": how often, he has said himself.
@@ -158,62 +167,19 @@ bool goes_on(std::string_view kind) {
     return one_of(kind, {"at_time", "until_time", "before_level", "team_ahead", "team_behind", "against"});
 }
 
-std::string_view text_of_part(Part words) { return {words.front().text.data(), words.back().text.end()}; }
-
-// "Ashe or Lulu dies", "at 5 and at 8": one moment of several
-std::optional<Conditions> one_of_each(Part when) {
-    constexpr double likely = 0.4;
-    if (!says_any(when, {"and", "or"})) return {};
-    const LearnedReminder one = moment_in(when, {several, "cant"});
+std::optional<Conditions> both_in(const Halves& halves, Part when) {
+    const auto& [first, second, one, other, likelihood, is_joined, is_marked] = halves;
     Conditions conditions;
-    const bool is_whole = one.sureness >= likely && add_condition(conditions, one.kind, when) &&
-                          conditions.left_out.empty() && conditions.phrases.size() > 1;
-    return is_whole ? std::optional(std::move(conditions)) : std::nullopt;
-}
-
-std::optional<Conditions> both_in(Part when) {
-    // Of pairs whose weaker half was guessed less surely than `likely` half were wrong. "And" and "or" speak for a
-    // pair.
-    constexpr double hardly = 0.3, likely = 0.6, likely_if_joined = 0.4;
-    const auto [first, second, is_marked, is_joined] = halves_of(when);
-    Conditions conditions;
-    conditions.is_doubtful = !is_joined || std::min(first.sureness, second.sureness) <
-                                               (says_any(when, {"and", "or"}) ? likely_if_joined : likely);
-    // "After 10 minutes | he's lost": what is hardly a moment isn't made one.
-    for (const auto& [half, other] : {std::pair(&first, &second), {&second, &first}}) {
-        if (half->kind.empty() || half->sureness >= hardly || other->sureness < hardly) continue;
-        if (!add_condition(conditions, other->kind, other->words)) return {};
-        conditions.left_out = text_of_part(half->words);
-        return conditions;
-    }
-    if (first.kind.empty() || !add_condition(conditions, first.kind, first.words) ||
-        !add_condition(conditions, second.kind, second.words))
-        return {};
-    if (first.kind == "every") keep_interval(conditions.phrases, 0);
-    if (second.kind == "every") keep_interval(conditions.phrases, conditions.phrases.items().size() - 1);
+    if (!add_condition(conditions, one.kind, first) || !add_condition(conditions, other.kind, second)) return {};
+    if (one.kind == "every") keep_interval(conditions.phrases, 0);
+    if (other.kind == "every") keep_interval(conditions.phrases, conditions.phrases.items().size() - 1);
     // "A minute before dragon and before baron": they are never both.
-    const bool are_moments =
-        first.kind == second.kind && one_of(first.kind, {"spawns_soon", "at_time", "level", "taken"});
+    const bool are_moments = one.kind == other.kind && one_of(one.kind, {"spawns_soon", "at_time", "level", "taken"});
     if (says_any(when, {"or"}) || are_moments)
         conditions.joined = "or";
-    else if (is_marked && !says_any(when, {"and"}) && !goes_on(first.kind) && !goes_on(second.kind))
+    else if (is_marked && !says_any(when, {"and"}) && !goes_on(one.kind) && !goes_on(other.kind))
         conditions.joined = "";  // "I'm level 6, I'm back": both, or either? He is asked.
     return conditions;
-}
-
-// Where one moment doesn't hold all that he said of when, two may.
-std::optional<Conditions> moment_of(std::string_view kind, Part when) {
-    if (kind == several) {
-        auto each = one_of_each(when);
-        return each ? std::move(each) : both_in(when);
-    }
-    Conditions one;
-    if (!add_condition(one, kind, when)) return {};
-    auto both = one.left_out.empty() || kind == "cant" ? std::nullopt : both_in(when);
-    const auto is_lineup = [](const Json& phrase) { return text_of(phrase).starts_with("敌方阵容"); };
-    const bool is_sound = both && both->left_out.empty() && both->refusal.empty() && !both->is_doubtful &&
-                          std::ranges::none_of(std::as_const(both->phrases).items(), is_lineup);
-    return is_sound ? std::move(both) : std::move(one);
 }
 
 // "Twice a minute", "每分钟提醒我两次": the time from one to the next
@@ -412,7 +378,8 @@ void end_at_then(std::vector<Word>& when) {
         return one_of(word.text, {"的时候", "时候", "时", "的话"});
     });
     const bool has_moment = names_something({when.begin(), then});
-    if (has_moment) when.erase(then, when.end());
+    if (has_moment)
+        when.erase(std::remove_if(then, when.end(), [](const Word& word) { return !word.as("notice"); }), when.end());
 }
 
 // "I keep dying to Vayne, so | when Zed is 6": who stands before it isn't meant.
@@ -467,74 +434,86 @@ bool names_somebody(Part when) {
            });
 }
 
-}
-
-std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence) {
-    std::vector<Word> when = without_text(reminder, sentence);
-    if (reminder.kind == "at_time") heed_called_time(when, reminder.text);
+// What he says of when, as the phrases of that kind take it
+std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
+    std::vector<Word> when = without_text(text, sentence);
+    if (kind == "at_time") heed_called_time(when, text);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
     forget_farming(when);
     forget_namesakes(when);
     begin_at_when(when);
-    if (one_of(reminder.kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
+    if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
-    if (reminder.kind == "buys") forget_needs(when);
-    if (reminder.kind == "every") {
+    if (kind == "buys") forget_needs(when);
+    if (kind == "every") {
         part_time(when);
         tell_interval(when);
     }
-    if (reminder.kind == "cs_below") tell_farm_from_time(when);
-    if (reminder.kind == "gold") tell_prices(when);
-    if (reminder.kind == "spawns_soon") tell_seconds(when);
-    if (reminder.kind == "at_time") {
+    if (kind == "cs_below") tell_farm_from_time(when);
+    if (kind == "gold") tell_prices(when);
+    if (kind == "spawns_soon") tell_seconds(when);
+    if (kind == "at_time") {
         tell_plates(when);
         tell_lead(when);
     }
-    if (one_of(reminder.kind, {"more_alive", "fewer_alive"})) tell_difference(when);
-    if (reminder.kind == "cant") {
+    if (one_of(kind, {"more_alive", "fewer_alive"})) tell_difference(when);
+    if (kind == "cant") {
         end_at_then(when);
         mark_time_from_now(when);
     }
+    return when;
+}
 
-    const Word* const named = names_somebody(when) ? nullptr : named_in(reminder.text, sentence);
+// "Gank her when her Flash is down": whom he means stands in the text.
+template <class Fill>
+auto with_named(std::vector<Word>& when, std::string_view text, const std::vector<Word>& sentence, const Fill& fill) {
+    const Word* const named = names_somebody(when) ? nullptr : named_in(text, sentence);
     const auto pronoun = std::ranges::find_if(when, is_pronoun);
     const bool is_person = named && !named->as("objective") && pronoun != when.end();
     if (is_person) *pronoun = *named;
-    auto conditions = moment_of(reminder.kind, when);
-    if (!conditions && named) {
-        when.push_back(*named);
-        conditions = moment_of(reminder.kind, when);
-    }
+    auto found = fill();
+    if (found || !named) return found;
+    when.push_back(*named);
+    return fill();
+}
+
+}
+
+const LikelyMoment& MomentsOfParts::of(std::span<const Word> part) {
+    const auto place = std::pair(part.front().text.data(), part.back().text.end());
+    const auto found = known_.find(place);
+    return found != known_.end() ? found->second : known_.emplace(place, moment_in(part)).first->second;
+}
+
+std::optional<Conditions> moment_of(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
+    std::vector<Word> when = words_for(kind, text, sentence);
+    auto conditions = with_named(when, text, sentence, [&]() -> std::optional<Conditions> {
+        Conditions one;
+        return add_condition(one, kind, when) ? std::optional(std::move(one)) : std::nullopt;
+    });
     if (!conditions) return {};
-    if (is_for_friend(reminder.text)) ask_whose(conditions->phrases, when);
+    if (is_for_friend(text)) ask_whose(conditions->phrases, when);
     // "Bear shows bot": somebody, and perhaps not their jungler
-    conditions->is_doubtful |=
-        reminder.kind == "jungler_seen" && !says_any(when, {"jungler", "role", "champion", "him", "gank"});
+    conditions->is_unsure_whose |=
+        kind == "jungler_seen" && !says_any(when, {"jungler", "role", "champion", "him", "gank"});
     // "Heal him at 20% health": whose?
-    conditions->is_doubtful |= one_of(reminder.kind, {"my_health", "my_mana"}) && !says_any(when, {"self"}) &&
-                               speaks_of_others(reminder.text, sentence);
-    // "Twenty seconds before their inhibitor respawns"
-    const auto lead = std::ranges::find_if(when, [](const Word& word) { return word.as("notice") != nullptr; });
-    if (conditions->delay && lead != when.end() && says_any(when, {"before"}))
-        conditions->delay = *conditions->delay - value_in(*lead, "notice");
-    const bool is_asked = !conditions->missing.empty() || conditions->joined.empty();  // something else
-    const bool is_doubtful =
-        reminder.sureness < sure_enough || conditions->is_doubtful || !conditions->left_out.empty();
-    Conditions opposite;
-    const bool has_opposite = is_doubtful && !is_asked && reminder.may_be_opposite && conditions->phrases.size() == 1 &&
-                              add_condition(opposite, opposite_of(reminder.kind), when) && opposite.refusal.empty() &&
-                              opposite.missing.empty() && opposite.phrases.size() == 1;
-    if (has_opposite) {
-        const std::string other = replace_all(std::string(text_of(opposite.phrases[0])), perhaps, "");
-        conditions->phrases =
-            Json::array({Json(fmt::format("{}{}{}", in_doubt(text_of(conditions->phrases[0])), either, other))});
-    } else if (is_doubtful && !is_asked && conditions->refusal.empty()) {
-        Json asked = Json::array();
-        for (const Json& phrase : std::as_const(conditions->phrases).items()) asked.push(in_doubt(text_of(phrase)));
-        conditions->phrases = std::move(asked);
-    }
+    conditions->is_unsure_whose |=
+        one_of(kind, {"my_health", "my_mana"}) && !says_any(when, {"self"}) && speaks_of_others(text, sentence);
     return conditions;
+}
+
+std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<Word>& sentence,
+                                       MomentsOfParts& known) {
+    const std::vector<Word> when = words_for(several, text, sentence);
+    std::vector<TwoMoments> all;
+    for (const Halves& halves : halves_of(when, known))
+        if (auto conditions = both_in(halves, when)) {
+            if (is_for_friend(text)) ask_whose(conditions->phrases, when);
+            all.push_back({*std::move(conditions), std::min(halves.one.sureness, halves.other.sureness),
+                           halves.is_joined || halves.is_marked});
+        }
+    return all;
 }
 
 }

@@ -1,10 +1,28 @@
 #pragma once
+#include <map>
 #include <optional>
 #include "base/game/sentences/learned_reminder.hpp"
 
 namespace tarnivel::sentences {
 
-// When such a reminder is due; nothing where the sentence doesn't say who or what
-std::optional<Conditions> conditions_of(const LearnedReminder& reminder, const std::vector<Word>& sentence);
+// The moment of that kind, filled with what he says of when; nothing where his words don't make one
+std::optional<Conditions> moment_of(std::string_view kind, std::string_view text, const std::vector<Word>& sentence);
+
+// What parts of one sentence would mean by themselves, each looked up once
+class MomentsOfParts {
+public:
+    const LikelyMoment& of(std::span<const Word> part);
+
+private:
+    std::map<std::pair<const char*, const char*>, LikelyMoment> known_;
+};
+
+// "When I'm 6 | and he has no Flash"
+struct TwoMoments {
+    Conditions conditions;
+    double sureness = 0;     // of the less likely one
+    bool is_joined = false;  // by words or marks
+};
+std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<Word>& sentence, MomentsOfParts& known);
 
 }

@@ -200,10 +200,10 @@ private:
         return Measure{{{"range", ""}}, end};
     }
 
-    // "0/3", "0杠3": no kills and three deaths
+    // "0/3", "0 and 3", "0杠3": no kills and three deaths
     std::optional<Measure> read_score(const Amount& first) const {
         if (first.value != 0 || first.pieces >= rest().size()) return {};
-        if (!one_of(pieces_[at_ + first.pieces].key, {"/", "-", "杠", "比"})) return {};
+        if (!one_of(pieces_[at_ + first.pieces].key, {"/", "-", "and", "杠", "比"})) return {};
         const auto second = read_amount(rest(first.pieces + 1));
         return second ? std::optional(measure("deaths", second->value, first.pieces + 1 + second->pieces))
                       : std::nullopt;

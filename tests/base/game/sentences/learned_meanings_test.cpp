@@ -2,6 +2,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "support/judge_reminders.hpp"
 #include "support/learned_from.hpp"
 #include "support/sentences.hpp"
 
@@ -62,12 +63,26 @@ TEST(LearnedMeanings, HoldForRemindersThatWereNeverSeen) {
     EXPECT_LE(100 * wrongly_made, 3 * others);
 }
 
+// By people who know nothing of the program, about anything
+TEST(LearnedMeanings, LeadPlayersToWhatTheyMeant) {
+    std::string wrong;
+    auto counts = judge_reminders("tests/base/game/sentences/meant_reminders.txt", [&](std::string_view told) {
+        if (told.starts_with(name_of(Understanding::wrong)) || told.starts_with(name_of(Understanding::opposite)))
+            wrong += fmt::format("{}\n", told);
+    });
+    const int all = 500,
+              understood = counts[Understanding::right] + counts[Understanding::asked] + counts[Understanding::told];
+    EXPECT_GE(100 * understood, 76 * all);
+    EXPECT_LE(100 * (counts[Understanding::wrong] + counts[Understanding::opposite]), 4 * all) << wrong;
+}
+
 TEST(LearnedMeanings, AreThoseOfTheKnownSentences) {
     for (const auto& [document, kind] : {std::pair{"questions.learned", "questions"},
                                          {"reminder_wishes.learned", "reminders"},
                                          {"reminder_moments.learned", "reminders"},
                                          {"reminder_texts.learned", "reminders"},
-                                         {"reminder_company.learned", "reminders"}}) {
+                                         {"reminder_company.learned", "reminders"},
+                                         {"reminder_evidence.learned", "reminders"}}) {
         const std::string_view stored = resource(fmt::format("service/{}", document));
         const Json head = parse_json(stored.substr(0, stored.find('\n'))).value();
         EXPECT_EQ(text_of(head["from"]), digest_of_known(kind)) << document << " is old: run scripts/learn";

@@ -62,9 +62,8 @@ TEST(Negations, AreKeptInAllThatIsKnown) {
 // Whoever does it is plainly said, so what is likely for its words alone has to agree.
 TEST(Negations, DontTurnTheMomentRound) {
     for (const auto& [said, meant] :
-         {std::pair("when they lose a tower tell me to push", "也许：敌方防御塔被摧毁｜我方防御塔被摧毁: Push"),
-          {"i'm lower level than ahri tell me to back off",
-           "也许：我比对位等级低至少1级｜我比对位等级高至少1级: Back off"},
+         {std::pair("when they lose a tower tell me to push", "敌方防御塔被摧毁: Push"),
+          {"i'm lower level than ahri tell me to back off", "也许：我比对位等级低至少1级: Back off"},
           {"when i have over 50% hp tell me to fight", "none"}})
         EXPECT_EQ(reminder_reading(said), meant) << said;
 }

@@ -6,12 +6,32 @@ namespace tarnivel {
 namespace {
 
 TEST(ReminderReader, LeavesOpenWhatWasLeftOut) {
-    const auto open = read_reminder(parsed(R"({"text": "remind me to ward when their jungler is gone"})"));
+    const auto open = read_reminder(parsed(R"({"text": "remind me to ward"})"));
     EXPECT_EQ((*open)["kind"], Json("clarify"));
-    EXPECT_EQ((*open)["missing"], parsed(R"([{"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15,
-                                             "max": 300, "suggestions": [60, 90, 120]}])"));
-    EXPECT_EQ(reminder_reading("remind me to ward when their jungler is missing", "in_game"),
-              "对面打野已经{missing_a}秒没露头: Ward");
+    EXPECT_EQ((*open)["missing"], parsed(R"([{"conditionIndex": 0, "field": "value", "unit": "秒", "min": 30,
+                                             "max": 3600, "suggestions": [60, 120, 180]}])"));
+    for (const char* mode : {"settings", "in_game"})
+        EXPECT_EQ(reminder_reading("remind me to ward when their jungler is missing", mode),
+                  "对面打野已经60秒没露头: Ward")
+            << "what is usual needs no question";
+}
+
+// Others may find better words for a moment, and another moment for his words.
+TEST(ReminderReader, TellsWhatHeDidNotSay) {
+    const auto answer_to = [](std::string_view said) { return *read_reminder(Json::object({{"text", said}})); };
+    EXPECT_EQ(answer_to("tell me when i'm level 6")["defaultFields"], parsed(R"(["text"])"));
+    EXPECT_FALSE(answer_to("tell me to fight when i'm level 6").contains("defaultFields"));
+    const Json unseen = answer_to("say gank bot after my first clear");
+    EXPECT_EQ(unseen["spec"]["conditions"], Json::array());
+    EXPECT_EQ(unseen["spec"]["text"], Json("Gank bot"));
+    EXPECT_TRUE(text_of(unseen["message"]).contains("can't see")) << unseen.to_text();
+}
+
+// What he wants until a moment, or forbids before it, isn't said when it has come.
+TEST(ReminderReader, KnowsWhatIsOverByThen) {
+    for (const char* said :
+         {"make sure i don't recall before i got 1300 gold", "tell me to stay in base until i have 1300 gold"})
+        EXPECT_EQ(reminder_reading(said), "我金币至少1300: You have the gold") << said;
 }
 
 TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
@@ -67,19 +87,19 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
 // Nobody is taken for somebody else, nor what is said of him for its like.
 TEST(ReminderReader, WatchesWhomHeMeans) {
     const std::pair<const char*, const char*> cases[] = {
-        {"whenever caitlyn recalls tell me to cover the bot wave", "也许：哪方「女警」回家了: Cover the bot wave"},
-        {"我家辅助回城了提醒我别上", "也许：我方辅助回家了: 别上"},
+        {"whenever caitlyn recalls tell me to cover the bot wave", "哪方「女警」回家了: Cover the bot wave"},
+        {"我家辅助回城了提醒我别上", "我方辅助回家了: 别上"},
         {"女警无尽出了就叫我跟着她", "哪方「女警」购买装备编号3031: 跟着她"},
         {"if my laner dies shout take plates", "对位阵亡: Take plates"},
         {"if my tower gets under half tell me to stay home", "none"},
         {"only when both nocturne and sylas are visible tell me it's ok to push", "none"},
-        {"tell me when ashe or lulu dies", "也许：哪方「寒冰」阵亡 or 也许：哪方「璐璐」阵亡: It's time"},
+        {"tell me when ashe or lulu dies", "哪方「寒冰」阵亡 or 哪方「璐璐」阵亡: It's time"},
         {"对面AD和辅助死了提醒我推塔", "敌方AD阵亡, 敌方辅助阵亡: 推塔"},
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
-        {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
-        {"their baron buff gone? tell me we can go out again", "也许：敌方拿下大龙: We can go out again"},
-        {"我方全活着而且大龙在的时候 提醒我可以逼一下", "none"},
+        {"twelve thirty, herald, ask lee", "开局750秒: Herald, ask lee"},
+        {"their baron buff gone? tell me we can go out again", "敌方拿下大龙: We can go out again"},
+        {"我方全活着而且大龙在的时候 提醒我可以逼一下", "也许：大龙已经刷新且还没被拿: 可以逼一下"},
     };
     for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
 }

@@ -1,0 +1,233 @@
+#include "base/game/sentences/readings.hpp"
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/said_moment.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+using Sentence = std::span<const Word>;
+
+double logarithm(double chance) { return std::log(std::max(1e-4, chance)); }
+
+bool begins_clause(const Word& word) {
+    return means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until"});
+}
+
+bool means_nothing(const Word& word) {
+    return means_any(word, {"then", "him", "told", "joint", "stop", "polite", "clause", "self", "ask", "particle",
+                            "fill", "please", "copula", "small_word"});
+}
+
+int count(Sentence words, bool (*is_such)(const Word& word)) {
+    constexpr std::ptrdiff_t most = 4;
+    return static_cast<int>(std::min(most, std::ranges::count_if(words, is_such)));
+}
+
+bool is_amount(const Word& word) {
+    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs"});
+}
+
+bool is_deed(const Word& word) { return !tells_when(word) && !means_nothing(word) && !begins_clause(word); }
+
+std::vector<Word> inside_of(std::string_view text, Sentence sentence) {
+    std::vector<Word> inside;
+    std::ranges::copy_if(sentence, std::back_inserter(inside), [&](const Word& word) { return begins_in(text, word); });
+    return inside;
+}
+
+// What speaks for these words being the ones that he wants to hear
+Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence) {
+    const double worse = std::min(10.0, highest - text.likelihood);
+    Evidence evidence{{"text: likely", -worse}};
+    std::vector<Word> inside, outside;
+    const Word *before = nullptr, *after = nullptr;
+    for (const Word& word : sentence) {
+        const bool is_inside = begins_in(text.text, word);
+        (is_inside ? inside : outside).push_back(word);
+        if (!is_inside && inside.empty()) before = &word;
+        if (!is_inside && !inside.empty() && !after) after = &word;
+    }
+    evidence.emplace_back("deeds outside", count(outside, is_deed));
+    if (inside.empty()) {
+        evidence.emplace_back("text: none", 1);
+        return evidence;
+    }
+    const bool is_asked = before && means_any(*before, {"ask", "told", "forbid"});
+    const bool begins = !before || means_any(*before, {"stop", "then", "joint"});
+    const bool ends = !after || means_any(*after, {"stop", "ask", "then", "joint"}) || begins_clause(*after);
+    evidence.emplace_back("text: asked", is_asked);
+    evidence.emplace_back("text: begins a clause", begins);
+    evidence.emplace_back("text: ends a clause", ends);
+    evidence.emplace_back("text: amounts", count(inside, is_amount));
+    evidence.emplace_back("text: tells when", count(inside, tells_when));
+    std::erase_if(outside, [](const Word& word) { return word.as("ask") != nullptr; });
+    evidence.emplace_back("text: all that tells when", count(inside, tells_when) > 0 && !names_something(outside));
+    evidence.emplace_back("text: clauses", count(inside, begins_clause));
+    evidence.emplace_back("text: begins with when", begins_clause(inside.front()));
+    evidence.emplace_back("text: commas", count(inside, [](const Word& word) { return word.as("stop") != nullptr; }));
+    evidence.emplace_back("text: begins with told", means_any(inside.front(), {"told", "ask", "forbid"}));
+    evidence.emplace_back("text: begins with then", means_any(inside.front(), {"then", "joint", "stop"}));
+    evidence.emplace_back("text: ends loosely",
+                          means_any(inside.back(), {"ask", "joint", "stop", "then", "when", "clause"}));
+    evidence.emplace_back("text: asked inside",
+                          count(inside, [](const Word& word) { return word.as("ask") != nullptr; }));
+    evidence.emplace_back("text: begins with me", means_any(inside.front(), {"self"}));
+    evidence.emplace_back("text: begins with a deed",
+                          means_any(inside.front(), {"do", "take", "back", "push", "buy", "no"}));
+    const auto is_quote = [](const Word* word) {
+        return word && one_of(word->text, {"\"", "'", "“", "”", "‘", "’", "「", "」", ":", "：", "->", "→", "="});
+    };
+    evidence.emplace_back("text: in quotes", is_quote(before));
+    const bool is_last = !after;
+    evidence.emplace_back("text: last", is_last);
+    evidence.emplace_back("text: first", !before);
+    evidence.emplace_back("text: says nothing", std::ranges::all_of(inside, means_nothing));
+    evidence.emplace_back("text: one word", inside.size() == 1);
+    return evidence;
+}
+
+// "Stop standing | in my lane and join the others": what goes on beside it and belongs to no moment
+void add_edges(Evidence& evidence, std::string_view text, Sentence sentence, const LeftOut& left) {
+    const auto is_loose = [&](const Word& word) {
+        return !means_any(word, {"stop", "ask", "forbid", "told", "then", "joint", "please", "polite"}) &&
+               !begins_clause(word) && std::ranges::find(left.held, word.text.data()) == left.held.end();
+    };
+    constexpr std::ptrdiff_t most = 4;
+    if (text.empty()) {
+        // "Remind me to | contest it"
+        std::ptrdiff_t asked = 0;
+        for (auto word = sentence.begin(); word != sentence.end(); ++word) {
+            if (!means_any(*word, {"ask", "forbid", "told"})) continue;
+            const auto next = std::find_if_not(word + 1, sentence.end(), [](const Word& joint) {
+                return means_any(joint, {"joint", "told", "then"});
+            });
+            asked = std::max(asked, std::find_if_not(next, sentence.end(), is_loose) - next);
+        }
+        evidence.emplace_back("text: none, and yet asked", std::min(most, asked));
+        return;
+    }
+    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+    const auto last = std::find_if(first, sentence.end(), [&](const Word& word) { return !begins_in(text, word); });
+    const auto after = std::find_if_not(last, sentence.end(), is_loose) - last;
+    auto before = first;
+    while (before > sentence.begin() && is_loose(*(before - 1))) --before;
+    evidence.emplace_back("text: goes on after", std::min(most, after));
+    evidence.emplace_back("text: is cut after", after > 0);
+    evidence.emplace_back("text: goes on before", std::min(most, first - before));
+    evidence.emplace_back("text: is cut before", first > before);
+}
+
+void add_moment(Evidence& evidence, std::string_view kind, const Conditions& conditions) {
+    evidence.emplace_back(reminder_table()["kinds"][kind]["en"].as_text().value_or("?"), 1);
+    const LeftOut& left = conditions.left_out;
+    const auto few = [](int count) { return std::min(count, 4); };
+    const bool is_refused = !conditions.refusal.empty();
+    if (is_refused) {
+        evidence.emplace_back(conditions.refusal == "unseen" ? "unseen" : "refused", 1);
+        evidence.emplace_back("refused: could tell when", few(left.usual));
+        evidence.emplace_back("refused: amounts", few(left.amounts));
+        return;
+    }
+    evidence.emplace_back("left: says more", few(left.more));
+    evidence.emplace_back("left: could tell when", few(left.usual));
+    evidence.emplace_back("left: amounts", few(left.amounts));
+    evidence.emplace_back("left: names", few(left.names));
+    evidence.emplace_back("left: twists", few(left.twists));
+    evidence.emplace_back("left: denied", left.is_denied);
+    evidence.emplace_back("guessed", conditions.guessed);
+    evidence.emplace_back("unsure whose", conditions.is_unsure_whose);
+    evidence.emplace_back("something near", text_of(conditions.phrases[0]).starts_with(perhaps));
+}
+
+const std::map<std::string, double, std::less<>>& weights() {
+    static const auto weights = [] {
+        std::map<std::string, double, std::less<>> read;
+        const Json document = json_resource("service/reminder_evidence.learned");
+        for (const auto& [name, weight] : document["weights"].members()) read[name] = weight.as_f64().value_or(0);
+        return read;
+    }();
+    return weights;
+}
+
+void weigh(std::vector<Reading>& readings) {
+    double highest = -1e9, all = 0;
+    for (Reading& reading : readings) {
+        reading.sureness = 0;
+        for (const auto& [name, much] : reading.evidence)
+            if (const auto weight = weights().find(name); weight != weights().end())
+                reading.sureness += much * weight->second;
+        highest = std::max(highest, reading.sureness);
+    }
+    for (Reading& reading : readings) all += reading.sureness = std::exp(reading.sureness - highest);
+    for (Reading& reading : readings) reading.sureness /= all;
+    std::ranges::stable_sort(readings, std::greater{}, &Reading::sureness);
+}
+
+}
+
+std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
+    constexpr std::size_t parted = 3;  // texts; parting the rest of a sentence takes time
+    std::vector<Reading> readings;
+    MomentsOfParts parts;
+    const std::vector<LikelyText> texts = likely_texts(sentence);
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        const std::string_view text = texts[i].text;
+        const Evidence wanted = evidence_of(texts[i], texts.front().likelihood, sentence);
+        const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
+        const auto sureness_of = [&](std::string_view kind) {
+            const auto found = std::ranges::find(moments, kind, &LikelyMoment::kind);
+            return found == moments.end() ? 0 : found->sureness;
+        };
+        const double sureness_of_several = sureness_of(several), unknowable = std::min(1.0, sureness_of("cant")),
+                     known = std::max(0.0, 1 - unknowable - sureness_of_several);
+        for (const LikelyMoment& moment : moments) {
+            if (moment.kind == several) continue;
+            auto conditions = moment_of(moment.kind, text, sentence);
+            if (!conditions) continue;
+            // That it can't be known doesn't turn on what he wants to hear.
+            const bool is_refused = !conditions->refusal.empty();
+            if (is_refused && i > 0) continue;
+            Evidence evidence = is_refused ? Evidence() : wanted;
+            if (moment.kind == "cant") {
+                evidence.emplace_back("cant: likely", logarithm(moment.sureness));
+            } else {
+                evidence.emplace_back("known: likely", logarithm(known));
+                evidence.emplace_back("moment: likely",
+                                      logarithm(std::min(1.0, moment.sureness / std::max(known, 1e-3))));
+            }
+            const bool is_mere_time = one_of(moment.kind, {"every", "at_time", "until_time", "cant"});
+            evidence.emplace_back("text: none at a mere time",
+                                  text.empty() && is_mere_time && conditions->refusal.empty());
+            evidence.emplace_back("text: amounts that are guessed",
+                                  conditions->guessed > 0 && conditions->refusal.empty()
+                                      ? count(inside_of(text, sentence), is_amount)
+                                      : 0);
+            add_moment(evidence, moment.kind, *conditions);
+            if (!is_refused) add_edges(evidence, text, sentence, conditions->left_out);
+            readings.push_back({moment.kind, text, *std::move(conditions), std::move(evidence)});
+        }
+        if (i >= parted) continue;
+        for (TwoMoments& two : two_moments_of(text, sentence, parts)) {
+            Evidence evidence = wanted;
+            evidence.emplace_back("two", 1);
+            evidence.emplace_back("two: likely", logarithm(sureness_of_several));
+            evidence.emplace_back("two: sure", logarithm(two.sureness));
+            evidence.emplace_back("two: joined", two.is_joined);
+            add_moment(evidence, several, two.conditions);
+            add_edges(evidence, text, sentence, two.conditions.left_out);
+            readings.push_back({several, text, std::move(two.conditions), std::move(evidence)});
+        }
+    }
+    weigh(readings);
+    return readings;
+}
+
+}

@@ -1,0 +1,162 @@
+#include "base/game/sentences/wishes.hpp"
+#include <algorithm>
+#include <array>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/delays.hpp"
+#include "base/game/sentences/negations.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+using Part = std::span<const Word>;
+
+// "…；冷却两分钟", "… only this game": takes it off the sentence.
+bool take_setting(std::vector<Word>& words, Settings& settings) {
+    const auto is_any = [](const Word& word) { return means_any(word, {"match_only", "once_only"}); };
+    std::size_t end = words.size();
+    while (end > 0 && means_any(words[end - 1], {"stop", "polite"})) --end;
+    if (end < 2) return false;
+    const auto last = words.begin() + static_cast<std::ptrdiff_t>(end) - 1;
+    const auto found = is_any(words.front()) ? words.begin() : is_any(*last) ? last : words.end();
+    if (found != words.end()) {
+        settings.is_for_match |= found->as("match_only") != nullptr;
+        settings.is_for_once |= found->as("once_only") != nullptr;
+        words.erase(found);
+        return true;
+    }
+    const Word& kind = *std::prev(last);
+    const Meaning* time = last->as("time");
+    if (!time || !means_any(kind, {"cooldown", "delay"})) return false;
+    (kind.as("delay") ? settings.delay : settings.cooldown) = parse_f64(time->value);
+    words.erase(std::prev(last), words.end());
+    return true;
+}
+
+// "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
+bool is_about_first(Part words, const Conditions& conditions) {
+    const std::string_view phrase = text_of(conditions.phrases[0]);
+    if (phrase == "防御塔被摧毁") return true;  // "the first tower"
+    return std::ranges::any_of(words, [&](const Word& word) {
+        const Meaning* objective = word.as("objective");
+        if (!objective || !phrase.contains(text_of(reminder_table()["written"]["objective"][objective->value])))
+            return false;
+        const std::string before = ascii_lower(trim({words.front().text.data(), word.text.data()}));
+        return std::ranges::any_of(std::array{"first", "第一条", "第一个", "第一只"}, [&](std::string_view first) {
+            return before.ends_with(first) || ascii_lower(word.text).contains(first);
+        });
+    });
+}
+
+// "…, otherwise I go and fight her" is what he shouldn't do.
+bool is_threat(std::string_view text, const std::vector<Word>& words) {
+    bool is_after = false;
+    for (const Word& word : words) {
+        if (word.as("otherwise")) is_after = true;
+        if (means_any(word, {"stop", "ask"})) is_after = false;
+        if (begins_in(text, word)) return is_after;
+    }
+    return false;
+}
+
+// "That I have an | ultimate"
+std::string_view with_its_noun(std::string_view text, const std::vector<Word>& words) {
+    const auto next = std::ranges::find_if(words, [&](const Word& word) { return word.text.data() >= text.end(); });
+    const bool is_cut = !text.empty() && next > words.begin() && next != words.end() &&
+                        one_of(ascii_lower((next - 1)->text), {"a", "an", "the", "my", "to", "of", "in"});
+    return is_cut ? std::string_view(text.data(), next->text.end()) : text;
+}
+
+// "Take plates, got it?", "换去中路吗，辛苦了": without what is said to the program
+std::string_view without_courtesies(std::string_view text, const std::vector<Word>& words) {
+    for (auto word = words.rbegin(); word != words.rend(); ++word) {
+        if (!begins_in(text, *word)) continue;
+        if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
+        text = {text.data(), word->text.data()};
+    }
+    return trim(text);
+}
+
+// "Then", "about it": he said what he wants to hear elsewhere.
+bool says_nothing(std::string_view text, const std::vector<Word>& words) {
+    return one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base"}) ||
+           std::ranges::none_of(words, [&](const Word& word) {
+               return begins_in(text, word) &&
+                      (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
+                                                                  "clause", "self", "ask", "particle"}));
+           });
+}
+
+// "Don't let me recall before I have 1300 gold": what holds until then is no longer so when it comes.
+bool holds_until(std::string_view kind, std::string_view text, const std::vector<Word>& words) {
+    if (!one_of(kind, {"gold", "cs", "kills", "assists", "i_buy", "i_respawn", "respawns"})) return false;
+    const std::vector<Word> when = without_text(text, words);
+    if (says_any(when, {"then"})) return false;
+    const std::string heard = with_its_no(words, text);
+    const bool is_forbidden = heard != text || (!text.empty() && says_any(words_of_reminder(heard), {"no"}));
+    return says_any(when, {"until"}) || (is_forbidden && says_any(when, {"before"}));
+}
+
+// The sentence without what he says beside the moment and the text
+struct Plain {
+    std::vector<Word> words;
+    Settings settings;
+};
+
+Plain without_settings(std::vector<Word> words) {
+    Settings settings;
+    while (take_setting(words, settings))
+        while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
+    settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
+    const auto is_first_back = [](const Word& word, const Word& next) {
+        return (word.as("first") || ascii_equal(word.text, "next")) && next.as("back");
+    };
+    if (const auto first = std::ranges::adjacent_find(words, is_first_back); first != words.end()) {
+        words.erase(first);
+        settings.is_for_once = true;
+    }
+    if (const auto delay = take_delay(words)) settings.delay = delay;
+    // "Remind me once to recall" names no moment.
+    const auto is_once = [](const Word& word, const Word& next) { return word.text == "once" && next.text == "to"; };
+    if (const auto once = std::ranges::adjacent_find(words, is_once); once != words.end()) words.erase(once);
+    return {std::move(words), settings};
+}
+
+}
+
+std::vector<Wish> likely_wishes(std::string_view said) {
+    const std::vector<Word> whole = words_of_reminder(said);
+    Plain way = without_settings(whole);
+    std::vector<Reading> readings = readings_of(way.words);
+    const bool is_understood = !readings.empty() && readings.front().conditions.refusal.empty();
+    if (!is_understood && way.words.size() < whole.size()) {
+        // What he may say beside the reminder may as well be part of it: "这局一完" isn't "only this match".
+        way = {whole, {}};
+        readings = readings_of(whole);
+    }
+    std::vector<Wish> wishes;
+    for (Reading& reading : readings) {
+        std::string_view heard = reading.text;
+        if (says_nothing(heard, way.words) || is_threat(heard, way.words) ||
+            holds_until(reading.kind, heard, way.words))
+            heard = {};
+        Wish wish{reading.kind,     std::move(reading.conditions), "", way.settings, false,
+                  reading.sureness, std::move(reading.evidence)};
+        wish.text = with_its_no(whole, without_courtesies(with_its_noun(heard, whole), whole));
+        wish.has_own_text = !wish.text.empty();
+        const bool is_price = wish.conditions.why == "price",
+                   is_one = wish.conditions.phrases.size() == 1 || wish.conditions.joined == "and";
+        if (!wish.has_own_text)
+            wish.text = usual_text(is_price ? "afford" : is_one ? reading.kind : several, way.words, language_of(said));
+        wish.has_own_text |= is_price;  // which item it was, only he has said
+        wish.settings.is_for_once |= wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions);
+        if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;
+        wishes.push_back(std::move(wish));
+    }
+    return wishes;
+}
+
+}

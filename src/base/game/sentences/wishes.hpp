@@ -1,0 +1,26 @@
+#pragma once
+#include "base/game/sentences/readings.hpp"
+
+namespace tarnivel::sentences {
+
+// How often and how long, which is said beside the reminder itself
+struct Settings {
+    std::optional<double> cooldown, delay;
+    bool is_for_match = false, is_for_once = false;
+};
+
+// A reminder as he may have meant it
+struct Wish {
+    std::string_view kind;
+    Conditions conditions;
+    std::string text;  // with its no
+    Settings settings;
+    bool has_own_text = false;
+    double sureness = 0;  // of 1, among all
+    Evidence evidence;
+};
+
+// The likeliest first
+std::vector<Wish> likely_wishes(std::string_view said);
+
+}
