@@ -251,7 +251,10 @@ TEST(ReminderAuthoring, AsksForNumbersThatNobodyCanGuess) {
 
 TEST(ReminderAuthoring, GoesOnWithAnswers) {
     Player player;
-    EXPECT_EQ(player.read("我到六级，我复活提醒我检查位置", away), "clarify");
+    const Json either =
+        changed_at(parsed(six), "/spec/spec",
+                   changed(parsed(six)["spec"]["spec"], R"({"conditions": ["我到六级", "我复活"], "operator": null})"));
+    EXPECT_EQ(player.read("Ward at six, when I'm back", either.to_text()), "clarify");
     EXPECT_EQ(player.answer(R"({"choiceId": "01"})"), "clarify");
     EXPECT_EQ(player.answer(R"({"choiceId": "1"})"), "preview");
     EXPECT_EQ(player.last["preview"]["rule"]["op"], Json("or"));

@@ -51,11 +51,17 @@ export const sentenceOf = (t: T, condition: Condition) => {
     return form && { form, sentence: (t.sentences as Record<string, string>)[form]! };
 };
 
-/** Brackets at the end that would say "any" of everything say nothing. */
+/** What would say "any" in the brackets at the end says nothing. */
 const withoutAny = (condition: Condition, sentence: string) => {
-    const [brackets = ""] = sentence.match(/ ?[（(][^（(]*$/) ?? [];
-    const isAny = (part: object) => !("slot" in part) || (slotOf(String(part.slot)).read(condition) ?? "any") === "any";
-    return partsOf(brackets).every(isAny) ? sentence.slice(0, sentence.length - brackets.length) : sentence;
+    const [brackets] = sentence.match(/ ?[（(][^（(]*$/) ?? [];
+    if (!brackets) return sentence;
+    const isAny = (piece: string) =>
+        partsOf(piece).every((part) => "slot" in part && (slotOf(part.slot).read(condition) ?? "any") === "any");
+    const joint = brackets.endsWith("）") ? "，" : ", ";
+    const [open] = brackets.match(/^ ?./)!;
+    const kept = brackets.slice(open!.length, -1).split(joint).filter((piece) => !isAny(piece));
+    const start = sentence.slice(0, -brackets.length);
+    return kept.length ? `${start}${open}${kept.join(joint)}${brackets.at(-1)}` : start;
 };
 
 const longestDeath = 60; // seconds: who is dead is back by then
