@@ -1,5 +1,6 @@
 #include "coach/reminders/authoring/known_players.hpp"
 #include <algorithm>
+#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/roles.hpp"
@@ -9,6 +10,25 @@
 #include "coach/reminders/phrases/subject_phrases.hpp"
 
 namespace tarnivel::coach {
+
+std::optional<std::string_view> champion_called_in(std::string_view phrase) {
+    const std::size_t name = phrase.find("「");
+    const auto named = name == phrase.npos ? std::nullopt : unquote(phrase.substr(name));
+    return named && !champion_key_from_alias(named->first).empty() ? std::optional(named->first) : std::nullopt;
+}
+
+bool is_about_absent_champion(std::string_view phrase, const Json& teams) {
+    constexpr std::size_t whole = 5;
+    const auto called = champion_called_in(phrase);
+    if (!called) return false;
+    const std::string champion = champion_key_from_alias(*called);
+    return std::ranges::all_of(std::array{"enemyTeam", "myTeam"}, [&](const char* team) {
+        const auto players = teams[team].items();
+        return players.size() == whole && std::ranges::none_of(players, [&](const Json& player) {
+                   return champion_name_of_player(player).empty() || player_matches_champion_key(player, champion);
+               });
+    });
+}
 
 MatchPhrase phrase_in_match(std::string phrase, const Json& teams, std::optional<double> game_time) {
     std::string_view rest = phrase;
@@ -28,10 +48,9 @@ MatchPhrase phrase_in_match(std::string phrase, const Json& teams, std::optional
         }
         return all;
     }
-    const std::size_t name = phrase.find("「");
-    const auto named = name == phrase.npos ? std::nullopt : unquote(std::string_view(phrase).substr(name));
-    const std::string champion = named ? champion_key_from_alias(named->first) : "";
-    if (champion.empty()) return {as_it_is_known(std::move(phrase))};
+    const auto called = champion_called_in(phrase);
+    if (!called) return {as_it_is_known(std::move(phrase))};
+    const std::string champion = champion_key_from_alias(*called);
     const auto plays_him = [&](const Json& player) { return player_matches_champion_key(player, champion); };
     for (const char* team : {"enemyTeam", "myTeam"}) {
         const auto& players = teams[team].items();

@@ -14,4 +14,10 @@ struct MatchPhrase {
 };
 MatchPhrase phrase_in_match(std::string phrase, const Json& teams, std::optional<double> game_time);
 
+// As the phrase calls him: "敌方「亚索」阵亡"; nothing where it names no champion.
+std::optional<std::string_view> champion_called_in(std::string_view phrase);
+
+// Whether it is about one whom nobody plays in this match. No where not all are known.
+bool is_about_absent_champion(std::string_view phrase, const Json& teams);
+
 }

@@ -6,6 +6,7 @@
 #include "base/core/words.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "coach/reminders/authoring/known_players.hpp"
 #include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/subject_phrases.hpp"
@@ -43,16 +44,9 @@ std::optional<std::string> any_turret(std::string_view phrase) {
     return is_open && can_be_held(phrase) ? std::optional<std::string>(phrase) : std::nullopt;
 }
 
-// As the phrase calls him; nothing where it names none
-std::optional<std::string_view> named_champion(std::string_view phrase) {
-    const std::size_t name = phrase.find("「");
-    const auto named = name == phrase.npos ? std::nullopt : unquote(phrase.substr(name));
-    return named && !champion_key_from_alias(named->first).empty() ? std::optional(named->first) : std::nullopt;
-}
-
 std::string one_moment(std::string phrase, std::string_view wanted) {
     if (auto turret = any_turret(phrase)) return *std::move(turret);
-    const auto champion = named_champion(phrase);
+    const auto champion = champion_called_in(phrase);
     if (!champion) return phrase;
     const auto role = usual_role(champion_key_from_alias(*champion));
     if (const auto sides = phrases_of_either_side(phrase); !sides.empty())
@@ -76,7 +70,7 @@ std::string phrase_of_likely_player(std::string_view phrase, std::string_view wa
 }
 
 std::string phrase_of_lost_champion(std::string_view said, std::string_view meant) {
-    const auto champion = named_champion(said);
+    const auto champion = champion_called_in(said);
     if (!champion || meant.contains("「")) return "";
     take_start(meant, sentences::perhaps);
     return fmt::format("{}阵容有{}", meant.starts_with("我方") ? "我方" : "敌方", *champion);

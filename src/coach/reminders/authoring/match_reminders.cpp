@@ -23,8 +23,12 @@ std::string reason_for(const LocalReminderRequest& draft) {
     return authoring_text("reason.condition");
 }
 
-// Conditions know an item by its number, and the player doesn't.
-std::string with_item_named(const std::string& phrase) {
+// Conditions know an item by its number and a time by its seconds, and the player doesn't.
+std::string as_he_says_it(const std::string& phrase) {
+    constexpr std::int64_t minute = 60;
+    std::string_view time = phrase;
+    const auto seconds = take_start(time, "开局") && take_end(time, "秒") ? read_digits(time) : std::nullopt;
+    if (seconds) return fmt::format("对局到{}:{:02}", *seconds / minute, *seconds % minute);
     const auto parts = split_once(phrase, "装备编号");
     const auto id = parts ? read_digits(parts->second) : std::nullopt;
     const auto name = id ? item_display_name(static_cast<std::uint64_t>(*id), false) : std::nullopt;
@@ -70,7 +74,7 @@ TurnResult apply_in_match(AuthoringState& state, const AuthoringTurn& turn, Pend
     const std::string timing = timing_suffix(rule, is_update && state.last_rule ? &state.last_rule->rule : nullptr);
     const std::string speech = std::string(text_of(rule["text"])) + timing;
     std::vector<std::string> clauses;
-    for (const std::string& phrase : draft.conditions) clauses.push_back(with_item_named(phrase));
+    for (const std::string& phrase : draft.conditions) clauses.push_back(as_he_says_it(phrase));
 
     Json reply = authoring_reply("saved", authoring_text(is_update ? "updated_rule" : "added_rule",
                                                          fmt::arg("conditions", join(clauses, is_any ? "或" : "且")),

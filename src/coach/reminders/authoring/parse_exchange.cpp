@@ -2,6 +2,8 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/champion_identity.hpp"
+#include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/authoring/known_players.hpp"
 #include "coach/reminders/authoring/likely_players.hpp"
@@ -242,6 +244,12 @@ private:
             if (auto champion = phrase_of_lost_champion(said, phrase); !champion.empty() && !known.is_for_match)
                 also.push_back(std::move(champion));
             heed_near_moment(draft, said, phrase);
+            if (parse_.in_game && is_about_absent_champion(said, turn_.teams)) {
+                // What he says in a match ends with it, so it would never come.
+                const std::string champion = everyday_champion_name(*champion_called_in(said), draft.locale);
+                draft.doubt = authoring_text("reason.not_in_match", fmt::arg("item", champion));
+                phrase = fmt::format("{}{}", sentences::perhaps, phrase);
+            }
         }
         // Of "A or B" it can't be said for both.
         if (draft.logic == "and") draft.conditions.insert(draft.conditions.end(), also.begin(), also.end());

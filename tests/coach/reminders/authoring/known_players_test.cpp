@@ -38,8 +38,22 @@ TEST(KnownPlayers, NeedNoSideOrRoleFromThePlayer) {
         EXPECT_EQ(phrase, c.meant) << c.said;
         EXPECT_EQ(is_for_match, c.is_for_match) << c.said;
     }
+    EXPECT_FALSE(is_about_absent_champion("哪方「阿狸」阵亡", teams)) << "not all are known";
     EXPECT_EQ(phrase_in_match("哪方「亚索」阵亡", {}, {}).phrase, "哪方「亚索」阵亡");
     EXPECT_EQ(phrase_in_match("从现在起120秒", {}, {}).phrase, "也许：开局120秒") << "nobody knows when that is";
+}
+
+TEST(KnownPlayers, AreAllWhoCanDieInThisMatch) {
+    const auto team = [](std::vector<const char*> champions) {
+        Json players = Json::array();
+        for (const char* champion : champions) players.push(Json::object({{"championKey", champion}}));
+        return players;
+    };
+    const Json teams = Json::object({{"myTeam", team({"Garen", "LeeSin", "Ahri", "Jinx", "Leona"})},
+                                     {"enemyTeam", team({"Darius", "Vi", "Yasuo", "Caitlyn", "Lux"})}});
+    EXPECT_TRUE(is_about_absent_champion("哪方「卡特」阵亡", teams));
+    EXPECT_FALSE(is_about_absent_champion("哪方「亚索」阵亡", teams));
+    EXPECT_FALSE(is_about_absent_champion("敌方打野阵亡", teams));
 }
 
 }
