@@ -75,7 +75,7 @@ export const OpenReminder = ({ reply, answer }: { reply: OpenReply; answer: Answ
         );
     if (missing?.length) return <Numbers key={clarificationId} reply={reply} answer={answer} />;
     return choices?.length ? (
-        <div class="decision">
+        <div class="decision choices">
             <Button do={() => answer("reminders_answer", { clarificationId, cancel: true })}>{t.no}</Button>
             {choices.map(({ id, label, condition }) => (
                 <Button key={id} do={() => answer("reminders_answer", { clarificationId, choiceId: id })}>

@@ -71,7 +71,7 @@ std::vector<ClarifyChoice> gold_directions(std::string_view phrase) {
 Clarification ask_for_near_moment(const LocalReminderRequest& request, std::string_view doubt = {}) {
     Clarification question{with_doubt(doubt, authoring_text("ask_near", fmt::arg("speech", request.text))),
                            {Kind::condition}};
-    for (const char* moment : {"我在我方高地", "我刚出高地", "我阵亡", "对局开始", "每隔180秒"})
+    for (const char* moment : {"我在我方高地", "我阵亡", "对局开始", "每隔180秒"})
         question.choices.push_back({moment, moment});
     return question;
 }

@@ -2,6 +2,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "support/parsed.hpp"
@@ -42,7 +43,7 @@ private:
 
     // What he reads on a button. Pages word conditions themselves.
     std::string button(const Json& choice) const {
-        const Json shown = is_ascii(said_) ? localize_authoring_reply(choice) : choice;
+        const Json shown = language_of(said_) == "en" ? localize_authoring_reply(choice) : choice;
         return std::string(text_of(shown["label"]));
     }
 
@@ -74,7 +75,7 @@ private:
         for (const Json& choice : choices.items()) {
             const std::string label = button(choice);
             const std::string here = fmt::format("{} > {}", way, label);
-            EXPECT_TRUE(choice.contains("condition") || !is_ascii(said_) || is_ascii(label)) << here;
+            EXPECT_TRUE(choice.contains("condition") || language_of(said_) == "zh" || is_ascii(label)) << here;
             AuthoringState next = state;
             Json clicked = answer;
             clicked.set("choiceId", choice["id"]);
