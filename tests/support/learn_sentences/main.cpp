@@ -221,15 +221,26 @@ public:
     }
 
     void write() const {
-        constexpr double seldom = 0.02;
-        Json kinds = Json::object();
+        constexpr double seldom = 0.02, often = 0.2, more_often = 3;
+        Counted all;
         for (const auto& [kind, counted] : kinds_) {
-            std::vector<std::string> usual;
-            for (const auto& [group, count] : counted.groups)
-                if (count > std::max(1.0, seldom * counted.sentences)) usual.push_back(group);
-            kinds.set(kind, join(usual, " "));
+            all.sentences += counted.sentences;
+            for (const auto& [group, count] : counted.groups) all.groups[group] += count;
         }
-        const Json document = Json::object({{"from", digest_of_known("reminders")}, {"kinds", std::move(kinds)}});
+        Json kinds = Json::object(), own = Json::object();
+        for (const auto& [kind, counted] : kinds_) {
+            std::vector<std::string> usual, telling;
+            for (const auto& [group, count] : counted.groups) {
+                const double share = 1.0 * count / counted.sentences,
+                             elsewhere = 1.0 * all.groups[group] / all.sentences;
+                if (count > std::max(1.0, seldom * counted.sentences)) usual.push_back(group);
+                if (share > often && share > more_often * elsewhere) telling.push_back(group);
+            }
+            kinds.set(kind, join(usual, " "));
+            own.set(kind, join(telling, " "));
+        }
+        const Json document = Json::object(
+            {{"from", digest_of_known("reminders")}, {"kinds", std::move(kinds)}, {"own", std::move(own)}});
         replace_file(test::source_folder() / "resources/service/reminder_company.learned", document.to_text() + '\n')
             .value();
     }
@@ -242,9 +253,18 @@ private:
     std::map<std::string, Counted> kinds_;
 };
 
+void learn_company() {
+    Company company;
+    for (const std::string& line : known_sentences("reminders")) {
+        const ReminderExample example = read_reminder_example(line);
+        const std::string moment(example.kind.contains('+') ? sentences::several : example.kind);
+        if (moment != "no_reminder") company.add(moment, sentences::words_of_reminder(example.text), example.wanted());
+    }
+    company.write();
+}
+
 void learn_reminders() {
     std::vector<Example> wishes, moments, texts;
-    Company company;
     for (const std::string& line : known_sentences("reminders")) {
         const ReminderExample example = read_reminder_example(line);
         const auto words = sentences::words_of_reminder(example.text);
@@ -254,7 +274,6 @@ void learn_reminders() {
         if (!is_reminder) continue;
         const std::string moment(example.kind.contains('+') ? sentences::several : example.kind);
         moments.push_back({sentences::traits_of_moment(words, example.wanted()), {{"moment", moment}}});
-        company.add(moment, words, example.wanted());
         const auto tokens = sentences::tokens_of(words);
         const std::string_view wanted = example.wanted();
         const auto is_wanted = [&](std::size_t i) {
@@ -283,7 +302,7 @@ void learn_reminders() {
     write_learned({"reminder_wishes.learned", "reminders", {"wish"}, 6}, wishes);
     write_learned({"reminder_moments.learned", "reminders", {"moment"}, 6}, moments);
     write_learned({"reminder_texts.learned", "reminders", {"part"}, 8}, texts);
-    company.write();
+    learn_company();
 }
 
 // For people: what comes of reminders whose meaning is known
@@ -310,6 +329,14 @@ void tell_ways(std::string_view said) {
 
 int main(int count, char** arguments) {
     const std::string_view only = count > 1 ? arguments[1] : "";
+    if (only == "read") {
+        for (const std::string& line : tarnivel::sentences_in(arguments[2]))
+            fmt::print("{}\t{}\n", line.substr(0, line.rfind(" | ")),
+                       tarnivel::reminder_reading(line.substr(0, line.rfind(" | "))));
+        return 0;
+    }
+    if (!tarnivel::one_of(only, {"", "reminders", "questions", "company", "evidence", "judge", "weigh"})) return 2;
+    if (only == "company") return tarnivel::learn_company(), 0;
     if (only == "evidence") return tarnivel::learn_evidence(), 0;
     if (only == "judge" && count > 2) return tarnivel::judge_file(arguments[2]), 0;
     if (only == "weigh" && count > 2) return tarnivel::tell_ways(arguments[2]), 0;

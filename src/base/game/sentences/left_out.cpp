@@ -110,17 +110,45 @@ bool tells_when(const Word& word) {
     return std::ranges::any_of(word.meanings, [&](const Meaning& meaning) { return telling.contains(meaning.group); });
 }
 
-bool goes_with(std::string_view kind, const Word& word) {
-    static const auto company = [] {
-        std::map<std::string, Groups, std::less<>> read;
+namespace {
+
+// Groups of words by the kind of moment beside which they stand
+class Company {
+public:
+    explicit Company(std::string_view list) {
         const Json table = json_resource("service/reminder_company.learned");
-        for (const auto& [moment, groups] : table["kinds"].members()) read[moment] = groups_in(groups);
-        return read;
-    }();
-    const auto known = company.find(kind);
-    return known == company.end() || std::ranges::any_of(word.meanings, [&](const Meaning& meaning) {
-               return known->second.contains(meaning.group);
-           });
+        for (const auto& [kind, groups] : table[list].members()) groups_[kind] = groups_in(groups);
+    }
+
+    bool has(std::string_view kind, const Word& word, bool if_unknown) const {
+        const auto known = groups_.find(kind);
+        if (known == groups_.end()) return if_unknown;
+        return std::ranges::any_of(word.meanings,
+                                   [&](const Meaning& meaning) { return known->second.contains(meaning.group); });
+    }
+
+private:
+    std::map<std::string, Groups, std::less<>> groups_;
+};
+
+bool is_number(const Word& word) {
+    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs", "people", "foes", "friends",
+                            "times", "nth", "rate", "towers"});
+}
+
+bool is_name(const Word& word) { return means_any(word, {"champion", "role", "objective", "opponent", "item"}); }
+
+// "I | respawn": the word that names this kind of moment. Whose and how many have to be held by it.
+bool names_kind(std::string_view kind, const Word& word) {
+    static const Company own("own");
+    return !is_number(word) && !is_name(word) && own.has(kind, word, false);
+}
+
+}
+
+bool goes_with(std::string_view kind, const Word& word) {
+    static const Company usual("kinds");
+    return usual.has(kind, word, true);
 }
 
 LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, const Filling& filling) {
@@ -146,10 +174,9 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
             continue;
         }
         const bool is_usual = !tells_when(word) || goes_with(kind, word);
-        left.usual += tells_when(word);
-        left.amounts += means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs", "people", "foes",
-                                         "friends", "times", "nth", "rate", "towers"});
-        left.names += means_any(word, {"champion", "role", "objective", "opponent"});
+        left.usual += tells_when(word) && !names_kind(kind, word);
+        left.amounts += is_number(word);
+        left.names += is_name(word);
         left.twists += means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"});
         left.is_denied |= is_denied(kind, when, i);
         if (is_usual && !says_more(kind, when, i, filling)) continue;

@@ -192,6 +192,9 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             if (moment.kind == several) continue;
             auto conditions = moment_of(moment.kind, text, sentence);
             if (!conditions) continue;
+            // "A shout | 30 seconds before elder": the time that he says is never one to guess.
+            const bool is_time_in_text = says_any(inside_of(text, sentence), {"time"});
+            if (conditions->guessed > 0 && is_time_in_text && conditions->refusal.empty()) continue;
             // That it can't be known doesn't turn on what he wants to hear.
             const bool is_refused = !conditions->refusal.empty();
             if (is_refused && i > 0) continue;
@@ -206,10 +209,6 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             const bool is_mere_time = one_of(moment.kind, {"every", "at_time", "until_time", "cant"});
             evidence.emplace_back("text: none at a mere time",
                                   text.empty() && is_mere_time && conditions->refusal.empty());
-            evidence.emplace_back("text: amounts that are guessed",
-                                  conditions->guessed > 0 && conditions->refusal.empty()
-                                      ? count(inside_of(text, sentence), is_amount)
-                                      : 0);
             add_moment(evidence, moment.kind, *conditions);
             if (!is_refused) add_edges(evidence, text, sentence, conditions->left_out);
             readings.push_back({moment.kind, text, *std::move(conditions), std::move(evidence)});
