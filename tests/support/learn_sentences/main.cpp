@@ -329,12 +329,6 @@ void tell_ways(std::string_view said) {
 
 int main(int count, char** arguments) {
     const std::string_view only = count > 1 ? arguments[1] : "";
-    if (only == "read") {
-        for (const std::string& line : tarnivel::sentences_in(arguments[2]))
-            fmt::print("{}\t{}\n", line.substr(0, line.rfind(" | ")),
-                       tarnivel::reminder_reading(line.substr(0, line.rfind(" | "))));
-        return 0;
-    }
     if (!tarnivel::one_of(only, {"", "reminders", "questions", "company", "evidence", "judge", "weigh"})) return 2;
     if (only == "company") return tarnivel::learn_company(), 0;
     if (only == "evidence") return tarnivel::learn_evidence(), 0;

@@ -159,7 +159,8 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
     // He reads the whole of it: "a killing spree", not "spree".
     const auto belong_together = [&](std::size_t at, std::size_t other) {
         const auto is_part = [&](std::size_t each) {
-            return !is_held(each) && !(tells_when(when[each]) && goes_with(kind, when[each])) &&
+            return !is_held(each) &&
+                   (is_number(when[each]) || !tells_when(when[each]) || !goes_with(kind, when[each])) &&
                    !means_any(when[each], {"stop", "when", "clause", "whenever", "then", "joint", "and"});
         };
         const char *end = when[at].text.end(), *next = when[other].text.data();

@@ -140,7 +140,6 @@ void add_moment(Evidence& evidence, std::string_view kind, const Conditions& con
     evidence.emplace_back("left: could tell when", few(left.usual));
     evidence.emplace_back("left: amounts", few(left.amounts));
     evidence.emplace_back("left: names", few(left.names));
-    evidence.emplace_back("left: twists", few(left.twists));
     evidence.emplace_back("left: denied", left.is_denied);
     evidence.emplace_back("guessed", conditions.guessed);
     evidence.emplace_back("unsure whose", conditions.is_unsure_whose);
@@ -215,6 +214,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
         }
         if (i >= parted) continue;
         for (TwoMoments& two : two_moments_of(text, sentence, parts)) {
+            if (two.conditions.left_out.twists > 0) continue;  // "until then" isn't "and then"
             Evidence evidence = wanted;
             evidence.emplace_back("two", 1);
             evidence.emplace_back("two: likely", logarithm(sureness_of_several));

@@ -61,7 +61,8 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
 
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     // Of 500 sentences, three in a hundred of those taken more surely than that were taken for something else.
-    constexpr double surely = 0.9, worth_asking = 0.4, time_worth_asking = 0.1, hardly = 0.1, asks_surely = 0.8;
+    constexpr double surely = 0.9, worth_asking = 0.4, time_worth_asking = 0.1, may_be_both = 0.5, hardly = 0.1,
+                     asks_surely = 0.8;
     const std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
@@ -82,6 +83,19 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
             best = wish;
             sureness = all;
         }
+    // "At level 6, when I respawn": of two moments that he may mean together none is dropped.
+    const auto is_also_in = [&](const Wish& wish) {
+        const auto phrases = std::as_const(wish.conditions.phrases).items();
+        return phrases.size() > best->conditions.phrases.size() &&
+               std::ranges::find(phrases, std::as_const(best->conditions.phrases)[0]) != phrases.end();
+    };
+    if (best->conditions.refusal.empty())
+        for (auto wish = wishes.begin(); wish != wishes.end(); ++wish)
+            if (is_also_in(*wish) && sureness_of(*wish) > may_be_both * sureness) {
+                best = wish;
+                sureness = sureness_of(*wish);
+                break;
+            }
     // What can't be known may be something else that can: he is asked. "If I haven't been in base by 8 minutes": the
     // time that he names is nearer than nothing.
     if (!best->conditions.refusal.empty() && place == WrittenIn::editor) {

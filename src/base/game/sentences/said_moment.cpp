@@ -146,7 +146,7 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
         // Where a word or a mark joins them they are parted, if that makes sense at all.
         const double likely = (means_any(when[at], {"and", "or", "stop"}) ? 2 : 1) * one.sureness * other.sureness;
         all.push_back({before, after, one, other, likely, joins(when[at]) || joins(when[at - 1]),
-                       when[at].as("stop") != nullptr});
+                       when[at].as("stop") || when[at - 1].as("stop")});
     }
     constexpr std::size_t most = 2;
     std::ranges::stable_sort(all, std::greater{}, &Halves::likelihood);

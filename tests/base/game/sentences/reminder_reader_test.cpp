@@ -97,7 +97,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"对面AD和辅助死了提醒我推塔", "敌方AD阵亡, 敌方辅助阵亡: 推塔"},
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
-        {"twelve thirty, herald, ask lee", "开局750秒: Herald, ask lee"},
+        {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
         {"their baron buff gone? tell me we can go out again", "敌方拿下大龙: We can go out again"},
         {"我方全活着而且大龙在的时候 提醒我可以逼一下", "也许：大龙已经刷新且还没被拿: 可以逼一下"},
     };
