@@ -134,6 +134,7 @@ Json battlefield_view(const SightingsMemory& memory, const LiveMatch& match, dou
                          {"me", match.me() ? view.own_place(match.me()->champion) : Json()},
                          {"lastMe", match.me() ? view.own_last_place(match.me()->champion) : Json()},
                          {"hurtS", memory.hurt_at ? Json(game_time - *memory.hurt_at) : Json()},
+                         {"homeS", memory.home_at ? Json(game_time - *memory.home_at) : Json()},
                          {"observationCurrent", memory.sees_the_map_at(game_time)},
                          {"enemies", std::move(enemies)},
                          {"allies", std::move(allies)}});

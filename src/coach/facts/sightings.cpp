@@ -4,6 +4,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/lane_paths.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/evidence/minimap_evidence.hpp"
@@ -151,6 +152,15 @@ void note_own_health(SightingsMemory& memory, const LiveMatch& match, double gam
     memory.own_health = now;
 }
 
+// The dead come back there.
+void note_own_home(SightingsMemory& memory, const LiveMatch& match, double game_time) {
+    constexpr double just_seen = 3;
+    const auto track = memory.allies.find(match.own_champion());
+    const bool is_home = track != memory.allies.end() && game_time - track->second.last.time <= just_seen &&
+                         is_in_base(track->second.last.at, match.own_team);
+    if (is_home || match.own_dead() == true) memory.home_at = game_time;
+}
+
 enum class Placed { allies, allies_and_jungler, all };
 
 void note_jungler_place(SightingsMemory& memory, const EnemySighting& sighting, const Json& evidence) {
@@ -245,6 +255,11 @@ bool SightingsMemory::sees_the_map_at(double game_time) const {
     return frame_time && game_time >= *frame_time && game_time - *frame_time <= just_before;
 }
 
+bool is_in_base(MapPoint at, Team team) {
+    constexpr double base = 4300;  // the turrets at its edge stand 3,760 to 4,480 from the fountain
+    return distance(at, team_fountain(team_label(team))) < base;
+}
+
 void remember_moment(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
                      const Json& visual_evidence, std::uint64_t now_ms) {
     if (game_key.empty() || !match.game_time) return;
@@ -260,6 +275,7 @@ void remember_moment(SightingsMemory& memory, std::string_view game_key, const L
     update_enemy_anchors(memory.anchors, match, memory.allies);
     update_fight_clock(memory, match);  // before the dead lose their places
     note_own_health(memory, match, game_time);
+    note_own_home(memory, match, game_time);
     const Scene scene(match, visual_evidence);
     note_lives(memory, scene, game_time);
 

@@ -36,16 +36,15 @@ bool may_become_gank(const Json& window) {
     return window["durationMs"].as_u64().value_or(settled_ms) < settled_ms;
 }
 
-// Who is elsewhere needn't be kept from it. Who is there goes when his team is fewer; with others, only when they are
-// clearly fewer. That their jungler comes he is told anyway.
+// Who is elsewhere needn't be kept from it, and who is there goes when his team is clearly fewer. That their jungler
+// comes he is told anyway.
 bool must_leave_objective(const Json& decision) {
-    constexpr std::size_t together = 2;
+    constexpr int clearly = 2;
     const Json& presence = decision["jungleResourceDecisionTreePackage"]["objectivePresence"];
     if (presence["selfInReach"].as_bool() == false) return false;
     const auto allies = decision["allyAliveCount"].as_i64(), enemies = decision["enemyAliveCount"].as_i64();
     if (!allies || !enemies) return true;
-    const int too_few = presence["readyAllies"].size() < together ? 1 : 2;
-    return *allies + too_few <= *enemies;
+    return *allies + clearly <= *enemies;
 }
 
 std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& evidence) {

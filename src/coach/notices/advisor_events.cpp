@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/game/structures.hpp"
 #include "coach/facts/monster_kills.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/speech/copy.hpp"
@@ -82,12 +83,12 @@ Json live_event(const LiveMatch& match, const LiveEvent& event) {
 
 class AdvisorPass {
 public:
-    AdvisorPass(AdvisorEventsState& state, const TickView& tick, bool is_fighting)
+    AdvisorPass(AdvisorEventsState& state, const TickView& tick, bool can_listen)
         : state_(state),
           tick_(tick),
           match_(tick.match),
           now_(tick.match.game_time.value_or(-1)),
-          is_fighting_(is_fighting) {}
+          can_listen_(can_listen) {}
 
     std::vector<Json> run() {
         if (!can_be_judged()) return {};
@@ -177,37 +178,42 @@ private:
     }
 
     bool can_be_told(double remaining) const {
-        if (!state_.player_dead) return state_.player_free && !is_fighting_;
+        if (!state_.player_dead) return state_.player_free && can_listen_;
         const auto back_in = tick_.match.me()->respawns_in;
         return back_in && *back_in > 0 && remaining - *back_in < least_notice;
     }
 
-    // Who would have the dragons' soul with this one: "ally", "enemy" or "both"; null for an ordinary one
+    // Who would have the dragons' soul with this one: "ally", "enemy" or "both", or "lost" where his team can't keep
+    // them from it; null for an ordinary one
     Json soul_of(const ObjectiveTimer& timer) const {
         constexpr int one_less = 3;
         if (timer.objective != "dragon") return {};
         const int own = kills_.dragons_of(match_.own_team), theirs = kills_.dragons_of(other_team(match_.own_team));
-        return own == one_less ? theirs == one_less ? "both" : "ally" : theirs == one_less ? Json("enemy") : Json();
+        if (own == one_less) return theirs == one_less ? "both" : "ally";
+        if (theirs != one_less) return {};
+        constexpr int clearly = 2;
+        const LivingPlayers then = count_living_players(match_, timer.spawns_at - now_);
+        return then.own + clearly <= then.enemy ? "lost" : "enemy";
     }
 
     AdvisorEventsState& state_;
     const TickView& tick_;
     const LiveMatch& match_;
     const double now_;  // game time
-    const bool is_fighting_;
+    const bool can_listen_;
     MonsterKills kills_;
 };
 
 }
 
-std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick, bool is_fighting) {
+std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick, bool can_listen) {
     state.available = state.player_free = state.player_dead = false;
     if (tick.game_key.empty()) return {};
     if (state.game_id != tick.game_key) {
         state = {};
         state.game_id = tick.game_key;
     }
-    return AdvisorPass(state, tick, is_fighting).run();
+    return AdvisorPass(state, tick, can_listen).run();
 }
 
 bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms) {

@@ -28,7 +28,7 @@ struct AdvisorEventsState {
 };
 
 // As "advisor_notice_v1". Who fights hears it afterwards, if it still helps.
-std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick, bool is_fighting = false);
+std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick, bool can_listen = true);
 bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms);
 
 Json build_objective_timers_payload(const AdvisorEventsState& state);  // "coach_objective_timers_v1": the next ones

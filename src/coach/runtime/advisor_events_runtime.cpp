@@ -58,8 +58,8 @@ void run_advisor_notices_tick(const CoachServices& services, GuardedLiveState& l
     {
         const auto state = live.lock();
         const Json battlefield = battlefield_view(state->sightings, tick.match, tick.game_time);
-        const bool is_fighting = company_of_player(battlefield, tick.match).is_fighting;
-        notices = evaluate_advisor_events(state->advisor, tick, is_fighting);
+        const bool can_listen = !company_of_player(battlefield, tick.match).is_caught;
+        notices = evaluate_advisor_events(state->advisor, tick, can_listen);
         timers = build_objective_timers_payload(state->advisor);
     }
     // Pages take the timers as they are, without a list around them. A page that isn't there needs none.

@@ -57,6 +57,7 @@ TEST(Company, NobodyIsSentAwayFromAnEnemy) {
         {"he comes at him", {}, {"Ashe 500 0"}, false, false, true, 900},
         {"he has left it", {}, {"Ashe 2500 0"}, false, false, true, 900},
         {"two of them are there", {}, {"Zed 900 0", "Ashe 900 0"}, false, false, false, 900},
+        {"his jungler comes to help against him", {"Vi 1500 0"}, {"Zed 900 0"}, false, true, true},
         {"their jungler can come", {}, {"Nocturne 3000 2"}, false, false, true},
         {"he is too far away", {}, {"Nocturne 3300 0"}, true, true, true},
         {"he was there a while ago", {}, {"Nocturne 1000 5"}, true, true, true},
@@ -79,6 +80,53 @@ TEST(Company, NobodyIsSentAwayFromAnEnemy) {
     }
 }
 
+TEST(Company, WhoIsBusyIsToldWhatHeNeeds) {
+    struct Case {
+        const char* name;
+        std::vector<const char*> allies, enemies;
+        bool may_hear, may_beware;
+        double time = 600;
+        std::size_t dead_opponent = 0;
+    };
+    constexpr std::size_t zed = 7;
+    const Case cases[] = {
+        {"the opponent of his lane farms beside him", {}, {"Zed 900 0"}, true, true},
+        {"he trades with him", {}, {"Zed 400 0"}, false, true},
+        {"somebody else is close", {}, {"Ashe 1100 0"}, false, true},
+        {"he and his jungler against theirs and Zed", {"Vi 1000 0"}, {"Nocturne 1500 0"}, true, true},
+        {"and Zed is dead", {"Vi 1000 0"}, {"Nocturne 1500 0"}, true, false, 600, zed},
+        {"alone against theirs", {}, {"Nocturne 1500 0"}, true, true, 1500},
+        {"with somebody, against him alone", {"Lulu 500 0"}, {"Nocturne 1500 0"}, true, false, 1500},
+        {"with somebody, against several", {"Lulu 500 0"}, {"Nocturne 1500 0", "Ashe 1500 0"}, true, true, 1500},
+        {"in a group", {"Lulu 500 0", "Vi 700 0"}, {"Nocturne 900 0", "Ashe 900 0", "Zed 900 0"}, false, false, 1500},
+    };
+    for (const Case& c : cases) {
+        LiveMatch match = match_at(c.time);
+        if (c.dead_opponent) match.players[c.dead_opponent].dead = true;
+        const Json battlefield = Json::object({{"team", "ORDER"},
+                                               {"me", Json::array({7400, 7400})},
+                                               {"observationCurrent", true},
+                                               {"allies", seen(c.allies, match)},
+                                               {"enemies", seen(c.enemies, match)}});
+        EXPECT_EQ(may_send(Errand::hear, battlefield, match), c.may_hear) << c.name;
+        EXPECT_EQ(may_send(Errand::beware, battlefield, match), c.may_beware) << c.name;
+    }
+}
+
+TEST(Company, WhoHasJustBeenHomeIsNotSentThereAgain) {
+    struct Case {
+        double home_ago;
+        bool may_shop, may_join;
+    };
+    const LiveMatch match = match_at(600);
+    for (const auto& [home_ago, may_shop, may_join] : {Case{10, false, false}, {30, false, true}, {70, true, true}}) {
+        const Json battlefield =
+            Json::object({{"me", Json::array({7400, 7400})}, {"homeS", home_ago}, {"observationCurrent", true}});
+        EXPECT_EQ(may_send(Errand::home, battlefield, match), may_shop) << home_ago;
+        EXPECT_EQ(may_send(Errand::join, battlefield, match), may_join) << home_ago;
+    }
+}
+
 TEST(Company, NobodyWaitsForWhoIsAsGoodAsThereOrRetreatsFromHome) {
     struct Case {
         std::vector<double> back_in;  // of the first teammates after him
@@ -96,6 +144,7 @@ TEST(Company, NobodyWaitsForWhoIsAsGoodAsThereOrRetreatsFromHome) {
         EXPECT_EQ(may_send(Errand::wait, battlefield, match), may_wait) << place;
         EXPECT_EQ(may_send(Errand::retreat, battlefield, match), may_retreat) << place;
         EXPECT_EQ(may_send(Errand::home, battlefield, match), may_retreat) << place;
+        EXPECT_EQ(may_send(Errand::outside, battlefield, match), may_retreat) << place;
     }
 }
 

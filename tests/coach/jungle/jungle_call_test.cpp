@@ -77,12 +77,10 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
              {"objectivePresence": {"selfInReach": false}}}})",
          "none"},
         {"objective_resource_risk.x", "objective_resource_dragon",
-         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 4, "enemyAliveCount": 5,
-             "jungleResourceDecisionTreePackage": {"objectivePresence": {"readyAllies": ["Vi", "Ahri"]}}}})",
+         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 4, "enemyAliveCount": 5}})",
          "none"},
         {"objective_resource_risk.x", "objective_resource_dragon",
-         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 3, "enemyAliveCount": 5,
-             "jungleResourceDecisionTreePackage": {"objectivePresence": {"readyAllies": ["Vi", "Ahri"]}}}})",
+         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 3, "enemyAliveCount": 5}})",
          "objective_risk - dragon:5"},
         {"something_else", "x_top", "{}", "none"},
     };
@@ -136,7 +134,7 @@ TEST(JungleCallReading, SaysWhy) {
 }
 
 TEST(JungleCallReading, SendsNobodyWhereEnemiesAre) {
-    const Json risk = dragon_status("risk", "dragon:3", 4);
+    const Json risk = dragon_status("risk", "dragon:3", 3);
     JungleCallMoment moment{.role = MatchRole::jungle, .game_time = 600, .now_ms = start_ms};
     EXPECT_EQ(read_jungle_call(moment, risk)->alternative, "upper");
     moment.taken_halves = {"upper"};
@@ -220,16 +218,16 @@ TEST_F(JungleCalls, ThatAreCalledOffWereCalledBefore) {
 TEST_F(JungleCalls, SpeakOfEachMonsterTwiceAtMost) {
     EXPECT_EQ(at(0, dragon_status("commit")), "7001:1 entered");
     EXPECT_EQ(at(1, dragon_status("verify")), "7001:2 entered objective_cycle_limit");
-    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 4)), "7001:3 entered");
+    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 3)), "7001:3 entered");
     EXPECT_EQ(at(3, dragon_status("skip")), "7001:4 entered objective_cycle_limit");
     EXPECT_EQ(at(4, dragon_status("commit", "dragon:4")), "7001:5 entered");
 }
 
 TEST_F(JungleCalls, AreTakenBackOnlyWhenTheNumbersHaveTurned) {
-    EXPECT_EQ(at(0, dragon_status("commit", "dragon:3", 4, 5)), "7001:1 entered");
-    EXPECT_EQ(at(1, dragon_status("risk", "dragon:3", 4, 5)), "7001:2 entered numbers_unchanged");
-    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 4, 5)), "");
-    EXPECT_EQ(at(3, dragon_status("risk", "dragon:3", 3, 5)), "7001:3 entered") << "it has waited for that";
+    EXPECT_EQ(at(0, dragon_status("commit", "dragon:3", 3, 5)), "7001:1 entered");
+    EXPECT_EQ(at(1, dragon_status("risk", "dragon:3", 3, 5)), "7001:2 entered numbers_unchanged");
+    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 3, 5)), "");
+    EXPECT_EQ(at(3, dragon_status("risk", "dragon:3", 2, 5)), "7001:3 entered") << "it has waited for that";
     EXPECT_EQ(at(4, dragon_status("risk", "dragon:4", 3, 5)), "7001:4 entered");
     EXPECT_EQ(at(20, dragon_status("commit", "dragon:4", 3, 5)), "7001:5 entered numbers_unchanged");
     EXPECT_EQ(at(34, dragon_status("commit", "dragon:4", 3, 5)), "7001:6 entered") << "that was long ago";

@@ -13,8 +13,9 @@ struct AdvisorEvents : testing::Test {
     AdvisorEventsState state;
     Json events = Json::array();
     std::string role = "MID";
-    bool is_dead = false, is_fighting = false;
+    bool is_dead = false, can_listen = true;
     double respawns_in = 0;
+    std::size_t deaths = 0;  // of his teammates
 
     void happens(std::string_view name, double time, std::string_view killer = "", Json more = Json::object()) {
         more.set("EventID", events.size());
@@ -27,6 +28,10 @@ struct AdvisorEvents : testing::Test {
         Json players = Json::array();
         for (int i = 0; i < 10; ++i)
             players.push(Json::object({{"riotId", fmt::format("P{}#1", i)}, {"team", i < 5 ? "ORDER" : "CHAOS"}}));
+        for (std::size_t i = 1; i <= deaths; ++i) {
+            players.item(i).set("isDead", true);
+            players.item(i).set("respawnTimer", 40);
+        }
         players.item(0).set("isDead", is_dead);
         players.item(0).set("respawnTimer", respawns_in);
         const Json snapshot = Json::object(
@@ -37,7 +42,7 @@ struct AdvisorEvents : testing::Test {
         const Json context;
         return evaluate_advisor_events(
             state, {read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game},
-            is_fighting);
+            can_listen);
     }
     static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
     std::vector<std::string> timers() const {
@@ -124,9 +129,9 @@ TEST_F(AdvisorEvents, TellTheDeadWhoAreBackTooLate) {
 }
 
 TEST_F(AdvisorEvents, WaitForTheEndOfAFight) {
-    is_fighting = true;
+    can_listen = false;
     EXPECT_THAT(at(265.5), IsEmpty());
-    is_fighting = false;
+    can_listen = true;
     const auto notices = at(275);
     ASSERT_EQ(notices.size(), 1u);
     EXPECT_EQ(advisor_notice_speech_text(notices[0], true), "Dragon in 20 seconds.");
@@ -139,6 +144,11 @@ TEST_F(AdvisorEvents, SayWhoseSoulADragonWouldBring) {
     ASSERT_EQ(notices.size(), 1u);
     EXPECT_EQ(advisor_notice_speech_text(notices[0], true),
               "Dragon in 30 seconds. It would give them the soul: contest it.");
+
+    state = {};
+    at(1400);
+    deaths = 3;
+    EXPECT_EQ(advisor_notice_speech_text(at(1465.5).at(0), true), "Dragon in 30 seconds. It would give them the soul.");
 }
 
 TEST_F(AdvisorEvents, WaitUntilTheClockHasCaughtUp) {

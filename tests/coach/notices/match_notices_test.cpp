@@ -90,7 +90,7 @@ TEST_F(MatchNotices, WaitForAQuietMoment) {
     is_quiet = false;
     at(620);
     is_quiet = true;
-    EXPECT_THAT(at(636), IsEmpty()) << "it is no news any more";
+    EXPECT_THAT(at(631), IsEmpty()) << "it would be no news any more when it is said";
 }
 
 TEST_F(MatchNotices, AnInventoryThatCannotBeReadIsForgotten) {

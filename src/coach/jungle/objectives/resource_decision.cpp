@@ -175,7 +175,7 @@ private:
         const bool is_pressed =
             result_.enemy_jungler_on_objective_side && !entry_supported_ && !is_ahead_ && !(has_power() && is_even_);
         const bool is_risk = result_.outnumbered_by_two || is_lane_risk() || is_pressed || baron.is_risk;
-        if (is_risk) return is_decisive_ ? ObjectiveVerdict::skip : ObjectiveVerdict::risk;
+        if (is_risk) return is_decisive_ ? ObjectiveVerdict::verify : ObjectiveVerdict::risk;
         if (!result_.presence.is_clear()) return ObjectiveVerdict::verify;
         if (baron.is_ready && (may_approach() || has_opening)) return ObjectiveVerdict::commit;
         return lanes_verified_ ? ObjectiveVerdict::skip : ObjectiveVerdict::verify;

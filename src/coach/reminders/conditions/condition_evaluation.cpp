@@ -155,7 +155,8 @@ void ConditionEvaluation::take_sightings_as_told() const {
 std::optional<NewSighting> ConditionEvaluation::new_sighting(const Json& condition, const ConditionAnswer& answer) {
     const auto area = enemy_jungler_area(condition, context_);
     if (!area) return {};
-    NewSighting sighting{fmt::format("{}:{}", key_, *area), answer.facts["sighting_id"], approach()};
+    NewSighting sighting{fmt::format("{}:{}", key_, *area), answer.facts["sighting_id"],
+                         approach(number_of(answer.facts, "seen_ago"))};
     if (sighting.approach == Approach::away) {
         sighting.approach = Approach::within_reach;
         remember_sighting(memory_, sighting);
@@ -167,14 +168,16 @@ std::optional<NewSighting> ConditionEvaluation::new_sighting(const Json& conditi
     return is_old ? std::nullopt : std::optional(std::move(sighting));
 }
 
-Approach ConditionEvaluation::approach() const {
+// By where he was seen: who is out of sight since may have turned round.
+Approach ConditionEvaluation::approach(double seen_ago) const {
     constexpr double close = 6;  // seconds
     for (const Json& condition : rule_["conditions"].items()) {
         if (condition_kind(condition) != ConditionKind::enemy_jungler_reach || text_of(condition["target"]) != "self")
             continue;
         const ConditionAnswer reach = state_asked_for(condition, context_, memory_.life_history, aim_);
         if (reach.truth != Truth::yes) return Approach::away;
-        return reach.facts["reach_sec"].as_f64().value_or(0) <= close ? Approach::close : Approach::within_reach;
+        const double away = number_of(reach.facts, "reach_sec") + seen_ago;
+        return away <= close ? Approach::close : Approach::within_reach;
     }
     return Approach::within_reach;
 }

@@ -76,7 +76,7 @@ private:
     Truth clearly_over(Truth now, std::optional<double> value, double threshold);
     void take_sightings_as_told() const;
     std::optional<NewSighting> new_sighting(const Json& condition, const ConditionAnswer& answer);
-    Approach approach() const;
+    Approach approach(double seen_ago) const;
     std::optional<bool> remembered() const;
     Truth remember(bool value);
     bool is_clause_of_its_own(std::size_t index) const;

@@ -122,25 +122,30 @@ std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionConte
     return inventory;
 }
 
-// A cheap part changes nothing in the lane, what grows out of another item isn't brought from the shop, and a finished
-// one is announced by the program itself.
-bool is_worth_telling(const TeachingMemory::Item& item, const ConditionContext& context) {
-    constexpr std::int64_t least_price = 800;
+// A finished item is told of by the program itself, unless the player has silenced that.
+bool is_announced_anyway(const TeachingMemory::Item& item, const ConditionContext& context) {
     const auto silent = context.reading("disabledSystemReminders").items();
-    const auto id = static_cast<std::uint64_t>(item.id);
-    if (is_announced_item(id)) return std::ranges::find(silent, Json("opponents")) != silent.end();
-    return item.price >= least_price && !is_finished_item(id);
+    return is_announced_item(static_cast<std::uint64_t>(item.id)) &&
+           std::ranges::find(silent, Json("opponents")) == silent.end();
 }
 
-// The dearest of what he has more of than before
+// A cheap part changes nothing in the lane, and what grows out of another item isn't brought from the shop.
+bool is_worth_telling(const TeachingMemory::Item& item) {
+    constexpr std::int64_t least_price = 800;
+    const auto id = static_cast<std::uint64_t>(item.id);
+    return is_announced_item(id) || (item.price >= least_price && !is_finished_item(id));
+}
+
+// The dearest of what he has more of than before. What he brings beside an item that is announced is no news.
 std::optional<TeachingMemory::Item> newest_item(const TeachingMemory::Inventory& before,
                                                 const TeachingMemory::Inventory& now, const ConditionContext& context) {
     std::optional<TeachingMemory::Item> found;
     for (const auto& [id, item] : now.items) {
-        if (!is_worth_telling(item, context)) continue;
         const auto old = before.items.find(id);
         const bool is_new = old == before.items.end() || item.count > old->second.count;
-        if (is_new && (!found || item.price >= found->price)) found = item;
+        if (!is_new || !is_worth_telling(item)) continue;
+        if (is_announced_anyway(item, context)) return {};
+        if (!found || item.price >= found->price) found = item;
     }
     return found;
 }

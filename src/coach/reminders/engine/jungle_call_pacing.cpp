@@ -57,13 +57,21 @@ bool queue_jungle_follow_up(JungleCallPacing& pacing, const Json& call, std::str
     return true;
 }
 
+void hold_jungle_call(JungleCallPacing& pacing, const Json& call, std::string_view rule_id, std::uint64_t now_ms) {
+    pacing.follow_up = {call, std::string(rule_id), now_ms};
+}
+
 std::optional<DueFollowUp> poll_jungle_follow_up(JungleCallPacing& pacing, const Json& current_call,
                                                  std::uint64_t now_ms) {
     if (!pacing.follow_up) return {};
-    const Json& call = pacing.follow_up->call;
-    const bool is_current = current_call.is_object() && is_same_call(call, current_call) &&
-                            now_ms < call["expiresAtMs"].as_u64().value_or(0);
+    constexpr std::uint64_t holds_ms = 3000;
+    Json& call = pacing.follow_up->call;
+    const bool is_current = current_call.is_object() && is_same_call(call, current_call);
     if (is_current && now_ms < pacing.follow_up->due_at_ms) return {};
+    if (is_current) {
+        call.set("observedAtMs", now_ms);
+        call.set("expiresAtMs", now_ms + holds_ms);
+    }
     return DueFollowUp{*std::exchange(pacing.follow_up, std::nullopt), !is_current};
 }
 

@@ -33,8 +33,10 @@ std::optional<std::string_view> jungle_call_gate(const JungleCallPacing& pacing,
                                                  double game_time);
 // False for a call that doesn't wait.
 bool queue_jungle_follow_up(JungleCallPacing& pacing, const Json& call, std::string_view rule_id);
+// The jungler can't go at this moment; he is asked again in the next one.
+void hold_jungle_call(JungleCallPacing& pacing, const Json& call, std::string_view rule_id, std::uint64_t now_ms);
 
-// Takes the waiting call out when its time has come, or when it no longer is the current one.
+// Takes the waiting call out when its time has come, as fresh as the current one, or when it no longer is that.
 struct DueFollowUp {
     JungleCallPacing::FollowUp follow_up;
     bool is_stale = false;

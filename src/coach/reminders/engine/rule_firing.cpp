@@ -163,6 +163,9 @@ private:
         } else if (capsule_ && !state_.delayed_deliveries.empty()) {
             state_.delayed_deliveries.back().delivery.set("capsule", *capsule_);
         }
+        if (has_notice_ && errand_of_official_rule(rule_) == Errand::wait) state_.told_to_wait_ms = now_;
+        if (has_notice_ && outcome_.player && outcome_.item)
+            state_.told_items.insert(fmt::format("{}:{}", outcome_.player->champion, outcome_.item->id));
         if (const Goal goal = goal_of_rule(rule_); goal != Goal::none && has_notice_)
             state_.order = {goal, firing_.id, now_};
         if (has_notice_ && is_official_rule(rule_))

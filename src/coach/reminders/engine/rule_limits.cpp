@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/condition_kinds.hpp"
+#include "base/game/map_places.hpp"
 #include "coach/facts/company.hpp"
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
@@ -71,9 +72,13 @@ bool topic_spacing_blocks(FiringPass& pass, const FiringRule& firing) {
            });
 }
 
-// What several reminders say of the enemy jungler is one piece of news. Who is warned needn't hear where he was seen.
+// What several reminders say of the enemy jungler is one piece of news. Who is warned needn't hear where he was seen,
+// and who has just been told to stay back needn't be warned.
 bool sighting_is_told(FiringPass& pass, const FiringRule& firing) {
-    constexpr std::uint64_t news_for_ms = 20'000;
+    constexpr std::uint64_t news_for_ms = 20'000, stays_back_ms = 12'000;
+    if (sighting_urgency(firing) > 0 && is_official_rule(firing.rule) &&
+        !has_passed(pass.state.told_to_wait_ms, pass.pass.now_ms, stays_back_ms))
+        return true;
     return firing.outcome.sighting && firing.rule["origin"].is_text() &&
            std::ranges::any_of(pass.state.told_sightings, [&](const auto& entry) {
                const auto& [rule_id, told] = entry;
@@ -129,11 +134,12 @@ bool comes_again(const FiringPass& pass, const FiringRule& firing) {
     return line == pass.state.told_lines.end() || line->second.is_over;
 }
 
-// He has only just been spoken of.
+// He has only just been spoken of, and may still pass by.
 bool repeats_warning(FiringPass& pass, const FiringRule& firing) {
-    constexpr std::uint64_t pause_ms = 6000;
-    return firing.outcome.sighting && comes_closer(pass, firing) &&
-           !has_passed(pass.state.told_sightings.at(firing.id).at_ms, pass.pass.now_ms, pause_ms);
+    constexpr double surely_comes = 4.5;  // seconds away
+    if (!firing.outcome.sighting || !comes_closer(pass, firing)) return false;
+    const std::uint64_t pause_ms = jungler_was_away(firing).value_or(0) > surely_comes ? 20'000 : 6000;
+    return !has_passed(pass.state.told_sightings.at(firing.id).at_ms, pass.pass.now_ms, pause_ms);
 }
 
 // The enemy jungler on the other side of the map is news at any time.
@@ -176,8 +182,8 @@ bool order_stands(const ReminderEngineState& state) {
     return told != state.told_lines.end() && !told->second.is_over;
 }
 
-// Nobody is called away from a greater order for what was there already; what comes later waits until he has done with
-// it. What the jungler is called to has been there for a while, so his calls also leave it at an order for something as
+// Nobody is called away from a greater order: a lesser one waits until he has done with that, or can't do it any more.
+// What the jungler is called to has been there for a while, so his calls also leave it at an order for something as
 // great.
 std::optional<MayFire> answer_by_order(const FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t order_lasts_ms = 45'000;
@@ -189,17 +195,33 @@ std::optional<MayFire> answer_by_order(const FiringPass& pass, const FiringRule&
     if (goal == Goal::none || order->goal < goal) return {};
     const bool is_call = firing.outcome.jungle_call;
     if (order->goal == goal) return is_call && order_stands(state) ? std::optional(MayFire::no) : std::nullopt;
-    const auto waiting = state.waiting_since_ms.find(firing.id);
-    const std::uint64_t since = waiting == state.waiting_since_ms.end() ? pass.pass.now_ms : waiting->second;
-    if (is_call || since <= order->fired_ms) return MayFire::no;
+    if (is_call) return MayFire::no;
     return order_stands(state) ? std::optional(MayFire::later) : std::nullopt;
+}
+
+// Where the great monster is that is there for him
+std::optional<MapPoint> monster_to_take(const Json& rule) {
+    const auto conditions = rule["conditions"].items();
+    const auto monster = std::ranges::find_if(conditions, [](const Json& condition) {
+        return condition_kind(condition) == ConditionKind::objective_state && text_of(condition["state"]) == "up";
+    });
+    return monster == conditions.end() ? std::nullopt : objective_pit_position(text_of((*monster)["objective"]));
+}
+
+// While nobody of his is in the middle, whoever isn't seen there needn't have left.
+bool is_lane_unwatched(const ReminderPass& pass, const Json& rule) {
+    const LivePlayer* ally = pass.match.ally_in(MatchRole::mid);
+    return ally && ally->dead == true && is_official_rule(rule) &&
+           has_condition(rule, {ConditionKind::enemy_role_unseen});
 }
 
 // What has happened is news for a while only; what lasts may wait as long as it does.
 MayFire wait_for_moment(FiringPass& pass, const FiringRule& firing) {
     constexpr std::uint64_t news_for_ms = 20'000;
     const auto since = pass.state.waiting_since_ms.try_emplace(firing.id, pass.pass.now_ms).first;
-    const bool lasts = !firing.outcome.pulse || firing.outcome.sighting;
+    const Json* call = firing.outcome.jungle_call;
+    if (call) hold_jungle_call(pass.state.jungle_calls, *call, firing.id, pass.pass.now_ms);
+    const bool lasts = call || !firing.outcome.pulse || firing.outcome.sighting;
     return lasts || !has_passed(since->second, pass.pass.now_ms, news_for_ms) ? MayFire::later : MayFire::no;
 }
 
@@ -207,8 +229,8 @@ MayFire wait_for_moment(FiringPass& pass, const FiringRule& firing) {
 
 MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
     const bool is_again = firing.outcome.redelivery;  // it was charged the first time
-    if (!is_again && (!is_within_match_limits(pass, firing) || sighting_is_told(pass, firing) ||
-                      comes_too_late(firing) || cools_down(pass, firing)))
+    if (!is_again && (!is_within_match_limits(pass, firing) || is_lane_unwatched(pass.pass, firing.rule) ||
+                      sighting_is_told(pass, firing) || comes_too_late(firing) || cools_down(pass, firing)))
         return MayFire::no;
     const auto by_order = is_again ? std::nullopt : answer_by_order(pass, firing);
     if (by_order == MayFire::no) return MayFire::no;
@@ -221,7 +243,12 @@ MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
 }
 
 bool may_be_sent(const ReminderPass& pass, const Json& rule) {
-    return may_send(errand_of_official_rule(rule), pass.reading("battlefield"), pass.match);
+    const Errand errand = errand_of_official_rule(rule);
+    const Json& battlefield = pass.reading("battlefield");
+    if (!may_send(errand, battlefield, pass.match)) return false;
+    if (errand != Errand::take) return true;
+    const auto monster = monster_to_take(rule);
+    return monster ? is_within_way(battlefield, *monster) : !is_in_own_base(battlefield, pass.match);
 }
 
 int sighting_urgency(const FiringRule& firing) {

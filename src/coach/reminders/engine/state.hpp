@@ -99,10 +99,12 @@ struct ReminderEngineState : ConditionMemory {
     Map<std::string> rule_texts;          // by rule, in JSON: an edited rule begins anew
     std::vector<TopicFire> topic_fires;
     std::optional<GivenOrder> order;  // the last one
-    Map<ToldLine> told_lines;         // of the program's own rules, by rule: the last one of each
+    std::uint64_t told_to_wait_ms = 0;
+    Map<ToldLine> told_lines;  // of the program's own rules, by rule: the last one of each
     Map<PackClaim> claimed_moments;
     std::vector<PackClaim> claimed_seconds;
-    std::vector<SpokenLine> spoken_lines;  // the last ones, oldest first
+    std::vector<SpokenLine> spoken_lines;           // the last ones, oldest first
+    std::set<std::string, std::less<>> told_items;  // of enemies, as "Ahri:3157"
 
     Map<PendingFire> pending_fires;      // by fire id
     Map<std::string> pending_fire_keys;  // from event key to fire id

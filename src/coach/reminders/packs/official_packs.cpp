@@ -70,8 +70,9 @@ Json catalogue(std::string_view file) {
 
 Errand errand_named(std::string_view name) {
     constexpr std::pair<std::string_view, Errand> errands[] = {
-        {"leave", Errand::leave}, {"home", Errand::home},       {"take", Errand::take}, {"end", Errand::end},
-        {"wait", Errand::wait},   {"retreat", Errand::retreat}, {"join", Errand::join}};
+        {"hear", Errand::hear}, {"outside", Errand::outside}, {"home", Errand::home},
+        {"take", Errand::take}, {"end", Errand::end},         {"wait", Errand::wait},
+        {"join", Errand::join}, {"retreat", Errand::retreat}, {"beware", Errand::beware}};
     const auto* found = std::ranges::find(errands, name, &std::pair<std::string_view, Errand>::first);
     return found == std::end(errands) ? Errand::none : found->second;
 }

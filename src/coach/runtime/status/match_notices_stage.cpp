@@ -7,6 +7,7 @@
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/company.hpp"
 #include "coach/lanes/return_runtime.hpp"
+#include "coach/reminders/engine/state.hpp"
 #include "coach/speech/copy.hpp"
 #include "coach/speech/decision_speech.hpp"
 
@@ -52,6 +53,12 @@ std::vector<Json> returns_to_tell(CoachLiveState& state, const TickView& tick, c
     return is_moment ? std::exchange(waiting, {}) : std::vector<Json>();
 }
 
+// A reminder of his has just said what to do about that item.
+bool is_told_by_reminder(const Json& notice, const ReminderEngineState& reminders) {
+    const auto item = notice["itemId"].as_u64();
+    return item && reminders.told_items.contains(fmt::format("{}:{}", text_of(notice["targetChampion"]), *item));
+}
+
 Json card_of(const Json& notice, bool is_english) {
     const bool is_purchase = text_of(notice["schemaVersion"]) == "equipment_notice_v1";
     return Json::object({{"displayMode", is_purchase ? "equipment_notice" : "ward_notice"},
@@ -80,7 +87,8 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
     const auto returns = returns_to_tell(state, tick, battlefield);
     outcome.lane_return_timers =
         lane_return_timers(lanes, tick.game_key, tick.now_ms, conditions.map_id == summoners_rift);
-    const auto news = tell_of_opponents(state.notices, tick, is_quiet(battlefield, tick.match));
+    auto news = tell_of_opponents(state.notices, tick, is_quiet(battlefield, tick.match));
+    std::erase_if(news, [&](const Json& notice) { return is_told_by_reminder(notice, *state.reminders); });
 
     if (conditions.returns_are_spoken)
         for (const Json& decision : returns)

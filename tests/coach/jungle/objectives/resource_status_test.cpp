@@ -58,7 +58,7 @@ TEST(ObjectiveResources, WhatTheJunglerIsToldOfTheDragon) {
                                                                                  {"EventTime", 10.0 * id},
                                                                                  {"KillerName", "LeeSin"}}));
          },
-         "小龙条件不足", "objective_resource_skip.{objective}"},
+         "", ""},
         {"far away", [](MonsterMatch& m) { m.icon(vi).member("game_coord").set("x", 6000.0); }, "自身离小龙较远",
          "objective_resource_verify.self_not_near.{objective}.v0"},
         {"hurt",

@@ -141,7 +141,6 @@ TEST_F(MapState, PointsOutWhatJustHappened) {
     pass_at(603, "opp_new_items");
     EXPECT_EQ(truth(items), Truth::no) << "a cheap part";
     match.player(7).set("items", parsed(R"([{"itemID": 1, "price": 300, "count": 1, "consumable": false},
-        {"itemID": 3157, "price": 3250, "count": 1, "consumable": false, "displayName": "announced anyway"},
         {"itemID": 3134, "price": 300, "count": 1, "consumable": false, "displayName": "Dirk"}])"));
     pass_at(605, "opp_new_items");
     EXPECT_EQ(answer(items).facts.to_text(), R"({"itemId":3134,"itemName":"Dirk","oppNewItems":true})")
@@ -150,6 +149,10 @@ TEST_F(MapState, PointsOutWhatJustHappened) {
     EXPECT_EQ(truth(items), Truth::yes);
     pass_at(635, "opp_new_items");
     EXPECT_EQ(truth(items), Truth::no) << "half a minute later it isn't new";
+    match.player(7).set("items", parsed(R"([{"itemID": 3157, "price": 3250, "count": 1, "consumable": false},
+        {"itemID": 3802, "price": 1200, "count": 1, "consumable": false, "displayName": "Lost Chapter"}])"));
+    pass_at(638, "opp_new_items");
+    EXPECT_EQ(truth(items), Truth::no) << "what he brings beside an item that is announced";
 
     know("selfCurrentPosition", R"({"x": 500, "y": 500})");
     pass_at(700, "self_left_home");

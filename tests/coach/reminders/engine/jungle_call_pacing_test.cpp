@@ -64,6 +64,17 @@ TEST_F(JungleCalls, WhatPressesWaitsForItsRoom) {
     EXPECT_FALSE(poll_jungle_follow_up(pacing, call("rescue", "b"), moment + 7999));
 }
 
+TEST_F(JungleCalls, WhatHeCannotFollowNowIsAskedAgainAsLongAsItHolds) {
+    const Json gank = call("gank");
+    hold_jungle_call(pacing, gank, "r", moment);
+    const auto due = poll_jungle_follow_up(pacing, gank, moment + 8000);
+    ASSERT_TRUE(due);
+    EXPECT_FALSE(due->is_stale);
+    EXPECT_EQ(due->follow_up.call["observedAtMs"], Json(moment + 8000)) << "it is as fresh as ever";
+    hold_jungle_call(pacing, gank, "r", moment);
+    EXPECT_TRUE(poll_jungle_follow_up(pacing, Json(), moment + 1000)->is_stale);
+}
+
 TEST_F(JungleCalls, AFollowUpWaits) {
     const Json skip = call("gank_skip");
     EXPECT_FALSE(queue_jungle_follow_up(pacing, skip, "r")) << "nothing was said yet";
