@@ -16,22 +16,30 @@ namespace tarnivel::coach {
 namespace {
 
 // Where a friend has died one takes care, and where an enemy has, one goes in.
-const Words with_him{"with him", "with her", "for him",  "for her",  "follow him", "follow her", "protect",
-                     "help him", "help her", "heal him", "heal her", "shield him", "shield her", "peel",
-                     "配合",     "跟着",     "跟他",     "跟她",     "保护",       "帮他",       "帮她"},
+const Words friendly{"group with", "go with",  "move with", "roam with", "gank for", "follow him", "follow her",
+                     "protect",    "help him", "help her",  "heal him",  "heal her", "shield him", "shield her",
+                     "peel for",   "配合",     "跟着",      "保护",      "帮他",     "帮她",       "掩护",
+                     "一块儿走",   "一起走",   "我们家",    "我家",      "咱家"},
     careful{"don't", "dont", "do not", "not to", "stop", "safe", "careful", "back off", "hide",
             "别",    "不要", "小心",   "守",     "撤",   "退",   "缩",      "没人"};
 
-bool is_friend(std::string_view phrase, std::string_view wanted) {
-    const std::string said = ascii_lower(wanted);
-    const auto says = [&](std::string_view word) { return said.contains(word); };
-    return std::ranges::any_of(with_him, says) || (phrase.ends_with("阵亡") && std::ranges::any_of(careful, says));
+bool is_friend(std::string_view phrase, const WhatHeSaid& said) {
+    const auto says = [](std::string_view text, const Words& words) {
+        const std::string lower = ascii_lower(text);
+        return std::ranges::any_of(words, [&](std::string_view word) { return lower.contains(word); });
+    };
+    return says(said.sentence, friendly) || (phrase.ends_with("阵亡") && says(said.wanted, careful));
 }
 
-// His place among phrases_of_each_role(); nothing where he is played in several roles.
-std::optional<std::size_t> usual_role(std::string_view champion) {
+// His place among phrases_of_each_role(); nothing where he is played in several roles. Of one who is also played in the
+// jungle, where he is matters most then.
+std::optional<std::size_t> usual_role(std::string_view champion, std::string_view phrase) {
     static const Json champions = json_resource("reminders/usual_roles.json");
     constexpr const char* roles[] = {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"};
+    constexpr std::size_t jungle = 1;
+    const auto also = champions["ALSO_JUNGLE"].items();
+    const bool is_about_place = !phrase.contains("闪现") && !phrase.contains("血量") && !phrase.contains("回家了");
+    if (is_about_place && std::ranges::find(also, Json(champion)) != also.end()) return jungle;
     for (std::size_t role = 0; role < std::size(roles); ++role)
         if (std::ranges::find(champions[roles[role]].items(), Json(champion)) != champions[roles[role]].items().end())
             return role;
@@ -44,29 +52,29 @@ std::optional<std::string> any_turret(std::string_view phrase) {
     return is_open && can_be_held(phrase) ? std::optional<std::string>(phrase) : std::nullopt;
 }
 
-std::string one_moment(std::string phrase, std::string_view wanted) {
+std::string one_moment(std::string phrase, const WhatHeSaid& said) {
     if (auto turret = any_turret(phrase)) return *std::move(turret);
     const auto champion = champion_called_in(phrase);
     if (!champion) return phrase;
-    const auto role = usual_role(champion_key_from_alias(*champion));
+    const auto role = usual_role(champion_key_from_alias(*champion), phrase);
     if (const auto sides = phrases_of_either_side(phrase); !sides.empty())
-        phrase = sides[is_friend(phrase, wanted) ? 1 : 0].phrase;
+        phrase = sides[is_friend(phrase, said) ? 1 : 0].phrase;
     const auto roles = can_be_held(phrase) ? std::vector<PlayerPhrase>() : phrases_of_each_role(phrase);
     return roles.empty() || !role ? phrase : roles[*role].phrase;
 }
 
 }
 
-std::string phrase_of_likely_player(std::string_view phrase, std::string_view wanted) {
-    if (!phrase.starts_with(sentences::perhaps)) return one_moment(std::string(phrase), wanted);
-    std::string all;
+std::string phrase_of_likely_player(std::string_view phrase, const WhatHeSaid& said) {
+    if (!phrase.starts_with(sentences::perhaps)) return one_moment(std::string(phrase), said);
+    std::vector<std::string> all;
     for (std::string& moment : moments_in(phrase)) {
-        const std::string likely = one_moment(std::move(moment), wanted);
+        const std::string likely = one_moment(std::move(moment), said);
         std::string_view meant = likely;
         take_start(meant, sentences::perhaps);
-        all += fmt::format("{}{}", all.empty() ? sentences::perhaps : sentences::either, meant);
+        if (std::ranges::find(all, meant) == all.end()) all.emplace_back(meant);  // two places may be one moment
     }
-    return all;
+    return fmt::format("{}{}", sentences::perhaps, join(all, sentences::either));
 }
 
 std::string phrase_of_lost_champion(std::string_view said, std::string_view meant) {

@@ -239,7 +239,7 @@ private:
         for (std::string& phrase : draft.conditions) {
             const std::string said = phrase;
             const MatchPhrase known = phrase_in_match(std::move(phrase), turn_.teams, turn_.game_time);
-            phrase = phrase_of_likely_player(known.phrase, wanted);
+            phrase = phrase_of_likely_player(known.phrase, {parse_.sentence, wanted});
             draft.session_only |= known.is_for_match;
             if (auto champion = phrase_of_lost_champion(said, phrase); !champion.empty() && !known.is_for_match)
                 also.push_back(std::move(champion));

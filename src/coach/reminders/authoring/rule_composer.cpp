@@ -202,7 +202,8 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
     auto conditions = read_conditions(request);
     if (auto* question = std::get_if<Clarification>(&conditions)) return std::move(*question);
 
-    if (request.has_usual_text)
+    const bool is_one_event = request.logic == "and" || std::get<Json>(conditions).size() == 1;
+    if (request.has_usual_text && is_one_event)
         request.text = usual_words(std::get<Json>(conditions), request.delay.value_or(0), request.locale)
                            .value_or(std::move(request.text));
     const bool is_new = place == changed.size();

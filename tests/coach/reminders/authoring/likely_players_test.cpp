@@ -21,7 +21,12 @@ TEST(LikelyPlayers, AreToldByWhatHeWantsToHear) {
         {"哪方「薇恩」等级达到6", "Play safe", "也许：我到6级", "敌方阵容有薇恩"},
         {"哪方「奎因」游走或消失且可能赶到我附近", "", "对面上单游走或消失且可能赶到我附近", "敌方阵容有奎因"},
         {"对面「芮尔」已经20秒没露头", "Back off", "对面辅助已经20秒没露头", "敌方阵容有芮尔"},
-        {"对面「狗熊」已经20秒没露头", "Back off", "对面「狗熊」已经20秒没露头"},
+        {"对面「狗熊」已经20秒没露头", "Back off", "对面打野已经20秒没露头", "敌方阵容有狗熊"},
+        {"敌方「狗熊」没有闪现", "上", "敌方「狗熊」没有闪现"},
+        {"哪方「天使」等级达到16", "别跟她打了", "也许：我到16级", "敌方阵容有天使"},
+        {"哪方「小法」阵亡", "我们家小法死了告诉我", "我方「小法」阵亡"},
+        {"也许：哪方「芮尔」在下半区｜哪方「芮尔」在中路", "", "也许：对面辅助游走或消失且可能赶到我附近",
+         "敌方阵容有芮尔"},
         {"也许：哪方「亚索」阵亡｜哪方「亚索」复活", "", "也许：敌方「亚索」阵亡｜敌方「亚索」复活"},
         {"哪方打野阵亡", "拿龙", "哪方打野阵亡"},
         {"我到6级", "Ward", "我到6级"},
@@ -29,7 +34,7 @@ TEST(LikelyPlayers, AreToldByWhatHeWantsToHear) {
         {"哪方水晶被摧毁", "Go baron", "哪方水晶被摧毁"},
     };
     for (const Case& c : cases) {
-        const std::string phrase = phrase_of_likely_player(c.said, c.wanted);
+        const std::string phrase = phrase_of_likely_player(c.said, {c.wanted, c.wanted});
         EXPECT_EQ(phrase, c.meant) << c.said << " " << c.wanted;
         EXPECT_EQ(phrase_of_lost_champion(c.said, phrase), c.also) << c.said;
     }
