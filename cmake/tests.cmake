@@ -94,7 +94,7 @@ target_link_libraries(hear_coach PRIVATE tn_played_match_support)
 # And what the program understands of sentences in a file.
 add_executable(read_sentences ${CMAKE_SOURCE_DIR}/tests/support/read_sentences/main.cpp)
 target_precompile_headers(read_sentences REUSE_FROM tn_headers)
-target_link_libraries(read_sentences PRIVATE tn_test_support tn_coach_reminders)
+target_link_libraries(read_sentences PRIVATE tn_test_support tn_coach_questions)
 # What the program learns of known sentences: scripts/learn writes it anew after a change of theirs.
 add_executable(learn_sentences EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/tests/support/learn_sentences/main.cpp
   ${CMAKE_SOURCE_DIR}/tests/support/learn_sentences/evidence.cpp)

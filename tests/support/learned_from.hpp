@@ -42,10 +42,11 @@ inline bool can_be_meant(const QuestionExample& example) {
     const auto [text, family, about, who] = example;
     constexpr const char *monsters[] = {"dragon", "baron", "herald", "grubs", "elder"},
                          *lanes[] = {"top", "mid", "bot"},
-                         *topics[] = {"lead",       "kills",   "dragons",    "next_dragon", "towers",  "grubs",
-                                      "strongest",  "lanes",   "missing",    "dead",        "killer",  "level",
-                                      "kill_score", "farm",    "gold",       "comparison",  "items",   "spells",
-                                      "clock",      "respawn", "inhibitors", "buffs",       "cooldown"};
+                         *topics[] = {"lead",       "kills",     "dragons",    "next_dragon", "towers",
+                                      "grubs",      "strongest", "lanes",      "missing",     "dead",
+                                      "killer",     "level",     "kill_score", "farm",        "gold",
+                                      "comparison", "items",     "spells",     "clock",       "respawn",
+                                      "inhibitors", "buffs",     "cooldown",   "camps",       "health"};
     const auto is_one = [&](const auto& names) { return std::ranges::find(names, about) != std::end(names); };
     const bool is_player = who.size() == 2 && who[0] == 'p';
     if (family == "scoreboard") return is_one(topics) && (who.empty() || is_player);

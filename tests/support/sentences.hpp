@@ -36,14 +36,25 @@ inline const Json& match_of_questions() {
     return facts;
 }
 
-// "FAMILY OBJECT", as the coach understands who asks him; "none" for no question
-inline std::string question_plan(std::string_view said) {
-    const Json plan = plan_question(fmt::format("{}?", said), match_of_questions());
+// "FAMILY OBJECT"; "none" for no question
+inline std::string plan_in_words(const Json& plan) {
     std::string told(*plan["family"].as_text());
     if (told == "not_question") return "none";
     for (const char* key : {"objective", "lane", "destination", "about", "targetRef", "allyRef"})
         if (const auto value = plan[key].as_text()) told += fmt::format(" {}", *value);
     return told;
+}
+
+// As the coach understands who asks him
+inline Json plan_of_question(std::string_view said) {
+    return plan_question(fmt::format("{}?", said), match_of_questions());
+}
+inline std::string question_plan(std::string_view said) { return plan_in_words(plan_of_question(said)); }
+
+// Where he doubts that talk asks anything, the answer tells what he took it for.
+inline bool is_understood_as(std::string_view said, std::string_view meant) {
+    const Json plan = plan_of_question(said);
+    return plan_in_words(plan) == meant || (meant == "none" && plan["isDoubtful"] == Json(true));
 }
 
 }

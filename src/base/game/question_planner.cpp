@@ -3,6 +3,7 @@
 #include <optional>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/core/words.hpp"
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
@@ -33,9 +34,8 @@ const sentences::LearnedMeanings& learned() {
 
 // The player of a side whom the question is about, if it names him: "can I kill Ahri before Lee comes" names another
 // one, too.
-const Json* player_meant(const Sentence& sentence, const Json& facts, std::string_view side) {
+const Json* player_meant(const Sentence& sentence, const Json& facts, std::string_view side, double most = 0.5) {
     const Json* meant = nullptr;
-    double most = 0.5;
     for (const Word& word : sentence) {
         const Json* player = sentences::player_called(word, facts);
         if (!player || text_of((*player)["side"]) != side) continue;
@@ -59,6 +59,17 @@ bool says_opponent(const Sentence& sentence) {
     return opponent.is_in(sentence);
 }
 
+// Whether he names somebody of that side, and doesn't speak of his opponent before
+bool names_before_opponent(const Sentence& sentence, const Json& facts, std::string_view side) {
+    static const Slot opponent("him|opponent");
+    for (const Word& word : sentence) {
+        if (opponent.in(word)) return false;
+        if (const Json* player = sentences::player_called(word, facts); player && text_of((*player)["side"]) == side)
+            return true;
+    }
+    return false;
+}
+
 // Whom the player means: an enemy that he names, else his own opponent; where somebody is can be asked of teammates,
 // too. The coach wants to know which, as a follow-up may be about the enemy of the question before.
 bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
@@ -67,6 +78,14 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
     if (!named && plan["family"] == Json("whereabouts")) named = player_meant(sentence, facts, "ally");
     const bool is_said = says_opponent(sentence);
     if (!named && !is_said && plan["family"] == Json("whereabouts")) named = first_called(sentence, facts, "enemy");
+    // Where he has said a name and nobody else, or only "him" after it, that one is meant, unless it's unlikely: "Brand
+    // is so annoying, can I jump him".
+    constexpr double possible = 0.1, possible_before_him = 0.4;
+    for (const std::string_view side : {"enemy", "ally"}) {
+        const bool can_be_asked = side == "enemy" || plan["family"] == Json("whereabouts");
+        if (!named && can_be_asked && names_before_opponent(sentence, facts, side))
+            named = player_meant(sentence, facts, side, is_said ? possible_before_him : possible);
+    }
     if (!named && !is_said && another.is_in(sentence)) return false;
     // "Who has Flash" is about all of them.
     if (!named && !is_said && plan["family"] == Json("flash_state")) return true;
@@ -80,6 +99,7 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
 void add_compared(Json& plan, const Sentence& sentence, const Json& facts) {
     const bool is_comparison = plan["about"] == Json("comparison");
     const Json* enemy = player_meant(sentence, facts, "enemy");
+    if (!enemy && is_comparison) enemy = first_called(sentence, facts, "enemy");
     const Json* mate = is_comparison ? first_called(sentence, facts, "ally") : player_meant(sentence, facts, "ally");
     if (mate) plan.set("allyRef", (*mate)["id"]);
     if (enemy)
@@ -88,13 +108,77 @@ void add_compared(Json& plan, const Sentence& sentence, const Json& facts) {
         plan.set("targetRef", facts["laneOpponent"]);
 }
 
+bool is_one_of(std::string_view text, std::span<const std::string_view> all) {
+    return std::ranges::find(all, text) != all.end();
+}
+
+// What stands between two words of a sentence
+std::string between(const Word& one, const Word& other) {
+    return ascii_lower(trim(std::string_view(one.text.end(), other.text.begin())));
+}
+
+// "Corki and Rell are on me", "me and Garen on Darius": it takes more than two to this fight.
+bool joins_fighters(const Sentence& sentence, const Json& facts) {
+    constexpr std::string_view joined[] = {"and", "&", "+", "n", "plus", "with", "跟", "和", "、", "与", "带着", "加"};
+    const auto side_of = [&](const Word& word) -> std::string_view {
+        if (word.as("self") && !word.as("champion")) return "ally";
+        const Json* player = sentences::player_called(word, facts);
+        return player ? text_of((*player)["side"]) : "";
+    };
+    const Word* last = nullptr;
+    for (const Word& word : sentence) {
+        const std::string_view side = side_of(word);
+        if (side.empty()) continue;
+        if (last && side_of(*last) == side && is_one_of(between(*last, word), joined)) return true;
+        last = &word;
+    }
+    return false;
+}
+
+// "No Garen", "盖伦不在": he is named because he won't be there.
+bool is_said_absent(const Sentence& sentence, const Word& player) {
+    constexpr std::string_view before[] = {"no", "without", "minus", "没",     "没有",
+                                           "少", "少个",    "少了",  "少了个", "缺"},
+                               after[] = {"isnt", "isn't", "aint", "afk",  "not",
+                                          "不在", "没来",  "挂机", "掉线", "没到"};
+    const std::string_view all(sentence.front().text.begin(), sentence.back().text.end());
+    const std::string said = ascii_lower(trim(std::string_view(all.begin(), player.text.begin()))),
+                      goes_on = ascii_lower(trim(std::string_view(player.text.end(), all.end())));
+    const auto ends_in = [&](std::string_view word) {
+        return said.ends_with(word) &&
+               (!is_ascii(word) || said.size() == word.size() || said[said.size() - word.size() - 1] == ' ');
+    };
+    return std::ranges::any_of(before, ends_in) ||
+           std::ranges::any_of(after, [&](std::string_view word) { return goes_on.starts_with(word); });
+}
+
+// "Can Garen beat Darius?" asks about these two, without the player.
+bool is_duel_of_others(const Sentence& sentence, const Json& facts) {
+    constexpr std::string_view beats[] = {"beat",   "1v1",    "win",  "kill",    "one shot", "oneshot",
+                                          "manage", "handle", "solo", "against", "打得过",   "打不过",
+                                          "打过",   "单挑",   "赢",   "秒"};
+    static const Slot with_me("self|we");
+    std::vector<const Word*> named;
+    for (const Word& word : sentence) {
+        if (with_me.in(word) && !word.as("champion")) return false;
+        if (sentences::player_called(word, facts)) named.push_back(&word);
+    }
+    if (named.size() != 2 || text_of((*sentences::player_called(*named[0], facts))["side"]) != "ally" ||
+        text_of((*sentences::player_called(*named[1], facts))["side"]) != "enemy")
+        return false;
+    const std::string said = between(*named[0], *named[1]);
+    return std::ranges::any_of(beats, [&](std::string_view word) { return said.contains(word); });
+}
+
 // All who are named in "me and Jinx against Caitlyn and Lux"; who names enemies alone stands against them by himself,
 // unless he says "we".
 void add_fighters(Json& plan, const Sentence& sentence, const Json& facts) {
     static const Slot we("we");
-    Json ids = Json::array();
+    Json ids = Json::array(), absent = Json::array();
     for (const Word& word : sentence)
-        if (const Json* player = sentences::player_called(word, facts)) ids.push((*player)["id"]);
+        if (const Json* player = sentences::player_called(word, facts))
+            (is_said_absent(sentence, word) ? absent : ids).push((*player)["id"]);
+    if (absent.size() > 0) plan.set("absent", std::move(absent));
     if (ids.size() > 0 && !we.is_in(sentence))
         for (const Json& player : facts["players"].items())
             if (player["self"] == Json(true)) ids.push(player["id"]);
@@ -126,12 +210,16 @@ std::optional<std::string_view> named_objective(const Sentence& sentence) {
     return named;
 }
 
-// What is asked about; "not_question" where that is doubtful
-std::string_view family_of(const Sentence& sentence, std::string_view text, std::span<const std::uint32_t> traits) {
-    constexpr double sure_enough = 0.5;  // likelier than all other meanings together
-    if (!sentences::asks_something(sentence, text)) return not_question;
-    const auto [family, sureness] = learned().guess("family", traits);
-    return sureness < sure_enough ? not_question : family;
+// Of questions that were never learned from, one in twenty is misread below the second and one in a hundred above it;
+// below the first it is one in three.
+constexpr double likely = 0.35, sure = 0.6;
+
+// What is asked about; "not_question" where that is mere guesswork
+sentences::LearnedMeanings::Guess family_of(const Sentence& sentence, std::string_view text,
+                                            std::span<const std::uint32_t> traits) {
+    if (!sentences::asks_something(sentence, text)) return {not_question, 1};
+    const auto guess = learned().guess("family", traits);
+    return guess.sureness < likely ? sentences::LearnedMeanings::Guess{not_question, 1} : guess;
 }
 
 bool names_alone(const Sentence& sentence) {
@@ -148,8 +236,12 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     const Sentence sentence = sentences::read_question(text, match_facts);
     const auto traits = sentences::traits_of(sentence);
     Json plan = Json::object({{"family", not_question}});
-    const std::string_view family = family_of(sentence, text, traits);
+    auto [family, sureness] = family_of(sentence, text, traits);
     if (family == not_question) return plan;
+    if (family == "fight_assessment" && joins_fighters(sentence, match_facts)) family = "group_fight";
+    const bool is_about_others = one_of(family, {"fight_assessment", "group_fight", "combat_budget"}) &&
+                                 is_duel_of_others(sentence, match_facts);
+    if (is_about_others) family = scoreboard;
 
     const auto guess = [&](std::string_view aspect) { return learned().guess(aspect, traits); };
 
@@ -159,7 +251,9 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (is_special) made.set("about", special->about);
     if (family == "group_fight") add_fighters(made, sentence, match_facts);
     if (family == scoreboard) {
-        made.set("about", guess("topic").value);
+        const auto topic = is_about_others ? sentences::LearnedMeanings::Guess{"comparison", 1} : guess("topic");
+        made.set("about", topic.value);
+        sureness = std::min(sureness, topic.sureness);
         add_compared(made, sentence, match_facts);
     }
     if (one_of(family, {scoreboard, "next_item"})) add_things(made, sentence);
@@ -174,6 +268,7 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         made.set("destination", place == "fight" ? named_objective(sentence).value_or(place) : place);
     }
     if (names_alone(sentence)) made.set("isBare", true);
+    if (sureness < sure) made.set("isDoubtful", true);
     const bool is_about_player = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
     return is_about_player && !add_player(made, sentence, match_facts) ? plan : made;
 }
@@ -186,7 +281,8 @@ bool is_mere_name(std::string_view words, const Json& match_facts) {
 bool is_for_coach(std::string_view words) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, {});
-    return family_of(sentence, text, sentences::traits_of(sentence)) != not_question;
+    const auto [family, sureness] = family_of(sentence, text, sentences::traits_of(sentence));
+    return family != not_question && sureness >= sure;
 }
 
 }

@@ -5,7 +5,8 @@
 namespace tarnivel {
 
 // What a player's words ask for, {family, objective, …}, by their likeness to known questions; "not_question" where
-// that is doubtful. A plan that "isBare" names something and no more, so that it may go on from the question before.
+// that is mere guesswork. A plan that "isDoubtful" may be about something else, which its answer has to show; one that
+// "isBare" names something and no more, so that it may go on from the question before.
 // The facts of his match tell which enemies he may mean.
 Json plan_question(std::string_view words, const Json& match_facts = {});
 

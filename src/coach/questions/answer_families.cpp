@@ -377,6 +377,18 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
     return say("answer.other_map");
 }
 
+Json tell_what_was_understood(const QuestionInputs& in, Json answer) {
+    if (in.plan["isDoubtful"] != Json(true)) return answer;
+    const std::string family = fmt::format("understood.{}", text_of(in.plan["family"]));
+    const auto special = find_native_text(in.locale, fmt::format("{}.{}", family, text_of(in.plan["about"])));
+    const std::string_view subject = special ? *special : native_text(in.locale, family);
+    for (const char* key : {"voiceLine", "conclusion"})
+        if (const auto line = std::as_const(answer)[key].as_text())
+            answer.set(key,
+                       native_text(in.locale, "understood", fmt::arg("subject", subject), fmt::arg("line", *line)));
+    return answer;
+}
+
 Json name_assumed_target(const QuestionInputs& in, Json answer) {
     if (in.plan["isTargetAssumed"] != Json(true) || in.plan["about"] == Json("group")) return answer;
     const LivePlayer* target = planned_enemy(in.plan, in.context.match());

@@ -29,4 +29,7 @@ Result<Json> answer_question(const QuestionInputs& inputs);
 // Where the player named nobody that is known, his own opponent was taken: then the answer says so.
 Json name_assumed_target(const QuestionInputs& inputs, Json answer);
 
+// Where the player may have asked something else, the answer begins with what was understood: "If you mean who wins: …"
+Json tell_what_was_understood(const QuestionInputs& inputs, Json answer);
+
 }

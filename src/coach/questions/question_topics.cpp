@@ -11,16 +11,39 @@ namespace {
 
 using Phrase = std::string_view;
 
-constexpr Phrase dive[] = {"越塔",     "越不越", "越他",     "塔下杀",        "塔下强杀",
-                           "塔底下杀", " DIVE ", " DIVING ", " UNDER TOWER ", " UNDER THEIR TOWER "};
-constexpr Phrase dives_me[] = {"越我", "越塔杀我", "被越", " DIVE ME ", " DIVE US ", " DIVED "};
+constexpr Phrase dive[] = {"越塔",
+                           "越不越",
+                           "越他",
+                           "能越",
+                           "敢越",
+                           "去越",
+                           "越吗",
+                           "越一波",
+                           "塔下杀",
+                           "塔下强杀",
+                           "塔底下杀",
+                           "塔下那个",
+                           "塔底下那个",
+                           "扛塔",
+                           "抗塔",
+                           " DIVE ",
+                           " DIVING ",
+                           " DIVES ",
+                           " UNDER TOWER ",
+                           " UNDER THEIR TOWER ",
+                           " UNDER HER TOWER ",
+                           " UNDER HIS TOWER "};
+// Or he asks about his own tower.
+constexpr Phrase dives_me[] = {"越我",      "越塔杀我",     "被越",         "我躲",         "躲塔下是",
+                               " DIVE ME ", " DIVE US ",    " DIVED ",      " SIT UNDER ",  " SITTING UNDER ",
+                               " I STAY ",  " STAY UNDER ", " FARM UNDER ", " HIDE UNDER ", " HUG "};
 
 constexpr Phrase ours[] = {"我们",  "咱",      "我方",       "队友",      "我家",         "自家",     "队里",
                            " OUR ", " OF US ", " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES "};
 constexpr Phrase theirs[] = {"对面", "对方", "敌", "他们", " THEM ", " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
 constexpr Phrase targets[] = {"打谁", "切谁", "秒谁", "杀谁", "集火", "弄死哪", " FOCUS ", " TARGET ", " KILL "};
 
-constexpr Phrase weak[] = {"最弱", "最菜", "好杀", " WEAKEST ", " EASIEST ", " WORST "};
+constexpr Phrase weak[] = {"最弱", "最菜", "最脆", "好杀", " WEAKEST ", " EASIEST ", " WORST ", " DIES QUICKEST "};
 
 constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时候活",     "候起来",    "久起来",
                                  "秒起来",  "起来了",   "活了",    "活着",       "死了",      "还要躺",
@@ -32,9 +55,10 @@ constexpr Phrase everybody[] = {"三打", "四打",        "五打",         "3�
                                 "打团", "团战",        "开团",         "死了",   "挂了",  " 3V", " 4V",
                                 " 5V",  " TEAMFIGHT ", " TEAM FIGHT ", " DEAD ", " DIED "};
 
-constexpr Phrase costs[] = {"够",          "差多少",   "还差",       "差几百",     "多少钱",     "差两百",
-                            " AFFORD ",    " ENOUGH ", " MORE FOR ", " NEED FOR ", " GOLD FOR ", " GOLD TILL ",
-                            " MONEY FOR ", " COST ",   " COSTS ",    " PRICE ",    " SHORT "};
+constexpr Phrase costs[] = {"够",         "差多少",   "还差",       "差几百",     "多少钱",      "差两百",
+                            " AFFORD ",   " ENOUGH ", " MORE FOR ", " NEED FOR ", " GOLD FOR ",  " GOLD TILL ",
+                            " AM I OFF ", "能出",     "买得起",     "出得起",     " MONEY FOR ", " COST ",
+                            " COSTS ",    " PRICE ",  " SHORT "};
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
 
@@ -45,6 +69,7 @@ constexpr Phrase roam[] = {"游走", " ROAM ", " ROAMING "};
 constexpr Phrase no_mana[] = {"没蓝", "蓝空", "蓝也空", "蓝都空", "没有蓝", " NO MANA ", " OOM ", " OUT OF MANA "};
 
 constexpr Phrase how_long[] = {"几秒", "多久", "冷却", "转好", "CD", " HOW LONG ", " COOLDOWN ", " COOLDOWNS "};
+constexpr Phrase own_flash[] = {"我闪", "我的闪", "自己的闪", " MY FLASH ", " MY F ", " OWN FLASH "};
 constexpr Phrase baron[] = {"大龙", "男爵", " BARON ", " NASH "}, dragon[] = {"小龙", " DRAGON ", " DRAKE ", " DRAG "};
 
 // "The woman with the bird" is somebody whom he knows by sight, and nobody can tell who.
@@ -106,6 +131,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
     const QuestionWords said(words);
     const std::string family(text_of(std::as_const(plan)["family"]));
     if (family == "fight_assessment") add_sides(plan, said);
+    const bool is_dive = said.say(dive) && !said.say(dives_me);
+    if (is_dive && std::as_const(plan)["about"] == Json("group")) plan.set("isDive", true);
     if (family == "push_wave") add_state(plan, said);
     const auto be_about = [&](std::string_view wanted, std::string_view topic) {
         plan.set("family", wanted);
@@ -115,6 +142,13 @@ Json plan_with_topic(std::string_view words, Json plan) {
         if (text_of(std::as_const(plan)["about"]) == "strongest" && said.say(weak)) plan.set("about", "weakest");
         add_side(plan, said);
         const Json& known = plan;
+        if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
+            plan.set("spell", "flash");
+        // "How much gold am I off Zhonya's?"
+        if (known["about"] == Json("gold") && (known["item"].is_text() || known["category"].is_text())) {
+            be_about("next_item", "price");
+            return plan;
+        }
         if (known["about"] == Json("spells") && known["spell"].is_text() && said.say(how_long))
             plan.set("about", "cooldown");
         if (known["about"] == Json("missing") && (said.say(baron) || said.say(dragon)))
@@ -128,7 +162,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
         be_about(family, "price");
     } else if (family == "objective_timer" && said.say(leaves)) {
         be_about(family, "leaves");
-    } else if (family == "fight_assessment" && !plan.contains("about") && said.say(dive) && !said.say(dives_me)) {
+    } else if (family == "fight_assessment" && !plan.contains("about") && is_dive) {
         be_about(family, "dive");
     } else if (one_of(family, {"team_plan", "push_wave"}) && said.say(roam)) {
         be_about("push_wave", "roam");

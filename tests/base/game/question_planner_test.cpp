@@ -47,5 +47,33 @@ TEST(QuestionPlanner, UnderstandsPlainWords) {
     for (const Case& c : cases) EXPECT_EQ(plan_question(c.words, facts), parsed(c.plan)) << c.words;
 }
 
+// Whoever is named comes before the player's own opponent, who is Ahri.
+TEST(QuestionPlanner, AnswersAreAboutWhoIsNamed) {
+    const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
+        {"id": "p0", "side": "ally", "token": "garen", "role": "TOP"},
+        {"id": "p2", "side": "ally", "token": "syndra", "role": "MID", "self": true},
+        {"id": "p5", "side": "enemy", "token": "volibear", "role": "TOP"},
+        {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
+        {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"}]})");
+    const std::pair<const char*, const char*> targets[] = {
+        {"can volibear kill me?", "p5"},
+        {"can that bear kill me from full?", "p5"},
+        {"lee is so annoying, can i just jump him?", "p6"},
+        {"can i kill her before lee comes?", "p7"},
+        {"狗熊能杀我吗", "p5"},
+    };
+    for (const auto& [words, target] : targets)
+        EXPECT_EQ(plan_question(words, facts)["targetRef"], Json(target)) << words;
+
+    EXPECT_EQ(plan_question("can garen beat volibear on his own?", facts),
+              parsed(R"({"family": "scoreboard", "about": "comparison", "allyRef": "p0", "targetRef": "p5"})"));
+
+    // Two who come together are two, and who is missed doesn't count.
+    EXPECT_EQ(plan_question("ahri and lee are on me, do i fight?", facts)["players"], parsed(R"(["p7", "p6", "p2"])"));
+    EXPECT_EQ(plan_question("狐狸跟瞎子都过来了，打得过吗", facts)["players"], parsed(R"(["p7", "p6", "p2"])"));
+    EXPECT_EQ(plan_question("can we win a teamfight without garen?", facts)["absent"], parsed(R"(["p0"])"));
+    EXPECT_EQ(plan_question("盖伦不在，这团能打吗", facts)["absent"], parsed(R"(["p0"])"));
+}
+
 }
 }

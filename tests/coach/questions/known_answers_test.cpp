@@ -70,16 +70,16 @@ TEST_F(KnownAnswers, TellWhatToBuy) {
 TEST_F(KnownAnswers, TellWhetherToGoHome) {
     constexpr const char* plan = R"({"family": "push_wave", "about": "recall"})";
     own(800, 400);
-    EXPECT_EQ(line(plan), "Not yet, you can't buy much.");
+    EXPECT_EQ(line(plan), "Stay for now, you can't buy much.");
     purchase = parsed(R"({"target": {"itemId": 3071, "name": "Black Cleaver", "remainingCost": 1300},
                           "canComplete": false, "currentGold": 900.0})");
-    EXPECT_EQ(line(plan, "zh-CN"), "不急，Black Cleaver还差400块。");
+    EXPECT_EQ(line(plan, "zh-CN"), "先别回，Black Cleaver还差400块。");
     own(800, 1450);
-    EXPECT_EQ(line(plan), "Yes, clear this wave and spend your 1450 gold.");
+    EXPECT_EQ(line(plan), "Clear this wave, then recall and spend your 1450 gold.");
     purchase.set("canComplete", true);
-    EXPECT_EQ(line(plan), "Yes, clear this wave and go buy Black Cleaver.");
+    EXPECT_EQ(line(plan), "Clear this wave, then recall and buy Black Cleaver.");
     at(850);
-    EXPECT_EQ(line(plan), "Not now, Herald in 50s.") << "it would appear while he shops";
+    EXPECT_EQ(line(plan), "Don't recall yet, Herald in 50s.") << "it would appear while he shops";
     document.member("activePlayer").member("championStats").set("resourceValue", 40.0);
     own(800, 400);
     EXPECT_EQ(line(plan, "zh-CN"), "回吧，没蓝了，清完这波就走。");

@@ -66,18 +66,18 @@ TEST_F(Topics, TellWhoIsDead) {
 
 TEST_F(Topics, TheMatchEndsWhereTheBaseIsOpenAndTheEnemiesAreDead) {
     at(1500);
-    EXPECT_EQ(answer("can we end?"), "No, 5 of them can defend.");
+    EXPECT_EQ(answer("can we end?"), "Don't try to end yet: 5 of them can defend.");
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 40);
-    EXPECT_EQ(answer("can we end?"), "Not yet, take an inhibitor first: 3 of them are dead, the first is back in 40s.");
+    EXPECT_EQ(answer("can we end?"), "Take an inhibitor first: 3 of them are dead, the first is back in 40s.");
     happened(R"([{"EventID": 1, "EventName": "InhibKilled", "EventTime": 1450.0, "KillerName": "P2",
                   "InhibKilled": "Barracks_T2_C1"}])");
-    EXPECT_EQ(answer("can we end?"), "Yes, go for the nexus: 3 of them are dead, the first is back in 40s.");
-    EXPECT_TRUE(answer("what now?").starts_with("Yes, go for the nexus"));
+    EXPECT_EQ(answer("can we end?"), "Go for the nexus: 3 of them are dead, the first is back in 40s.");
+    EXPECT_TRUE(answer("what now?").starts_with("Go for the nexus"));
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 3);
-    EXPECT_EQ(answer("can we end?"), "No, 5 of them can defend: the dead are back by then.");
+    EXPECT_EQ(answer("can we end?"), "Don't try to end yet: 5 of them can defend: the dead are back by then.");
     at(1751);
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 40);
-    EXPECT_TRUE(answer("can we end?").starts_with("Not yet, take an inhibitor")) << "it stands again";
+    EXPECT_TRUE(answer("can we end?").starts_with("Take an inhibitor")) << "it stands again";
 }
 
 TEST_F(Topics, NumbersOfAFightAreThePlayersToSay) {
@@ -102,16 +102,27 @@ TEST_F(Topics, NumbersOfAFightAreThePlayersToSay) {
         EXPECT_EQ(std::pair(said.own, said.enemy), std::pair(c.own, c.enemy)) << c.words;
     }
     EXPECT_EQ(answer("can i 1v2 syndra and lee sin?"),
-              "No, you'd lose: you're 1 against 2, their team is stronger at this stage.");
+              "You'd lose: you're 1 against 2, their team is stronger at this stage.");
 }
 
 TEST_F(Topics, WhatHeSaysOfHimselfHolds) {
     EXPECT_EQ(health_said(QuestionWords("one more wave with 300 hp?")), 300);
     EXPECT_EQ(health_said(QuestionWords("就剩三百多血 还能蹭一波兵吗")), 300);
     EXPECT_FALSE(health_said(QuestionWords("2v2, healthy wave")));
-    EXPECT_EQ(answer("should i recall"), "Not yet, you can't buy much.");
-    EXPECT_EQ(answer("should i recall with 200 hp"), "Yes, clear this wave and recall: you're low.");
-    EXPECT_EQ(answer("should i recall, i have no mana"), "Yes, clear this wave and recall: you're out of mana.");
+    EXPECT_EQ(answer("should i recall"), "Stay for now, you can't buy much.");
+    EXPECT_EQ(answer("should i recall with 200 hp"), "Clear this wave and recall: you're low.");
+    EXPECT_EQ(answer("should i recall, i have no mana"), "Clear this wave and recall: you're out of mana.");
+}
+
+TEST_F(Topics, ADoubtfulAnswerSaysWhatItIsAbout) {
+    const Json facts = build_live_match_facts(context, 1000, 1000),
+               plan = parsed(R"({"family": "push_wave", "about": "recall", "isDoubtful": true})"),
+               answer = parsed(R"({"voiceLine": "Stay for now.", "conclusion": "Stay for now."})");
+    const auto tell = [&](std::string_view locale) {
+        return tell_what_was_understood({context, plan, facts, "7:1", locale}, answer)["conclusion"];
+    };
+    EXPECT_EQ(tell("en-US"), Json("If you mean whether to recall: Stay for now."));
+    EXPECT_EQ(tell("zh-CN"), Json("你要是问回不回城：Stay for now."));
 }
 
 // "The woman with the bird", or a name that nobody has
@@ -138,10 +149,10 @@ TEST_F(Topics, ACooldownIsNotWhatIsLeftOfIt) {
 
 TEST_F(Topics, AdviceAgreesWithItself) {
     at(270);
-    EXPECT_EQ(answer("should i recall"), "Not now, dragon in 30s.");
+    EXPECT_EQ(answer("should i recall"), "Don't recall yet, dragon in 30s.");
     for (const std::size_t ally : {0, 3, 4}) dies(ally, 90);
     EXPECT_TRUE(answer("should we take dragon?").starts_with("Leave it.")) << answer("should we take dragon?");
-    EXPECT_EQ(answer("should i recall"), "Not yet, you can't buy much.") << "for a dragon that is left to them";
+    EXPECT_EQ(answer("should i recall"), "Stay for now, you can't buy much.") << "for a dragon that is left to them";
 
     for (const std::size_t ally : {0, 3, 4}) set(ally, R"({"isDead": false})");
     for (const std::size_t enemy : {8, 9}) set(enemy, R"({"level": 5})");
@@ -149,7 +160,7 @@ TEST_F(Topics, AdviceAgreesWithItself) {
                bot = parsed(R"({"family": "participation_brief", "about": "gank"})");
     EXPECT_EQ(text_of((*answer_question({context, bot, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]),
               "Gank bot: you're 3 against 2, higher levels.");
-    EXPECT_TRUE(answer("should i go bot?").starts_with("Yes, you'd win: you're 3 against 2, higher levels."));
+    EXPECT_TRUE(answer("should i go bot?").starts_with("You'd win: you're 3 against 2, higher levels."));
 }
 
 TEST_F(Topics, OtherMapsHaveNoDragons) {
@@ -165,11 +176,11 @@ TEST_F(Topics, OtherMapsHaveNoDragons) {
 }
 
 TEST_F(Topics, ADiveHasATowerInIt) {
-    EXPECT_EQ(answer("can i dive her"), "No, it's even without the tower.");
+    EXPECT_EQ(answer("can i dive her"), "Don't dive, it's even without the tower.");
     set(2, R"({"level": 13})");
-    EXPECT_EQ(answer("can i dive her"), "Yes, but only with your wave at the tower, and get out right after.");
+    EXPECT_EQ(answer("can i dive her"), "Dive only with your wave at the tower, and get out right after.");
     waves(0.5, 0.5, 0.5);
-    EXPECT_EQ(answer("can i dive her"), "Not yet, your wave isn't at the tower.");
+    EXPECT_EQ(answer("can i dive her"), "Don't dive yet, your wave isn't at the tower.");
     dies(2, 20);
     EXPECT_TRUE(answer("can i dive her").starts_with("Once you're back:")) << answer("can i dive her");
 }

@@ -72,8 +72,8 @@ TEST_F(Scoreboard, TellsHowPlayersStand) {
         {"what's my kda?", "You're 1/1/1."},
         {"how many kills does syndra have?", "Syndra is 4/0/2."},
         {"what's my cs?", "You have 80 creeps, 6.9 a minute. Syndra has 95."},
-        {"does syndra have zhonyas?", "Yes, Syndra has Zhonya's Hourglass."},
-        {"does darius have zhonyas?", "No, Darius has Doran's Ring."},
+        {"does syndra have zhonyas?", "Syndra has Zhonya's Hourglass."},
+        {"does darius have zhonyas?", "Darius doesn't have it. Items: Doran's Ring."},
         {"how long until syndra respawns?", "Syndra is dead, back in 18s."},
         {"am i ahead of syndra?", "You're behind Syndra. 2850 less gold in items, 2 levels down, 15 fewer creeps."},
         {"我还要死多久", "你活着呢。"},
@@ -93,20 +93,20 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     set(2, R"({"items": [{"itemID": 1038, "count": 1, "price": 1300}]})");
     EXPECT_EQ(ask("how much more gold for infinity edge?"), "200 more gold for Infinity Edge.");
     gold(2400);
-    EXPECT_EQ(ask("can i afford infinity edge?"), "Yes, Infinity Edge costs you 2200 now.");
+    EXPECT_EQ(ask("can i afford infinity edge?"), "You can afford Infinity Edge, it costs you 2200 now.");
 }
 
 TEST_F(Scoreboard, WeighsAFightOfSeveral) {
     const auto dies = [&](std::size_t player) { set(player, R"({"isDead": true, "respawnTimer": 12.0})"); };
-    EXPECT_EQ(ask("can we win a 5v5 right now?"), "No, you'd lose: their team is stronger at this stage.");
+    EXPECT_EQ(ask("can we win a 5v5 right now?"), "You'd lose: their team is stronger at this stage.");
     dies(5);
     EXPECT_EQ(ask("can we win a 5v5 right now?"), "It could go either way.");
     dies(6);
-    EXPECT_EQ(ask("can we win a 5v5 right now?"), "Yes, you'd win: you're 5 against 3.");
+    EXPECT_EQ(ask("can we win a 5v5 right now?"), "You'd win: you're 5 against 3.");
     EXPECT_EQ(ask("caitlyn and nautilus are both on me, do i fight or run?"),
-              "No, you'd lose: you're 1 against 2, their team is stronger at this stage.");
+              "You'd lose: you're 1 against 2, their team is stronger at this stage.");
     dies(4);
-    EXPECT_EQ(ask("can me and thresh 2v2 caitlyn and nautilus?"), "Not now, Thresh is dead for another 12s.");
+    EXPECT_EQ(ask("can me and thresh 2v2 caitlyn and nautilus?"), "Wait, Thresh is dead for another 12s.");
 }
 
 }

@@ -51,7 +51,7 @@ TEST_F(PlayedMatch, WhoeverAsksGetsAnAnswerOrIsToldThatThereIsNone) {
     const std::vector<std::pair<std::string, const char*>> cases = {
         {"drag when", "Dragon in 4 min 53s"},
         {"jungler pos", "Vi was last seen in the top lane, 2 min 16s ago."},
-        {"shud i b", "Not yet, you can't buy much."},
+        {"shud i b", "Stay for now, you can't buy much."},
         {"gank danger top", "A bit risky. Finish this wave and don't cross the river."},
         {"join the fight?", "I see no fight right now."},
         {"tp top?", "It could go either way. Top lane takes 21 seconds, 1 ally there, 1 enemy visible"},

@@ -4,6 +4,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/core/words.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
@@ -116,7 +117,7 @@ std::vector<float> learn(const std::vector<Known>& examples, std::size_t trait_c
 }
 
 // Only what occurs in some sentences can tell something about others.
-std::map<std::uint32_t, std::uint32_t> common_traits(const std::vector<Example>& examples, int fewest) {
+std::map<std::uint32_t, std::uint32_t> common_traits(std::span<const Example> examples, int fewest) {
     std::map<std::uint32_t, int> counts;
     for (const Example& example : examples)
         for (const std::uint32_t trait : std::set(example.traits.begin(), example.traits.end())) ++counts[trait];
@@ -170,8 +171,10 @@ struct Lesson {
     int fewest = 8;
 };
 
-void write_learned(const Lesson& lesson, const std::vector<Example>& examples) {
-    const auto places = common_traits(examples, lesson.fewest);
+// Which traits are common, all examples tell, or the first ones alone.
+void write_learned(const Lesson& lesson, const std::vector<Example>& examples,
+                   std::size_t telling = std::numeric_limits<std::size_t>::max()) {
+    const auto places = common_traits(std::span(examples).first(std::min(telling, examples.size())), lesson.fewest);
     Json head =
         Json::object({{"from", digest_of_known(lesson.known)}, {"traits", places.size()}, {"aspects", Json::array()}});
     std::vector<std::string> bytes(places.size());
@@ -186,12 +189,41 @@ void write_learned(const Lesson& lesson, const std::vector<Example>& examples) {
     fmt::print("{}: {} examples\n", lesson.name, examples.size());
 }
 
+// Many players say something before they ask, or after it: "lux wasted her flash, can i fight her". Every second
+// question is learned with some talk beside it, too.
+std::vector<std::string> questions_beside_talk(const std::vector<std::string>& lines) {
+    constexpr std::size_t shortest = 6, longest = 45, far_apart = 7919;
+    std::vector<std::string_view> chinese, english;
+    for (const std::string& line : lines) {
+        const auto [text, family, about, who] = read_question_example(line);
+        const bool is_talk = family == "none" && text.size() > shortest && text.size() < longest &&
+                             !sentences::asks_something(sentences::read_question(text, match_of_questions()), text);
+        if (is_talk) (is_ascii(text) ? english : chinese).push_back(text);
+    }
+    std::vector<std::string> made;
+    for (std::size_t i = 0; i < lines.size(); i += 2) {
+        const auto [text, family, about, who] = read_question_example(lines[i]);
+        if (family == "none") continue;
+        const bool is_english = is_ascii(text), comes_last = made.size() % 4 == 0, has_comma = made.size() % 3 != 0;
+        const auto& talk = is_english ? english : chinese;
+        const std::string_view said = talk[made.size() * far_apart % talk.size()],
+                               mark = is_english ? (has_comma ? ", " : ". ") : (has_comma ? "，" : " ");
+        const std::string_view meaning = std::string_view(lines[i]).substr(text.size());
+        made.push_back(comes_last ? fmt::format("{}{}{}{}", text, mark, said, meaning)
+                                  : fmt::format("{}{}{}{}", said, mark, text, meaning));
+    }
+    return made;
+}
+
 void learn_questions() {
     std::vector<Example> examples;
-    for (const std::string& line : known_sentences("questions")) add_question(line, examples);
+    const std::vector<std::string> known = known_sentences("questions");
+    for (const std::string& line : known) add_question(line, examples);
+    const std::size_t known_count = examples.size();
+    for (const std::string& line : questions_beside_talk(known)) add_question(line, examples);
     write_learned(
         {"questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "is_meant"}},
-        examples);
+        examples, known_count);
 }
 
 // "Tell me", "别让我": he asks for it, and doesn't only note what there is to do.

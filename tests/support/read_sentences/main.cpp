@@ -1,6 +1,7 @@
 #include <fstream>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
+#include "coach/questions/question_topics.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "support/sentences.hpp"
@@ -15,9 +16,38 @@ struct Understood {
     bool is_settled = false;
 };
 
+// Who plays in the questions that follow, from the top lane to the support: "@ garen sejuani *syndra jinx leona darius
+// leesin ahri caitlyn lux", with a star at the player himself
+Json match_of(std::string_view names) {
+    constexpr const char* roles[] = {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"};
+    Json facts = Json::object(), players = Json::array();
+    std::size_t place = 0;
+    for (std::string_view name : split_white_space(names)) {
+        const bool is_self = name.starts_with('*'), is_ally = place < 5;
+        if (is_self) {
+            name.remove_prefix(1);
+            facts.set("laneOpponent", fmt::format("p{}", place + 5));
+        }
+        players.push(Json::object({{"id", fmt::format("p{}", place)},
+                                   {"side", is_ally ? "ally" : "enemy"},
+                                   {"token", name},
+                                   {"role", roles[place % 5]},
+                                   {"self", is_self}}));
+        ++place;
+    }
+    facts.set("players", std::move(players));
+    return facts;
+}
+
+Json match = match_of_questions();
+
 Understood understand_question(std::string_view said) {
-    const std::string plan = question_plan(said);
-    return {plan, "", plan != "none"};
+    const Json read = coach::plan_with_topic(said, plan_question(fmt::format("{}?", said), match));
+    std::string plan = plan_in_words(read);
+    if (const Json& sides = read["sides"]; sides.is_object())
+        plan += fmt::format(" {}v{}", *sides["own"].as_i64(), *sides["enemy"].as_i64());
+    const bool is_doubtful = read["isDoubtful"] == Json(true), is_settled = plan != "none" && !is_doubtful;
+    return {std::move(plan), is_doubtful ? "if that is meant" : "", is_settled};
 }
 
 // As an editor does it that has no service: it may show a preview, or ask back.
@@ -54,16 +84,21 @@ std::string without_text(std::string_view meaning) {
 int read_file(std::istream& sentences, Understood (*understand)(std::string_view said)) {
     int right = 0, worded = 0, asked = 0, open = 0, wrong = 0;
     for (std::string line; std::getline(sentences, line);) {
+        if (line.starts_with('@')) {
+            match = match_of(std::string_view(line).substr(1));
+            continue;
+        }
         const auto parts = split(line, '|');
         const std::string_view said = trim(parts[0]), meant = parts.size() > 1 ? trim(parts[1]) : "";
         if (said.empty() || said.starts_with('#')) continue;
         const auto [meaning, told, is_settled] = understand(said);
         const char* verdict = "WRONG";
-        if (meaning == meant && (is_settled || meant == "none")) {
+        const bool is_meant = fmt::format("/ {} /", meant).contains(fmt::format("/ {} /", meaning));
+        if (is_meant && (is_settled || meaning == "none")) {
             ++right;
             continue;
         }
-        if (without_text(meaning) == without_text(meant)) {
+        if (is_meant || without_text(meaning) == without_text(meant)) {
             if (!is_settled) {
                 fmt::print("asked   {} ({}): {}\n", said, meaning, told);
                 ++asked;
@@ -93,7 +128,9 @@ int main(int count, char** arguments) {
     if (!sentences || !one_of(kind, {"reminders", "questions"})) {
         std::fputs(
             "usage: read_sentences reminders|questions FILE\n"
-            "A line is SENTENCE | MEANING, as in the tables of tests/base/game/sentences\n",
+            "A line is SENTENCE | MEANING, as in the tables of tests/base/game/sentences; MEANING / MEANING where "
+            "either\n"
+            "will do. The players of questions: @ garen sejuani *syndra jinx leona darius leesin ahri caitlyn lux\n",
             stderr);
         return 2;
     }

@@ -77,12 +77,13 @@ constexpr Phrase with_their_abilities[] = {"算上他的技能",     "算上他�
 constexpr Phrase enemys[] = {"他", "他的", "他用", "对面", "对面的", "对面用", "对方", "对方的", "对方用", "敌人"};
 constexpr Phrase enemys_kill_line[] = {"对面斩杀线", "对面的斩杀线", "对方斩杀线", "对方的斩杀线",
                                        "他的斩杀线", "他斩杀线",     "敌人斩杀线"};
-constexpr Phrase enemys_damage[] = {"对面一套打我", "对方一套打我",   "他一套打我",     "敌人一套打我", "对面一套多少",
-                                    "对方一套多少", "他一套多少",     "对面技能打我",   "对方技能打我", "他的技能打我",
-                                    "他能打我多少", "对面能打我多少", "对方能打我多少", "他能秒我",     "对面能秒我",
-                                    "对方能秒我",   "他能杀我",       "对面能杀我",     "对方能杀我",   "他能打死我",
-                                    "对面能打死我", "算上对面技能",   "算上对方技能",   "算上他的技能", " KILL ME ",
-                                    " KILLS ME ",   " BURST ME ",     " ONE SHOT ME ",  " DEAL TO ME ", " DO TO ME "};
+constexpr Phrase enemys_damage[] = {
+    "对面一套打我", "对方一套打我", "他一套打我",   "敌人一套打我", "对面一套多少",   "对方一套多少",   "他一套多少",
+    "对面技能打我", "对方技能打我", "他的技能打我", "他能打我多少", "对面能打我多少", "对方能打我多少", "他能秒我",
+    "对面能秒我",   "对方能秒我",   "他能杀我",     "对面能杀我",   "对方能杀我",     "他能打死我",     "对面能打死我",
+    "算上对面技能", "算上对方技能", "算上他的技能", " KILL ME ",    " KILLS ME ",     " BURST ME ",     " ONE SHOT ME ",
+    " DEAL TO ME ", " DO TO ME ",   " HITS ME ",    " HITS FROM ",  " DOES TO ME ",   "打我疼",         "打我多疼",
+    "扛他",         "能秒我",       "能杀我"};
 constexpr Phrase about_damage[] = {"打我", "伤害", "多少"};
 constexpr Phrase how_much[] = {"多少", "几滴血", "疼", "打我"};
 constexpr Phrase opponents[] = {"对面", "对方", "敌人", "他"};
@@ -95,7 +96,7 @@ constexpr Phrase only_abilities[] = {"纯技能", "只用技能", "只放技能"
 constexpr Phrase no_attacks[] = {"不用普攻",          "不普攻",         "不平A", "不要普攻", "不接普攻",
                                  " WITHOUT ATTACKS ", " WITHOUT AUTOS "};
 constexpr Phrase short_combo[] = {"短连招", "短打一套", "换血连招", "短打连招", " SHORT COMBO "};
-constexpr Phrase full_combo[] = {"完整连招", "完整一套", "全套连招", "最大伤害", " FULL COMBO "};
+constexpr Phrase full_combo[] = {"完整连招", "完整一套", "全套连招", "接全套", "打全套", "最大伤害", " FULL COMBO "};
 constexpr Phrase with_ignite[] = {"加点燃",   "加个点燃",    "加上点燃",        "带点燃",
                                   "带上点燃", "WITH IGNITE", "AND WITH IGNITE", "WHAT ABOUT IGNITE"};
 constexpr Phrase ignite[] = {"点燃", "引燃", "IGNITE"};

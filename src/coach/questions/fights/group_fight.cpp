@@ -89,11 +89,17 @@ bool plays_beside(const LivePlayer& one, const LivePlayer& other) {
 }
 
 // As many of a side as the player speaks of: himself, whom he names, who plays in his lane, and the jungler
-Players most_likely(const LiveMatch& match, const Players& named, bool are_allies, int count) {
+Players most_likely(const LiveMatch& match, const Players& named, const Players& absent, bool are_allies, int count) {
     const LivePlayer* me = match.me();
-    Players side = living(match, [&](const LivePlayer& player) { return match.is_ally(player) == are_allies; });
+    // "Can Garen fight two of them?" is about Garen alone.
+    const bool is_mate_alone = are_allies && count == 1 && std::ranges::any_of(named, [&](const LivePlayer* player) {
+                                   return player != me && match.is_ally(*player);
+                               });
+    Players side = living(match, [&](const LivePlayer& player) {
+        return match.is_ally(player) == are_allies && !is_among(absent, player);
+    });
     std::ranges::stable_sort(side, {}, [&](const LivePlayer* player) {
-        return player == me                        ? 0
+        return player == me                        ? (is_mate_alone ? 2 : 0)
                : is_among(named, *player)          ? 1
                : me && plays_beside(*me, *player)  ? 2
                : player->role == MatchRole::jungle ? 3
@@ -104,12 +110,12 @@ Players most_likely(const LiveMatch& match, const Players& named, bool are_allie
 }
 
 // "Can I 1v2?" with the numbers that he says, which are his to know
-LiveAnswer answer_fight_of(const CoachLiveContext& context, const Players& named, const Json& sides,
-                           std::string_view locale) {
+LiveAnswer answer_fight_of(const CoachLiveContext& context, const Players& named, const Players& absent,
+                           const Json& sides, std::string_view locale) {
     constexpr std::size_t most_told = 3;
     const LiveMatch& match = context.match();
     const auto side = [&](bool are_allies, const char* key) {
-        return most_likely(match, named, are_allies, static_cast<int>(sides[key].as_i64().value_or(0)));
+        return most_likely(match, named, absent, are_allies, static_cast<int>(sides[key].as_i64().value_or(0)));
     };
     Players fighters = side(true, "own");
     const Players enemies = side(false, "enemy");
@@ -139,17 +145,22 @@ std::optional<LiveAnswer> wait_for(const Players& named, const LiveMatch& match,
     return {};
 }
 
+Players players_in(const Json& ids, const LiveMatch& match) {
+    Players found;
+    for (const Json& id : ids.items())
+        if (const LivePlayer* player = match.at(parse_u64(text_of(id).substr(1)))) found.push_back(player);
+    return found;
 }
 
-LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
+LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
     const LiveMatch& match = context.match();
-    Players named;
-    for (const Json& id : plan["players"].items())
-        if (const LivePlayer* player = match.at(parse_u64(text_of(id).substr(1)))) named.push_back(player);
+    Players named = players_in(plan["players"], match);
+    const Players absent = players_in(plan["absent"], match);
     const Json& sides = plan["sides"];
     if (named.empty() && sides.is_null()) {
-        LiveAnswer answer = GroupFight(context, locale, [](const LivePlayer&) { return true; }).answer();
-        answer.situation = native_text(locale, "group.everybody");
+        LiveAnswer answer =
+            GroupFight(context, locale, [&](const LivePlayer& player) { return !is_among(absent, player); }).answer();
+        if (absent.empty()) answer.situation = native_text(locale, "group.everybody");
         return answer;
     }
     const bool names_enemy = std::ranges::any_of(named, [&](auto*player) { return match.is_enemy(*player); }),
@@ -157,7 +168,7 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
     const bool is_with_him = names_ally || sides.is_object();
     if (is_with_him && match.me() && !is_among(named, *match.me())) named.push_back(match.me());
     if (auto waiting = wait_for(named, match, locale)) return *std::move(waiting);
-    if (sides.is_object()) return answer_fight_of(context, named, sides, locale);
+    if (sides.is_object()) return answer_fight_of(context, named, absent, sides, locale);
 
     // "Can Teemo and I take these two" is about those who play where they do, "can we take Corki" about all allies.
     return GroupFight(context, locale,
@@ -170,6 +181,15 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
                           return is_among(named, player);
                       })
         .answer();
+}
+
+}
+
+LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
+    LiveAnswer answer = answer_fight(context, plan, locale);
+    const bool is_fight = one_of(answer.stance, {"group.win", "group.even"});
+    if (is_fight && plan["isDive"] == Json(true)) answer.situation = native_text(locale, "group.tower");
+    return answer;
 }
 
 namespace {

@@ -24,6 +24,10 @@ LiveAnswer killer(const ScoreQuestion& question) {
     return plain_answer("scoreboard", "killer", std::move(line), question.locale);
 }
 
+// What the game shows on the screen alone
+LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
+LiveAnswer health(const ScoreQuestion& question) { return question.say("score.health"); }
+
 struct Topic {
     std::string_view name;
     LiveAnswer (*answer)(const ScoreQuestion&);
@@ -54,6 +58,8 @@ constexpr Topic topics[] = {
     {"inhibitors", scores::inhibitors},
     {"buffs", scores::buffs, true},
     {"cooldown", scores::cooldown},
+    {"camps", camps, true},
+    {"health", health},
 };
 
 }

@@ -153,7 +153,11 @@ private:
         const Json& told = document;
         const std::string_view family = text_of(told["plan"]["family"]);
         const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
-        const Json plan_of_words = plan_with_topic(text_, is_unasked ? plan_question(text_, facts_) : told["plan"]);
+        const Json read = is_unasked ? plan_question(text_, facts_) : told["plan"];
+        // What friends say to each other is nothing that the coach may guess at.
+        const bool is_overheard = !is_for_coach_ && read["isDoubtful"] == Json(true);
+        const Json plan_of_words =
+            is_overheard ? Json::object({{"family", not_question}}) : plan_with_topic(text_, read);
         const bool is_open = plan_of_words["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
@@ -212,7 +216,7 @@ private:
             answer = answer_with_combo(inputs, std::move(answer));
         else if (answers_combos && family == "combat_budget")
             answer = refuse_unsure_target(inputs);
-        answer = name_assumed_target(inputs, std::move(answer));
+        answer = tell_what_was_understood(inputs, name_assumed_target(inputs, std::move(answer)));
         if (!is_current(family)) return fail(std::string(question_stale));
         if (auto heard = short_question_text(text_)) answer.set("heardText", *std::move(heard));
         plan = plan_after_advice(std::move(plan), answer);

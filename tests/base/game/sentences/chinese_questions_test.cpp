@@ -417,7 +417,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"辅助该不该游走", "none"},
         {"要不要和下路换线", "none"},
         {"大招留给小龙团吗", "none"},
-        {"女警多少血", "none"},
+        {"女警多少血", "scoreboard health"},
         {"诺手没t了我能推上吗", "push_wave top"},
         {"我们ad死了小龙放不放", "objective_fight dragon"},
         {"让打野来抓行吗", "none"},
@@ -429,7 +429,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"瞎子在另一边我能越塔吗", "fight_assessment p7"},
         {"拿了两个头能压死她吗", "fight_assessment p7"},
         {"盖伦该出什么", "none"},
-        {"大龙多少血", "none"},
+        {"大龙多少血", "scoreboard health"},
         {"大龙会不会打死我", "none"},
         {"抓狐狸还是抓诺手", "none"},
         {"什么叫控线", "none"},
@@ -567,7 +567,8 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"有没有人蹲草", "gank_risk"},
         {"打野在不在附近", "whereabouts p6"},
     };
-    for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
+    for (const auto& [said, meant] : cases)
+        EXPECT_TRUE(is_understood_as(said, meant)) << said << ": " << question_plan(said);
 }
 
 }

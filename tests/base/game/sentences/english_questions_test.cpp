@@ -187,7 +187,7 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"any idea where the jungler went", "whereabouts p6"},
         {"last seen lee?", "whereabouts p6"},
         {"do i lose to darius", "fight_assessment p5"},
-        {"can i fight lux and cait", "fight_assessment p9"},
+        {"can i fight lux and cait", "fight_assessment group"},
         {"is ahri beatable", "fight_assessment p7"},
         {"who would win, me or darius", "fight_assessment p5"},
         {"should i trade now", "fight_assessment p7"},
@@ -425,7 +425,7 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"do i have time to recall before baron", "push_wave recall"},
         {"should i gank bot", "participation_brief bot"},
         {"lee on the other side so can i dive", "fight_assessment p7"},
-        {"how much hp does baron have", "none"},
+        {"how much hp does baron have", "scoreboard health"},
         {"can baron kill me", "none"},
         {"is there time to recall before baron", "push_wave recall"},
         {"is baron worth if only 2 dead", "objective_fight baron"},
@@ -489,7 +489,8 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"are there more minions coming", "none"},
         {"does dragon fly", "none"},
     };
-    for (const auto& [said, meant] : cases) EXPECT_EQ(question_plan(said), meant) << said;
+    for (const auto& [said, meant] : cases)
+        EXPECT_TRUE(is_understood_as(said, meant)) << said << ": " << question_plan(said);
 }
 
 }

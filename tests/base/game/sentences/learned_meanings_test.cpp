@@ -15,7 +15,7 @@ std::set<std::string, std::less<>> known_texts(std::string_view kind) {
     return known;
 }
 
-// What counts for players: nine of ten are understood, and hardly one wrongly.
+// What counts for players: nine of ten are understood, and hardly one wrongly without a word of what was understood.
 TEST(LearnedMeanings, HoldForQuestionsThatWereNeverSeen) {
     const auto unseen = sentences_in("tests/base/game/sentences/unseen_questions.txt");
     const auto known = known_texts("questions");
@@ -24,11 +24,12 @@ TEST(LearnedMeanings, HoldForQuestionsThatWereNeverSeen) {
     for (const std::string_view line : unseen) {
         const std::string_view said = line.substr(0, line.find(" | "));
         EXPECT_FALSE(known.contains(said)) << said;
-        const std::string plan = question_plan(said);
+        const Json read = plan_of_question(said);
+        const std::string plan = plan_in_words(read);
         const std::string meant = fmt::format("/ {} /", line.substr(line.find(" | ") + 3));
         if (meant.contains(fmt::format("/ {} /", plan))) {
             ++right;
-        } else if (plan != "none") {
+        } else if (plan != "none" && read["isDoubtful"] != Json(true)) {
             ++wrongs;
             wrong += fmt::format("{}: {}\n", line, plan);
         }
