@@ -19,9 +19,9 @@ namespace {
 const Words friendly{"group with", "go with",  "move with", "roam with", "gank for", "follow him", "follow her",
                      "protect",    "help him", "help her",  "heal him",  "heal her", "shield him", "shield her",
                      "peel for",   "配合",     "跟着",      "保护",      "帮他",     "帮她",       "掩护",
-                     "一块儿走",   "一起走",   "我们家",    "我家",      "咱家"},
-    careful{"don't", "dont", "do not", "not to", "stop", "safe", "careful", "back off", "hide",
-            "别",    "不要", "小心",   "守",     "撤",   "退",   "缩",      "没人"};
+                     "一块儿走",   "跟他一起", "跟她一起",  "一起走",    "我们家",   "我家",       "咱家"},
+    careful{"don't", "dont", "do not", "not ", "stop", "safe", "careful", "back off", "hide",
+            "别",    "不要", "小心",   "守",   "撤",   "退",   "缩",      "没人"};
 
 bool is_friend(std::string_view phrase, const WhatHeSaid& said) {
     const auto says = [](std::string_view text, const Words& words) {

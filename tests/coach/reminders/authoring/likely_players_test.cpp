@@ -15,6 +15,7 @@ TEST(LikelyPlayers, AreToldByWhatHeWantsToHear) {
     const Case cases[] = {
         {"哪方「亚索」阵亡", "Take tower", "敌方「亚索」阵亡"},
         {"哪方「盲僧」阵亡", "Don't go in", "我方「盲僧」阵亡"},
+        {"哪方「布隆」阵亡", "I'm not allowed to walk up", "我方「布隆」阵亡"},
         {"哪方「盲僧」阵亡", "别推线", "我方「盲僧」阵亡"},
         {"哪方「亚索」复活", "别推线", "敌方「亚索」复活"},
         {"哪方「蒙多」等级达到11", "Group with him", "我方「蒙多」等级达到11"},

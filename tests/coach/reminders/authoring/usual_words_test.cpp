@@ -20,7 +20,7 @@ TEST(UsualWords, NameWhatHasHappened) {
         {{"对面辅助已经20秒没露头", "敌方阵容有芮尔"}, "Rell is missing", "芮尔不见了"},
         {{"对面中单已经20秒没露头"}, "Their mid laner is missing", "对面中单不见了"},
         {{"我方水晶被摧毁"}, "Our inhibitor is back", "我们的水晶重生了", 300},
-        {{"大龙刷新前60秒"}, "Baron spawns soon", "大龙快刷新了"},
+        {{"大龙刷新前60秒"}, "Baron coming soon", "大龙快刷新了"},
         {{"开局840秒"}, "It's 14:00", "14分钟了"},
         {{"开局165秒"}, "It's 2:45", "2分45秒了"},
         {{"我的血量低于30%"}, "", ""},

@@ -45,7 +45,7 @@ const monstersZh = { dragon: "小龙", elder: "远古龙", voidgrubs: "虚空巢
 const monstersEn: typeof monstersZh = {
     dragon: "the dragon",
     elder: "the Elder Dragon",
-    voidgrubs: "the Voidgrubs",
+    voidgrubs: "the Voidgrub camp",
     herald: "the Rift Herald",
     baron: "Baron",
     scuttle: "the Scuttle Crab",
