@@ -162,7 +162,7 @@ bool is_within_way(const Json& battlefield, MapPoint target) {
 }
 
 bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {
-    constexpr double has_just_shopped = 60, sets_out = 20;  // seconds
+    constexpr double has_just_shopped = 60, sets_out = 20, is_at_the_gate = 8;  // seconds
     const bool is_home = is_in_own_base(battlefield, match);
     switch (errand) {
         case Errand::none:
@@ -181,7 +181,7 @@ bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {
             return company_of_player(battlefield, match).has_more();
         case Errand::join: {
             const Company company = company_of_player(battlefield, match);
-            return !company.is_fighting && !company.is_outnumbered() && !was_home_within(sets_out, battlefield);
+            return !company.is_fighting && !company.is_outnumbered() && !was_home_within(is_at_the_gate, battlefield);
         }
         case Errand::home:
             if (was_home_within(has_just_shopped, battlefield)) return false;

@@ -136,16 +136,14 @@ bool is_worth_telling(const TeachingMemory::Item& item) {
     return is_announced_item(id) || (item.price >= least_price && !is_finished_item(id));
 }
 
-// The dearest of what he has more of than before. What he brings beside an item that is announced is no news.
+// The dearest of what he has more of than before
 std::optional<TeachingMemory::Item> newest_item(const TeachingMemory::Inventory& before,
-                                                const TeachingMemory::Inventory& now, const ConditionContext& context) {
+                                                const TeachingMemory::Inventory& now) {
     std::optional<TeachingMemory::Item> found;
     for (const auto& [id, item] : now.items) {
         const auto old = before.items.find(id);
         const bool is_new = old == before.items.end() || item.count > old->second.count;
-        if (!is_new || !is_worth_telling(item)) continue;
-        if (is_announced_anyway(item, context)) return {};
-        if (!found || item.price >= found->price) found = item;
+        if (is_new && is_worth_telling(item) && (!found || item.price >= found->price)) found = item;
     }
     return found;
 }
@@ -158,7 +156,9 @@ Json opponent_has_new_item(TeachingMemory& memory, const ConditionContext& conte
                          now >= memory.opponent->seen_at && now - memory.opponent->seen_at <= longest_gap;
     if (!follows) memory.new_item.reset();
     if (follows)
-        if (auto item = newest_item(*memory.opponent, *inventory, context)) {
+        if (auto item = newest_item(*memory.opponent, *inventory)) {
+            // What he brings beside an item that is announced is no news.
+            if (is_announced_anyway(*item, context)) item.reset();
             memory.new_item = std::move(item);
             memory.new_item_at = now;
         }
