@@ -36,6 +36,29 @@ inline const Json& match_of_questions() {
     return facts;
 }
 
+// Who plays in the questions that follow, from the top lane to the support: "@ garen sejuani *syndra jinx leona darius
+// leesin ahri caitlyn lux", with a star at the player himself
+inline Json match_of(std::string_view names) {
+    constexpr const char* roles[] = {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"};
+    Json facts = Json::object(), players = Json::array();
+    std::size_t place = 0;
+    for (std::string_view name : split_white_space(names)) {
+        const bool is_self = name.starts_with('*'), is_ally = place < 5;
+        if (is_self) {
+            name.remove_prefix(1);
+            facts.set("laneOpponent", fmt::format("p{}", place + 5));
+        }
+        players.push(Json::object({{"id", fmt::format("p{}", place)},
+                                   {"side", is_ally ? "ally" : "enemy"},
+                                   {"token", name},
+                                   {"role", roles[place % 5]},
+                                   {"self", is_self}}));
+        ++place;
+    }
+    facts.set("players", std::move(players));
+    return facts;
+}
+
 // "FAMILY OBJECT"; "none" for no question
 inline std::string plan_in_words(const Json& plan) {
     std::string told(*plan["family"].as_text());

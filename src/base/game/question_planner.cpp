@@ -74,9 +74,12 @@ bool names_before_opponent(const Sentence& sentence, const Json& facts, std::str
 // too. The coach wants to know which, as a follow-up may be about the enemy of the question before.
 bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
     static const Slot another("mate|stranger");
-    const Json* named = player_meant(sentence, facts, "enemy");
-    if (!named && plan["family"] == Json("whereabouts")) named = player_meant(sentence, facts, "ally");
+    // Whom he names only after "her" is mostly somebody else: "can I kill her before Lee comes".
+    constexpr double likely_meant = 0.5, surely_meant = 0.8;
     const bool is_said = says_opponent(sentence);
+    const bool is_said_first = is_said && !names_before_opponent(sentence, facts, "enemy");
+    const Json* named = player_meant(sentence, facts, "enemy", is_said_first ? surely_meant : likely_meant);
+    if (!named && plan["family"] == Json("whereabouts")) named = player_meant(sentence, facts, "ally");
     if (!named && !is_said && plan["family"] == Json("whereabouts")) named = first_called(sentence, facts, "enemy");
     // Where he has said a name and nobody else, or only "him" after it, that one is meant, unless it's unlikely: "Brand
     // is so annoying, can I jump him".

@@ -50,6 +50,8 @@ constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时�
                                  "还躺",    "才活",     " DEAD ",  " ALIVE ",    " RESPAWN ", " RESPAWNS ",
                                  " DEATH ", " GROUND ", " FLOOR ", " UP AGAIN ", " BACK UP ", " FEET "};
 
+constexpr Phrase returns[] = {" BACK ", " ALIVE ", " DEAD ", "回来", "复活", "起来", "活"};
+
 // Then it is about all who live, whoever else is named: "Garen's splitting, can we fight 4v5?"
 constexpr Phrase everybody[] = {"三打", "四打",        "五打",         "3打",    "4打",   "5打", "接团",
                                 "打团", "团战",        "开团",         "死了",   "挂了",  " 3V", " 4V",
@@ -154,6 +156,10 @@ Json plan_with_topic(std::string_view words, Json plan) {
         if (known["about"] == Json("missing") && (said.say(baron) || said.say(dragon)))
             plan.set("objective", said.say(baron) ? "baron" : "dragon");
         if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
+        // "How many seconds until Volibear is back?" names no ability.
+        if (known["about"] == Json("cooldown") && known["targetRef"].is_text() && !known["slot"].is_text() &&
+            !known["spell"].is_text() && said.say(returns))
+            be_about("whereabouts", "respawn");
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(family, "respawn");
     } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody)) {
