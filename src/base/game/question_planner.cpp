@@ -132,6 +132,9 @@ bool joins_fighters(const Sentence& sentence, const Json& facts) {
     for (const Word& word : sentence) {
         const std::string_view side = side_of(word);
         if (side.empty()) continue;
+        const std::string before =
+            ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
+        if (side == "ally" && !word.as("self") && before.ends_with(" with")) return true;  // "dive Ahri with Sejuani"
         if (last && side_of(*last) == side && is_one_of(between(*last, word), joined)) return true;
         last = &word;
     }

@@ -71,6 +71,8 @@ constexpr Phrase roam[] = {"游走", " ROAM ", " ROAMING "};
 constexpr Phrase no_mana[] = {"没蓝", "蓝空", "蓝也空", "蓝都空", "没有蓝", " NO MANA ", " OOM ", " OUT OF MANA "};
 
 constexpr Phrase how_long[] = {"几秒", "多久", "冷却", "转好", "CD", " HOW LONG ", " COOLDOWN ", " COOLDOWNS "};
+constexpr Phrase nearby[] = {"有人",   "附近",    "旁边",     "那边",     "边上",     "蹲",
+                             " NEAR ", " CLOSE ", " AROUND ", " ANYONE ", " ANYBODY "};
 constexpr Phrase own_flash[] = {"我闪", "我的闪", "自己的闪", " MY FLASH ", " MY F ", " OWN FLASH "};
 constexpr Phrase baron[] = {"大龙", "男爵", " BARON ", " NASH "}, dragon[] = {"小龙", " DRAGON ", " DRAKE ", " DRAG "};
 
@@ -153,7 +155,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
         }
         if (known["about"] == Json("spells") && known["spell"].is_text() && said.say(how_long))
             plan.set("about", "cooldown");
-        if (known["about"] == Json("missing") && (said.say(baron) || said.say(dragon)))
+        // "Are they doing Baron?", but not "is anybody near Baron?"
+        if (known["about"] == Json("missing") && !said.say(nearby) && (said.say(baron) || said.say(dragon)))
             plan.set("objective", said.say(baron) ? "baron" : "dragon");
         if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
         // "How many seconds until Volibear is back?" names no ability.

@@ -71,6 +71,7 @@ TEST(QuestionPlanner, AnswersAreAboutWhoIsNamed) {
     // Two who come together are two, and who is missed doesn't count.
     EXPECT_EQ(plan_question("ahri and lee are on me, do i fight?", facts)["players"], parsed(R"(["p7", "p6", "p2"])"));
     EXPECT_EQ(plan_question("狐狸跟瞎子都过来了，打得过吗", facts)["players"], parsed(R"(["p7", "p6", "p2"])"));
+    EXPECT_EQ(plan_question("should i dive ahri with garen?", facts)["players"], parsed(R"(["p7", "p0", "p2"])"));
     EXPECT_EQ(plan_question("can we win a teamfight without garen?", facts)["absent"], parsed(R"(["p0"])"));
     EXPECT_EQ(plan_question("盖伦不在，这团能打吗", facts)["absent"], parsed(R"(["p0"])"));
 }

@@ -114,6 +114,13 @@ TEST_F(Topics, WhatHeSaysOfHimselfHolds) {
     EXPECT_EQ(answer("should i recall, i have no mana"), "Clear this wave and recall: you're out of mana.");
 }
 
+TEST_F(Topics, WhoIsNearAMonsterNeedsNoMonster) {
+    const Json missing = parsed(R"({"family": "scoreboard", "about": "missing"})");
+    EXPECT_EQ(plan_with_topic("are they doing baron", missing)["objective"], Json("baron"));
+    EXPECT_TRUE(plan_with_topic("is anybody near baron", missing)["objective"].is_null());
+    EXPECT_TRUE(plan_with_topic("大龙那边有人没", missing)["objective"].is_null());
+}
+
 TEST_F(Topics, ADoubtfulAnswerSaysWhatItIsAbout) {
     const Json facts = build_live_match_facts(context, 1000, 1000),
                plan = parsed(R"({"family": "push_wave", "about": "recall", "isDoubtful": true})"),
