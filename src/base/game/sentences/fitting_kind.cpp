@@ -197,10 +197,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (one_of(kind, {"respawns", "respawns_soon", "i_respawn"}) && is_inhibitor && !names_somebody)
         reminder.kind = "cant";
     // "Our inhib back up": that one fell is another moment.
-    if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_inhibitor &&
-        says_any(when, {"respawn", "spawn", "back"}) && !says_any(when, {"lose", "destroy"}) &&
-        std::ranges::none_of(when, [](const Word& word) { return word.as("fall") && !word.as("respawn"); }))
-        reminder.kind = "cant";
+    const bool comes_back = std::ranges::any_of(when, [](const Word& word) {
+        return word.as("respawn") || one_of(ascii_lower(word.text), {"back", "is back", "back up", "回来", "刷新"});
+    });
+    if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_inhibitor && comes_back) reminder.kind = "cant";
     // "When our Baron buff runs out"
     if (one_of(kind, {"we_take", "they_take", "taken"}) && says_any(when, {"baron_buff"}) &&
         !says_any(when, {"take", "buy"}))

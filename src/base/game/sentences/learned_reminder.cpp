@@ -51,7 +51,10 @@ std::vector<Word> words_of_reminder(std::string_view text) {
         made.add_items();
         return made;
     }();
-    return join_people(vocabulary.read(text));
+    std::vector<Word> words = vocabulary.read(text);
+    for (std::size_t at = 1; at < words.size(); ++at)  // "remind me 2 ward"
+        if (words[at].text == "2" && words[at - 1].as("ask")) words[at].meanings = {{"joint", ""}};
+    return join_people(std::move(words));
 }
 
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place) {
@@ -102,6 +105,9 @@ bool is_asked_to_say(Sentence sentence) {
         if (!sentence[at].as("ask")) continue;
         const bool has_to = ascii_lower(sentence[at].text).ends_with(" to");
         if (has_to || (ascii_equal(sentence[at + 1].text, "to") && at + 2 < sentence.size())) return true;
+        // "够买中娅了提醒我 | 回家": in Chinese the moment comes first.
+        const bool goes_on = !means_any(sentence[at + 1], {"stop", "told", "particle", "polite", "ask"});
+        if (!is_ascii(sentence[at].text) && goes_on && names_something(sentence.first(at))) return true;
     }
     return false;
 }
@@ -118,9 +124,13 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
         if (std::ranges::find(texts, text.text, &LikelyText::text) == texts.end()) texts.push_back(text);
     };
     std::vector<std::pair<double, std::pair<std::size_t, std::size_t>>> all;
+    // "说下 | 去偷龙": it begins and ends with whole words.
+    const auto parts = [&](std::size_t at) {
+        return at == 0 || at >= count || likelihood.tokens[at].word != likelihood.tokens[at - 1].word;
+    };
     for (std::size_t begin = 0; begin < count; ++begin)
         for (std::size_t end = begin; end < count; ++end)
-            all.push_back({likelihood.of(begin, end).likelihood, {begin, end}});
+            if (parts(begin) && parts(end + 1)) all.push_back({likelihood.of(begin, end).likelihood, {begin, end}});
     std::ranges::stable_sort(all, std::greater{}, [](const auto& each) { return each.first; });
     if (all.size() > most) all.resize(most);
     for (const auto& [likely, place] : all) add(place.first, place.second);

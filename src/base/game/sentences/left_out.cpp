@@ -178,7 +178,8 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         left.usual += tells_when(word) && !names_kind(kind, word);
         left.amounts += is_number(word);
         left.names += is_name(word);
-        left.twists += means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"});
+        left.twists += !names_kind(kind, word) &&
+                       means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"});
         left.is_denied |= is_denied(kind, when, i);
         if (is_usual && !says_more(kind, when, i, filling)) continue;
         ++left.more;

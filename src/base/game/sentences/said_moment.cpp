@@ -392,6 +392,19 @@ void begin_at_when(std::vector<Word>& when) {
         when.erase(std::remove_if(when.begin(), begin, is_champion), begin);
 }
 
+// "布隆复活了告诉我，| 我跟他一块儿走": what follows the request is why he wants it, unless it says more about when.
+void end_at_request(std::vector<Word>& when) {
+    const auto asks = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
+    const auto tells_more = [](const Word& word) {
+        return means_any(word, {"time",  "number",   "moment",    "percent", "level",    "gold",  "before",
+                                "after", "until",    "when",      "clause",  "whenever", "every", "and",
+                                "or",    "negation", "exception", "untold",  "times",    "no",    "not"});
+    };
+    if (asks == when.end() || !names_something({when.begin(), asks}) || std::any_of(asks, when.end(), tells_more))
+        return;
+    when.erase(asks, when.end());
+}
+
 // "If Brand gets Liandry's | I need mr": what he needs isn't what the other buys.
 void forget_needs(std::vector<Word>& when) {
     const auto buys = std::ranges::find_if(when, [](const Word& word) { return word.as("buy") != nullptr; });
@@ -438,6 +451,7 @@ bool names_somebody(Part when) {
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
     if (kind == "at_time") heed_called_time(when, text);
+    end_at_request(when);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
     forget_farming(when);

@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/delays.hpp"
+#include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
 
@@ -80,6 +81,30 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
     return trim(text);
 }
 
+// "Not to wander | about alone any more": all of the clause, where no moment follows in it; "ward the river | around"
+// the third minute
+std::string_view to_its_end(std::string_view text, const std::vector<Word>& words,
+                            const std::vector<const char*>& held) {
+    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
+    auto end = std::find_if(first, words.end(), [&](const Word& word) { return !begins_in(text, word); });
+    if (first == end) return text;
+    const auto is_held = [&](const Word& word) { return std::ranges::find(held, word.text.data()) != held.end(); };
+    const auto ends = [](const Word& word) {
+        return means_any(word, {"stop", "ask", "forbid", "then", "joint", "please", "polite", "when", "clause",
+                                "whenever", "every", "after", "before", "until"});
+    };
+    const auto last = std::find_if(end, words.end(), [&](const Word& word) { return is_held(word) || ends(word); });
+    const bool is_moment = last != words.end() && !ends(*last);
+    const auto tells_more = [](const Word& word) {
+        return tells_when(word) || means_any(word, {"number", "range", "time", "often", "a_while"});
+    };
+    if (!is_moment && last > end && std::none_of(end, last, tells_more)) return {text.data(), (last - 1)->text.end()};
+    if (is_moment && last == end && end - first > 1 &&
+        one_of(ascii_lower((end - 1)->text), {"around", "about", "at", "in", "by", "like"}))
+        return {text.data(), (end - 2)->text.end()};
+    return text;
+}
+
 // "Then", "about it": he said what he wants to hear elsewhere.
 bool says_nothing(std::string_view text, const std::vector<Word>& words) {
     return one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base"}) ||
@@ -90,14 +115,22 @@ bool says_nothing(std::string_view text, const std::vector<Word>& words) {
            });
 }
 
-// "Don't let me recall before I have 1300 gold": what holds until then is no longer so when it comes.
+// "Don't fight | before dragon": that is when he wants to hear it.
+bool is_monster_near(const Word& before, const std::vector<Word>& when) {
+    return std::ranges::any_of(
+        when, [&](const Word& word) { return word.as("objective") && word.text.data() > before.text.data(); });
+}
+
+// "No recall till I have 1300 gold, tell me then": what holds until then is no longer so when it comes.
 bool holds_until(std::string_view kind, std::string_view text, const std::vector<Word>& words) {
-    if (!one_of(kind, {"gold", "cs", "kills", "assists", "i_buy", "i_respawn", "respawns"})) return false;
+    // These are watched as long as they last.
+    if (text.empty() || one_of(kind, {"before_level", "until_time", "every", several})) return false;
     const std::vector<Word> when = without_text(text, words);
-    if (says_any(when, {"then"})) return false;
-    const std::string heard = with_its_no(words, text);
-    const bool is_forbidden = heard != text || (!text.empty() && says_any(words_of_reminder(heard), {"no"}));
-    return says_any(when, {"until"}) || (is_forbidden && says_any(when, {"before"}));
+    const bool is_forbidden = says_any(words_of_reminder(with_its_no(words, text)), {"no"});
+    return std::ranges::any_of(when, [&](const Word& word) {
+        const bool is_after = word.text.data() >= text.end();
+        return is_after && (word.as("until") || (is_forbidden && word.as("before") && !is_monster_near(word, when)));
+    });
 }
 
 // The sentence without what he says beside the moment and the text
@@ -145,6 +178,7 @@ std::vector<Wish> likely_wishes(std::string_view said) {
             heard = {};
         Wish wish{reading.kind,     std::move(reading.conditions), "", way.settings, false,
                   reading.sureness, std::move(reading.evidence)};
+        if (!heard.empty()) heard = to_its_end(heard, whole, wish.conditions.left_out.held);
         wish.text = with_its_no(whole, without_courtesies(with_its_noun(heard, whole), whole));
         wish.has_own_text = !wish.text.empty();
         const bool is_price = wish.conditions.why == "price",

@@ -32,6 +32,7 @@ TEST(ReminderReader, KnowsWhatIsOverByThen) {
     for (const char* said :
          {"make sure i don't recall before i got 1300 gold", "tell me to stay in base until i have 1300 gold"})
         EXPECT_EQ(reminder_reading(said), "我金币至少1300: You have the gold") << said;
+    EXPECT_FALSE(reminder_reading("no recall till i got 1100 for lost chapter, tell me then").contains("recall"));
 }
 
 TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
@@ -88,7 +89,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
 TEST(ReminderReader, WatchesWhomHeMeans) {
     const std::pair<const char*, const char*> cases[] = {
         {"whenever caitlyn recalls tell me to cover the bot wave", "哪方「女警」回家了: Cover the bot wave"},
-        {"我家辅助回城了提醒我别上", "我方辅助回家了: 别上"},
+        {"我家辅助回城了提醒我别上", "也许：我方辅助回家了: 别上"},
         {"女警无尽出了就叫我跟着她", "哪方「女警」购买装备编号3031: 跟着她"},
         {"if my laner dies shout take plates", "对位阵亡: Take plates"},
         {"if my tower gets under half tell me to stay home", "none"},
@@ -118,6 +119,8 @@ TEST(ReminderReader, TakesSettingsApart) {
     EXPECT_EQ(reminder_of("remind me 2 minutes after baron spawns to group")["delay"], Json(120u));
     EXPECT_EQ(reminder_of("each time dragon dies set a reminder 4 min later to ward")["delay"], Json(240u));
     EXPECT_EQ(reminder_of("tell me to defend when our inhib respawns")["delay"], Json(300u));
+    EXPECT_EQ(reminder_of("our inhib back up = tell me")["delay"], Json(300u));
+    EXPECT_EQ(reminder_of("对面水晶还有二十秒重生，催我们打最后一波")["delay"], Json(280u));
     EXPECT_EQ(reminder_of("when the baron buff runs out tell me to go back home")["delay"], Json(160u));
     for (std::string_view once : {"第一次回家提醒我买鞋", "第一条小龙刷新前一分钟提醒我做视野",
                                   "30 seconds before the first dragon remind me to ward"})
