@@ -40,7 +40,7 @@ export interface Payload {
             duration_s: number;
             map_id?: number | null;
             focus_player_slot: string;
-            lane_opponent?: { championId?: number | null; champion?: string | null };
+            lane_opponent?: { slot?: string | null; championId?: number | null; champion?: string | null };
             roster: { players: RosterPlayer[] };
         };
         timeline: KeyEvent[];
@@ -54,7 +54,8 @@ export interface Payload {
 export interface PlayerNumbers {
     participant_id: number;
     scoreboard: { kills: number; deaths: number; assists: number };
-    economy: { cs: number };
+    economy: { cs: number; gold_earned?: number };
+    combat?: { damage: { dealt_to_champions: number } };
 }
 
 /** Who died when, in milliseconds of the match */
@@ -112,6 +113,23 @@ export const hasLanes = ({ core }: Payload) => (core.match.map_id ?? summonersRi
 export const playersOf = ({ core }: Payload) => core.match.roster.players;
 export const selfOf = (payload: Payload) => playersOf(payload).find(({ is_focus_player: isSelf }) => isSelf);
 export const championOf = ({ championId, champion }: Pick<RosterPlayer, "championId" | "champion">) => championName(championId, champion);
+
+/** Whom the player met in his lane; a likely one, as long as it is one. */
+const opponentOf = (payload: Payload) => {
+    const players = playersOf(payload), own = selfOf(payload);
+    const told = players.find(({ slot }) => slot === payload.core.match.lane_opponent?.slot);
+    const likely = players.filter(({ team, role }) => own?.role && role === own.role && team !== own.team);
+    return told ?? (likely.length === 1 ? likely[0] : undefined);
+};
+
+/** The player, and whom he met. */
+export const bothInLane = (payload: Payload) => {
+    const numbers = new Map(payload.postgame_authority.players.map((player) => [player.participant_id, player]));
+    return [selfOf(payload), opponentOf(payload)].flatMap((player) => {
+        const known = player && numbers.get(player.participantId);
+        return known ? [{ player, ...known }] : [];
+    });
+};
 
 /** By how much the player's team was ahead, by seconds */
 export const goldOf = ({ postgame_gold_trend: trend = [] }: Payload) => trend.map(({ t: time, diff = 0 }) => [time, diff] as const);

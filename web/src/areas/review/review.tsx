@@ -1,14 +1,14 @@
 import { useLayoutEffect } from "preact/hooks";
 import type { PageProps } from "../../main/area";
 import { readReview } from "../../postgame/review";
-import { matchTime, percent, signed } from "../../shared/formats";
-import { Button, Failed, List, Page, Player, Section, State, TimeChart } from "../../shared/parts";
+import { matchTime, number, percent, signed } from "../../shared/formats";
+import { Button, Failed, List, Page, Player, Section, State, Table, TimeChart } from "../../shared/parts";
 import { open } from "../../shared/router";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { useMatchTitle } from "../matches/match_title";
 import { tellReviewRead } from "../telemetry/sent_matches";
-import { championOf, codeOf, deathsOf, type Facts, goldOf, hasLanes, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
+import { bothInLane, championOf, codeOf, deathsOf, type Facts, goldOf, hasLanes, matchFacts, momentsOf, type Payload, performanceInputs, playersOf, selfOf } from "./facts";
 import { comparison, valueText } from "./performance";
 import { requestReview, storedReview, tellUnread, type Tier, useRequest } from "./reviews";
 import "./review.css";
@@ -72,22 +72,47 @@ const Review = ({ id }: { id: string }) => {
     );
 };
 
+/** What came of the match, where nobody has told what happened when. */
+const Numbers = ({ payload }: { payload: Payload }) => {
+    const t = useTexts(texts);
+    const rows = bothInLane(payload);
+    type Row = (typeof rows)[number];
+    const column = (name: string, of: (row: Row) => string) => ({ name, number: true, of });
+    if (!rows.length) return null;
+    return (
+        <Section title={t.numbers}>
+            <Table
+                rows={rows}
+                columns={[
+                    { name: "", of: ({ player }) => <Player small champion={{ id: player.championId, name: championOf(player) || t.somebody }} /> },
+                    column(t.columns.score, ({ scoreboard: { kills, deaths, assists } }) => `${kills} / ${deaths} / ${assists}`),
+                    column(t.columns.minions, ({ economy }) => number(economy.cs)),
+                    column(t.columns.gold, ({ economy }) => number(economy.gold_earned ?? 0)),
+                    column(t.columns.damage, ({ combat }) => number(combat?.damage.dealt_to_champions ?? 0)),
+                ]}
+            />
+        </Section>
+    );
+};
+
 const Moments = ({ payload }: { payload: Payload }) => {
     const t = useTexts(texts);
     const words = useEventWords(payload);
     const moments = momentsOf(payload).filter(words);
-    if (!moments.length) return <State kind="empty" text={t.noMoments} />;
+    if (!moments.length) return <Numbers payload={payload} />;
     return (
-        <List
-            items={moments}
-            row={(event) => (
-                <span key={event.id} class="review-moment">
-                    <time>{matchTime(event.t)}</time>
-                    {words(event)}
-                </span>
-            )}
-            open={({ t: time }) => open(`/matches/${payload.core.match.game_id}/scenes?at=${Math.floor(time)}`)}
-        />
+        <Section title={t.moments}>
+            <List
+                items={moments}
+                row={(event) => (
+                    <span key={event.id} class="review-moment">
+                        <time>{matchTime(event.t)}</time>
+                        {words(event)}
+                    </span>
+                )}
+                open={({ t: time }) => open(`/matches/${payload.core.match.game_id}/scenes?at=${Math.floor(time)}`)}
+            />
+        </Section>
     );
 };
 
@@ -197,9 +222,7 @@ export default ({ id = "" }: PageProps) => {
                 <Section title={t.review}>
                     <Review id={id} />
                 </Section>
-                <Section title={t.moments}>
-                    <Moments payload={payload} />
-                </Section>
+                <Moments payload={payload} />
                 <Trends facts={facts} />
             </>
             <>

@@ -29,7 +29,7 @@ const facts = (more: object = {}) => ({
         },
         postgame_gold_trend: minutes.map((minute) => ({ t: 60 * minute, diff: Math.round(2400 * Math.sin(minute / 5) + 90 * minute) })),
         postgame_win_trend: minutes.map((minute) => ({ t: 60 * minute, p: 0.5 + 0.3 * Math.sin(minute / 5) })),
-        postgame_authority: { players: players.map(({ participantId: id }) => ({ participant_id: id, scoreboard: { kills: (id * 3) % 9, deaths: (id * 5) % 8, assists: (id * 7) % 15 }, economy: { cs: 150 } })) },
+        postgame_authority: { players: players.map(({ participantId: id }) => ({ participant_id: id, scoreboard: { kills: (id * 3) % 9, deaths: (id * 5) % 8, assists: (id * 7) % 15 }, economy: { cs: 150, gold_earned: 9000 + 400 * id }, combat: { damage: { dealt_to_champions: 12000 + 900 * id } } })) },
     },
     ...more,
 });
@@ -145,6 +145,22 @@ export default {
     "no review yet, nothing recorded": {
         address: "/matches/1/review",
         answers: answers({ postgame_get_cached_review: none, postgame_get_payload_by_game_id: alone, postgame_get_performance_inputs: null }),
+    },
+    "without a timeline": {
+        address: "/matches/1/review",
+        answers: answers({
+            postgame_get_cached_review: { ...none, offered: false }, postgame_get_performance_inputs: null,
+            postgame_get_payload_by_game_id: {
+                ...alone, minimapEvents: undefined,
+                payload: {
+                    ...alone.payload, postgame_gold_trend: [], postgame_win_trend: [],
+                    core: {
+                        ...alone.payload.core, timeline: [], quality: { warnings: ["timeline_unavailable"] },
+                        match: { ...alone.payload.core.match, lane_opponent: { slot: "E2", championId: 254 } },
+                    },
+                },
+            },
+        }),
     },
     "being reviewed": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: never }), after: press },
     "without a service": { address: "/matches/1/review", answers: answers({ postgame_get_cached_review: none, postgame_analyze: noService }), after: press },

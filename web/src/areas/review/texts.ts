@@ -16,7 +16,8 @@ export const zh = {
     noService: "现在没有服务能写复盘。",
     // The match
     moments: "关键时刻",
-    noMoments: "没有时间线，看不到关键时刻。",
+    numbers: "数据",
+    columns: { score: "战绩", minions: "补刀", gold: "经济", damage: "伤害" },
     trends: "走势",
     gold: "经济差",
     chance: "胜率",
@@ -34,7 +35,7 @@ export const zh = {
     },
     missing: "缺少",
     missingParts: {
-        timeline: "时间线：现在拿不到",
+        timeline: "时间线：现在拿不到，所以看不到关键时刻和走势",
         recording: "录像：这局没有录制",
         video: "录像：这局只记录了每分钟的情况，没有录画面",
         role: "位置：不能确定你走哪一路",
@@ -93,7 +94,8 @@ export const en: typeof zh = {
     focus: "Next match",
     noService: "No service reviews matches right now.",
     moments: "Key moments",
-    noMoments: "Without a timeline there are no moments to show.",
+    numbers: "In numbers",
+    columns: { score: "K / D / A", minions: "Minions", gold: "Gold", damage: "Damage" },
     trends: "How it went",
     gold: "Gold lead",
     chance: "Chance to win",
@@ -111,7 +113,7 @@ export const en: typeof zh = {
     },
     missing: "Missing",
     missingParts: {
-        timeline: "The timeline: it can't be had right now",
+        timeline: "The timeline, and with it the key moments: it can't be had right now",
         recording: "The recording: this match wasn't recorded",
         video: "The video: only what happened each minute was recorded, not the picture",
         role: "Your role: it isn't certain where you played",
