@@ -12,7 +12,7 @@ export default {
     home: [
         { in: ["quiet", "lobby", "end"], column: "main", order: 20, part: LatestMatches },
         { in: ["lobby"], column: "notes", order: 20, part: HomeRanks },
-        { in: ["quiet", "lobby"], column: "notes", order: 30, part: LastResults },
+        { in: ["quiet", "lobby", "end"], column: "notes", order: 30, part: LastResults },
         { in: ["draft"], column: "main", order: 10, part: later(() => import("./build")) },
         { in: ["draft", "match"], column: "main", order: 20, part: later(() => import("./players")) },
     ],
