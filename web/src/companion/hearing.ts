@@ -21,20 +21,24 @@ export const useHearing = () => {
     const listens = isWished && isAwake;
     const lastWish = useRef<{ at: number; trouble?: string }>({ at: -answersForMs });
     const hasJustWished = () => performance.now() - lastWish.current.at < answersForMs;
+    const noteWish = () => (lastWish.current = { at: performance.now() });
     const wish = (on: boolean) => {
-        if (on) lastWish.current = { at: performance.now() };
+        if (on) noteWish();
         setListens(on);
     };
+    const hasTextBox = useRef(false); // its page; the window is there earlier
     const tellTrouble = (trouble: string) => tell("tarn:companion-heard", { hearing: null, trouble });
     const tellOnce = async (trouble: string) => {
-        if (await openTextBox()) return tellTrouble(trouble);
+        const isOpen = await openTextBox();
+        if (isOpen && hasTextBox.current) return tellTrouble(trouble);
         if (!hasJustWished()) return;
         lastWish.current.trouble = trouble;
-        await openToRead();
+        if (!isOpen) await openToRead();
     };
     useEvent("tarn:companion-native-hidden", () => setListens(false));
     // A text box that was opened for it can't hear of it before it is there.
     useEvent("tarn:companion-writing", () => {
+        hasTextBox.current = true;
         const { trouble } = lastWish.current;
         if (!trouble || !hasJustWished()) return;
         lastWish.current.trouble = undefined;
@@ -66,5 +70,9 @@ export const useHearing = () => {
         void listen(ports, stop.signal).catch(reportError);
         return () => stop.abort();
     }, [listens]);
-    return { hearing, wish, hold: (down: boolean, reason: string) => talk.hold({ down, reason }) };
+    const hold = (down: boolean, reason: string) => {
+        noteWish();
+        return talk.hold({ down, reason });
+    };
+    return { hearing, wish, hold };
 };
