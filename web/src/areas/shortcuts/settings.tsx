@@ -36,6 +36,12 @@ const companionCombinations = {
     vedividavAvar: "Ctrl+Alt+L",
 };
 
+/** No page answers to them any more, and no row shows them. */
+const idleActions = [
+    "toggleView", "modePrev", "modeNext", "prevPage", "nextPage", "scrollUp", "scrollDown", "dismissCurrentBuild",
+    "mayhemConfirmLeft", "mayhemConfirmMiddle", "mayhemConfirmRight", "togglePositionOverlay",
+];
+
 interface Report {
     valid: boolean;
     conflicts: { combo: string; shortcutIds: string[] }[];
@@ -44,15 +50,23 @@ interface Report {
 
 const Keys = ({ names }: { names: string[] }) => names.map((name) => <kbd>{name}</kbd>);
 
-const Shortcut = ({ action, combination }: { action: string; combination: string }) => {
+const inspect = (payload: Shortcuts) => call<Report>("settings_inspect_shortcut_conflicts", { payload });
+
+/** `idle` are those whose keys are free to take: they do nothing here. */
+const Shortcut = ({ action, combination, idle }: { action: string; combination: string; idle: string[] }) => {
     const t = useTexts(texts);
     const [learning, setLearning] = useState(false);
     const [begun, setBegun] = useState<string[]>([]);
     const [problem, setProblem] = useState<Report | Failure>();
 
     const change = async (wanted: string) => {
-        const payload = { [action]: wanted };
-        const report = await call<Report>("settings_inspect_shortcut_conflicts", { payload });
+        let payload: Shortcuts = { [action]: wanted };
+        let report = await inspect(payload);
+        const holders = report.conflicts.flatMap(({ shortcutIds }) => shortcutIds).filter((id) => idle.includes(id));
+        if (holders.length) {
+            payload = { ...Object.fromEntries(holders.map((id) => [id, ""])), ...payload };
+            report = await inspect(payload);
+        }
         setProblem(report.valid ? undefined : report);
         if (report.valid) await call("settings_save_shortcuts", { payload });
     };
@@ -97,7 +111,8 @@ export default () => {
     const hasRooms = useSource(roomsOffered).value;
     if (!value) return null;
     const combinations = { ...firstCombinations, ...(hasRooms && roomCombinations), ...(hasCompanion && companionCombinations) };
+    const idle = [...idleActions, ...(hasRooms === false ? Object.keys(roomCombinations) : [])];
     return Object.entries(combinations).map(([action, first]) => (
-        <Shortcut key={action} action={action} combination={value[action] ?? first} />
+        <Shortcut key={action} action={action} combination={value[action] ?? first} idle={idle} />
     ));
 };
