@@ -9,6 +9,11 @@ const nameOf = (champion?: Champion) => (champion ? championNamed(champion.key, 
 
 export const Choice = <T extends string>(props: { label: string; value: string; names: Record<T, string>; options: readonly T[]; choose: (value: string) => void }) => (
     <select aria-label={props.label} value={props.value} onChange={({ currentTarget }) => props.choose(currentTarget.value)}>
+        {!props.options.some((option) => option === props.value) && (
+            <option value={props.value} disabled>
+                {props.label}
+            </option>
+        )}
         {props.options.map((option) => (
             <option key={option} value={option}>
                 {props.names[option]}
