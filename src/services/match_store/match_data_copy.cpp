@@ -1,8 +1,8 @@
 #include "services/match_store/match_data_copy.hpp"
-#include <fmt/ranges.h>
 #include <map>
 #include <vector>
 #include "base/core/atomic_copy.hpp"
+#include "base/core/full_disk.hpp"
 #include "base/core/kept_file.hpp"
 #include "base/core/log.hpp"
 #include "services/match_store/match_data_hub.hpp"
@@ -73,42 +73,52 @@ SqlValue value_in(const SqlRow& row, int column) {
     return {};
 }
 
-// Damage inside a document shows only when that is read.
-Result<> check_document(std::string_view column, const SqlValue& value) {
+struct Column {
+    std::string name;
+    bool may_be_null = false;
+};
+
+// Damage inside a document shows only when that is read, and a row whose bytes were lost reads as nulls.
+Result<> check_value(const Column& column, const SqlValue& value) {
+    if (std::holds_alternative<std::monostate>(value) && !column.may_be_null) return fail(column.name + " is missing");
     if (const auto* blob = std::get_if<Blob>(&value)) TRY(decode_blob(blob->bytes, *JsonSelection::shape()));
     const auto* text = std::get_if<std::string>(&value);
-    if (text && !text->empty() && column.ends_with("_json")) TRY(parse_json(*text));
+    if (text && !text->empty() && column.name.ends_with("_json")) TRY(parse_json(*text));
     return {};
 }
 
-Result<std::vector<SqlValue>> read_row(Database& database, const Table& table, std::span<const std::string> columns,
-                                       std::int64_t id) {
+// Empty for one that was deleted since it was found.
+Result<std::vector<SqlValue>> read_row(Database& database, const Table& table, std::span<const Column> columns,
+                                       std::string_view names, std::int64_t id) {
     std::vector<SqlValue> values;
-    TRY(database.each(fmt::format("SELECT {} FROM {} WHERE rowid=?1", fmt::join(columns, ", "), table.name), {id},
-                      [&](const SqlRow& row) {
-                          for (int i = 0; i < std::ssize(columns); ++i) values.push_back(value_in(row, i));
-                          return false;
-                      }));
-    for (std::size_t i = 0; i < values.size(); ++i) TRY(check_document(columns[i], values[i]));
+    TRY(database.each(fmt::format("SELECT {} FROM {} WHERE rowid=?1", names, table.name), {id}, [&](const SqlRow& row) {
+        for (int i = 0; i < std::ssize(columns); ++i) values.push_back(value_in(row, i));
+        return false;
+    }));
+    for (std::size_t i = 0; i < values.size(); ++i) TRY(check_value(columns[i], values[i]));
     return values;
 }
 
-Result<std::vector<std::string>> columns_of(Database& database, const Table& table) {
-    std::vector<std::string> columns;
-    TRY(database.each("SELECT name FROM pragma_table_info(?1)", {std::string(table.name)}, [&](const SqlRow& row) {
-        columns.push_back(row.text(0).value_or(""));
-        return true;
-    }));
+Result<std::vector<Column>> columns_of(Database& database, const Table& table) {
+    std::vector<Column> columns;
+    TRY(database.each("SELECT name, \"notnull\" OR pk FROM pragma_table_info(?1)", {std::string(table.name)},
+                      [&](const SqlRow& row) {
+                          columns.push_back({row.text(0).value_or(""), row.integer(1) == 0});
+                          return true;
+                      }));
     return columns;
 }
 
 // A row that can't be read keeps no other from coming over, and takes the place of none. The failure tells of the first
 // such row.
 Result<> bring_rows_of(const Table& table, Database& to, Database& from, Rows wanted) {
-    const std::vector<std::string> columns = TRY(columns_of(to, table));
-    const std::string names = fmt::format("{}", fmt::join(columns, ", "));
-    std::string places = "?1";
-    for (std::size_t i = 2; i <= columns.size(); ++i) places += fmt::format(", ?{}", i);
+    const std::vector<Column> columns = TRY(columns_of(to, table));
+    std::string names, places;
+    for (const Column& column : columns) {
+        const std::string_view comma = names.empty() ? "" : ", ";
+        names += fmt::format("{}{}", comma, column.name);
+        places += fmt::format("{}?", comma);
+    }
     const std::string put = fmt::format("INSERT OR REPLACE INTO {}({}) VALUES ({})", table.name, names, places);
 
     Entries theirs = entries_of(from, table), ours = entries_of(to, table);
@@ -124,10 +134,9 @@ Result<> bring_rows_of(const Table& table, Database& to, Database& from, Rows wa
     TRY(to.transaction([&]() -> Result<> {
         for (const auto& [id, entry] : theirs.rows) {
             if (!is_wanted(entry)) continue;
-            if (const auto row = read_row(from, table, columns, id); row)
-                TRY(to.run(put, *row));
-            else if (theirs.all)
-                theirs.all = std::unexpected(row.error());
+            const auto row = read_row(from, table, columns, names, id);
+            if (row && !row->empty()) TRY(to.run(put, *row));
+            if (!row && theirs.all) theirs.all = std::unexpected(row.error());
         }
         return {};
     }));
@@ -168,18 +177,32 @@ Result<> restore_match_data() {
     const fs::path path = TRY(match_data_hub_path())
     , copy = copy_of(TRY(own_match_data_path()));
     const fs::path damaged = TRY(in("putting a damaged match database aside", Database::put_damaged_aside(path)));
-    if (!damaged.empty())
+    // A link to the damaged one stays until all that it still holds has come over: this run may be killed meanwhile, or
+    // find no room.
+    const fs::path unfinished = path.string() + ".unfinished";
+    std::error_code ignored;
+    if (!damaged.empty()) {
         log::error(target, "the match database was damaged; it was put aside", {{"kept", damaged.string()}});
-    if (!has_content(path) && has_content(copy)) {
+        fs::remove(unfinished, ignored);
+        fs::create_symlink(damaged, unfinished, ignored);
+    }
+    const bool is_begun = has_content(path);  // by somebody who was faster, or since an earlier run
+    if (!is_begun && has_content(copy)) {
         static_cast<void>(open_copy(copy));  // fails where he may only read it
         remove_database(path);               // side files without their database would be read into the copy
         TRY(replace_with_copy(path, copy, {.only_owner = true}));
         log::warn(target, "the match database was restored from its copy");
     }
-    if (damaged.empty()) return {};
+    const fs::path rest = damaged.empty() ? fs::read_symlink(unfinished, ignored) : damaged;
+    if (rest.empty()) return {};
+
     Database database = TRY(open_match_data_hub());
-    if (const auto saved = bring_rows(database, damaged, Rows::different); !saved)
+    const FullDiskWatch disk;
+    const Rows wanted = damaged.empty() || is_begun ? Rows::newer : Rows::different;
+    if (is_begun && has_content(copy)) static_cast<void>(bring_rows(database, copy, wanted));
+    if (const auto saved = bring_rows(database, rest, wanted); !saved)
         log::warn(target, "the damaged match database couldn't be read whole", {{"err", saved.error().text()}});
+    if (!disk.was_full()) fs::remove(unfinished, ignored);
     return {};
 }
 

@@ -4,6 +4,7 @@
 #include "services/match_store/match_data_hub.hpp"
 #include "services/match_store/match_data_start.hpp"
 #include "services/match_store/training_profiles.hpp"
+#include "support/full_disk.hpp"
 #include "support/match_data.hpp"
 #include "support/ordinary_user.hpp"
 
@@ -125,6 +126,21 @@ TEST_F(DamagedRows, CostNoOtherWhereThereIsNoCopyYet) {
     fs::remove(data_.path() / "match_data_hub_v1.copy.sqlite3");
     start();
     for (const char* whole : {"riot:p000", "riot:p199"}) EXPECT_EQ(trained(whole), Json(2)) << whole;
+}
+
+TEST_F(DamagedRows, AreReplacedByTheNextStartWhereThisOneFoundNoRoom) {
+    {
+        const test::FullDisk full(40'000);  // a side file fits, the copy doesn't
+        EXPECT_FALSE(begin_match_data());
+    }
+    train("riot:new", 3);
+    start();
+    expect_all_but_the_damaged();
+    EXPECT_EQ(trained("riot:new"), Json(3));
+
+    train("riot:p000", 4);
+    start();
+    EXPECT_EQ(trained("riot:p000"), Json(4));
 }
 
 TEST_F(MatchDataCopy, IsMadeAnewWhenItIsDamagedItself) {
