@@ -11,6 +11,7 @@
 #include "services/recording/minimap/native_feed.hpp"
 #include "services/recording/minimap/track_writer.hpp"
 #include "services/recording/moments/reminder_capture.hpp"
+#include "services/recording/session/collection.hpp"
 #include "services/recording/session/recorder.hpp"
 #include "services/recording/session/state_payload.hpp"
 #include "services/recording/setup/recording_preferences.hpp"
@@ -25,9 +26,21 @@ std::uint64_t milliseconds(Duration duration) {
     return static_cast<std::uint64_t>(std::chrono::duration_cast<std::chrono::milliseconds>(duration).count());
 }
 
+// Between matches a look every few seconds is enough. But what he switches in the settings shows there at once, and
+// what becomes of it stands beside it.
+void rest_in_lobby(const Recorder& recorder, bridge::MatchBeat& one_second, const Scope& scope) {
+    const auto chosen = [&] {
+        return std::pair(recorder.signed_in(),
+                         collection_mode(recorder.context.settings, recorder.smooth_mode_applies()));
+    };
+    const auto before = chosen();
+    for (int seconds = 0; seconds < 3 && chosen() == before; ++seconds)
+        if (!one_second.wait(scope)) return;
+}
+
 void run_recorder(Recorder& recorder, const Scope& scope) {
     Interval every_second(scope.clock(), 1s);
-    bridge::MatchBeat lobby(recorder.context.bridge, {});
+    bridge::MatchBeat lobby(recorder.context.bridge, {}, 1s);
     const TimePoint first = every_second.next();
     while (every_second.wait(scope) && !recorder.ending) {
         // When the beat was due, not when it was heard: beside a game that is a little later, now more and now less,
@@ -37,7 +50,7 @@ void run_recorder(Recorder& recorder, const Scope& scope) {
             const std::unique_lock tick(recorder.tick);
             note_tick_failure(recorder, ticked.error());
         }
-        if (!recorder.state.lock()->session) lobby.wait(scope);
+        if (!recorder.state.lock()->session) rest_in_lobby(recorder, lobby, scope);
     }
 }
 

@@ -62,7 +62,7 @@ private:
                                workspace_, managed.get<DraftPanelProjectionStore>(), managed.get<BuildPreferences>(),
                                managed.find<BuildOverlay>()});
         SpentWindows spent(windows_, scope.clock());
-        bridge::MatchBeat lobby(context_.bridge, {});
+        bridge::MatchBeat lobby(context_.bridge, {}, 1s);  // the card about the last match may come up there
         while (!scope.stopping()) {
             if (is_before_draft(bridge::current_gameflow_phase(context_.bridge)))
                 lobby.wait(scope);
