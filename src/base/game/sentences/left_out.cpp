@@ -90,12 +90,18 @@ bool is_repeated(Part when, std::size_t at, const Filling& filling) {
     return false;
 }
 
+// "When | bobby | dies": somebody, but not he himself
+bool is_unknown_doer(std::string_view kind, Part when, std::size_t at) {
+    return one_of(kind, {"i_die", "i_respawn"}) && when[at].meanings.empty() && at + 1 < when.size() &&
+           means_any(when[at + 1], {"die", "respawn"});
+}
+
 // What no moment holds by the way: somebody or something else, or a second amount
 bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& filling) {
     const Word& word = when[at];
     if (kind == "ends" && tells_result(word)) return std::ranges::count_if(when, tells_result) == 1;  // "win or lose"
     if (one_of(kind, {"i_kill", "i_die"}) && means_any(word, {"champion", "opponent", "role"})) return true;
-    if (is_alternative(when, at, filling)) return true;
+    if (is_alternative(when, at, filling) || is_unknown_doer(kind, when, at)) return true;
     if (word.as("champion")) return is_somebody_else(kind, when, at);
     if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
         return !is_repeated(when, at, filling);

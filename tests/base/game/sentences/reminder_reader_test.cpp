@@ -92,6 +92,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"我家辅助回城了提醒我别上", "也许：我方辅助回家了: 别上"},
         {"女警无尽出了就叫我跟着她", "哪方「女警」购买装备编号3031: 跟着她"},
         {"if my laner dies shout take plates", "对位阵亡: Take plates"},
+        {"when bobby dies tell me to ward", "也许：我阵亡: Ward"},
         {"if my tower gets under half tell me to stay home", "none"},
         {"only when both nocturne and sylas are visible tell me it's ok to push", "none"},
         {"tell me when ashe or lulu dies", "哪方「寒冰」阵亡 or 哪方「璐璐」阵亡: It's time"},
