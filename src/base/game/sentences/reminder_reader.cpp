@@ -59,69 +59,98 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
     conditions.phrases = Json::array({Json(choices)});
 }
 
+// One of all ways to understand him, and how surely he means that moment
+struct Choice {
+    const Wish* wish = nullptr;
+    double sureness = 0;
+};
+
+class Choices {
+public:
+    explicit Choices(std::span<const Wish> wishes) : wishes_(wishes) {}
+
+    // All that lead to the same moment speak for it.
+    Choice of(const Wish& wish) const {
+        Choice choice{&wish};
+        for (const Wish& other : wishes_)
+            if (are_alike(wish.conditions, other.conditions)) choice.sureness += other.sureness;
+        return choice;
+    }
+
+    Choice likeliest() const {
+        constexpr double hardly = 0.1;  // so many like these there never are
+        Choice best = of(wishes_.front());
+        for (const Wish& wish : wishes_) {
+            if (wish.sureness <= hardly * best.sureness) break;
+            if (const Choice other = of(wish); other.sureness > best.sureness) best = other;
+        }
+        return best;
+    }
+
+    // "At level 6, when I respawn": of two moments that he may mean together none is dropped.
+    Choice with_all_moments(const Choice& one) const {
+        constexpr double may_be_both = 0.5;
+        const auto named = std::as_const(one.wish->conditions.phrases).items();
+        for (const Wish& wish : wishes_) {
+            const auto phrases = std::as_const(wish.conditions.phrases).items();
+            const bool has_more = !named.empty() && phrases.size() > named.size() &&
+                                  std::ranges::find(phrases, named.front()) != phrases.end();
+            if (!has_more) continue;
+            if (const Choice both = of(wish); both.sureness > may_be_both * one.sureness) return both;
+        }
+        return one;
+    }
+
+    // What can't be known may be something else that can: he is asked. "If I haven't been in base by 8 minutes": the
+    // time that he names is nearer than nothing.
+    Choice nearest_known(const Choice& unknown) const {
+        constexpr double worth_asking = 0.4, time_worth_asking = 0.1;
+        Choice nearest;
+        for (const Wish& wish : wishes_) {
+            const Conditions& each = wish.conditions;
+            const bool is_time =
+                wish.kind == "at_time" && each.guessed == 0 && unknown.wish->conditions.refusal == "unseen";
+            if (!each.refusal.empty() || (each.left_out.twists > 0 && !is_time)) continue;
+            const Choice known = of(wish);
+            if (known.sureness > std::max(nearest.sureness, is_time ? time_worth_asking : worth_asking))
+                nearest = known;
+        }
+        return nearest.wish ? nearest : unknown;
+    }
+
+private:
+    std::span<const Wish> wishes_;
+};
+
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
-    // Of 500 sentences, three in a hundred of those taken more surely than that were taken for something else.
-    constexpr double surely = 0.9, worth_asking = 0.4, time_worth_asking = 0.1, may_be_both = 0.5, hardly = 0.1,
-                     asks_surely = 0.8;
+    // Of 500 sentences, three in a hundred were taken for something else more surely than that.
+    constexpr double surely = 0.9, asks_surely = 0.8, likely = 0.5;
     const std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
-    if (wanted < 0.5) return {};
-    std::vector<Wish> wishes = likely_wishes(said);
+    if (wanted < likely) return {};
+    const std::vector<Wish> wishes = likely_wishes(said);
     if (wishes.empty()) return {};
-    // All that lead to the same moment speak for it.
-    const auto sureness_of = [&](const Wish& wish) {
-        double all = 0;
-        for (const Wish& other : wishes)
-            if (are_alike(wish.conditions, other.conditions)) all += other.sureness;
-        return all;
-    };
-    auto best = wishes.begin();
-    double sureness = sureness_of(*best);
-    for (auto wish = wishes.begin() + 1; wish != wishes.end() && wish->sureness > hardly * sureness; ++wish)
-        if (const double all = sureness_of(*wish); all > sureness) {
-            best = wish;
-            sureness = all;
-        }
-    // "At level 6, when I respawn": of two moments that he may mean together none is dropped.
-    const auto is_also_in = [&](const Wish& wish) {
-        const auto phrases = std::as_const(wish.conditions.phrases).items();
-        return phrases.size() > best->conditions.phrases.size() &&
-               std::ranges::find(phrases, std::as_const(best->conditions.phrases)[0]) != phrases.end();
-    };
-    if (best->conditions.refusal.empty())
-        for (auto wish = wishes.begin(); wish != wishes.end(); ++wish)
-            if (is_also_in(*wish) && sureness_of(*wish) > may_be_both * sureness) {
-                best = wish;
-                sureness = sureness_of(*wish);
-                break;
-            }
-    // What can't be known may be something else that can: he is asked. "If I haven't been in base by 8 minutes": the
-    // time that he names is nearer than nothing.
-    if (!best->conditions.refusal.empty() && place == WrittenIn::editor) {
-        double most = 0;
-        for (auto wish = wishes.begin(); wish != wishes.end(); ++wish) {
-            const Conditions& each = wish->conditions;
-            const bool is_time = wish->kind == "at_time" && each.guessed == 0 && best->conditions.refusal == "unseen";
-            if (!each.refusal.empty() || (each.left_out.twists > 0 && !is_time)) continue;
-            const double all = sureness_of(*wish);
-            if (all <= std::max(most, is_time ? time_worth_asking : worth_asking)) continue;
-            best = wish;
-            most = sureness = all;
-        }
-    }
-    Wish meant = *best;
-    if (!meant.conditions.refusal.empty()) {
+    const Choices choices(wishes);
+    Choice choice = choices.likeliest();
+    const bool is_known = choice.wish->conditions.refusal.empty();
+    if (is_known)
+        choice = choices.with_all_moments(choice);
+    else if (place == WrittenIn::editor)
+        choice = choices.nearest_known(choice);
+    Wish meant = *choice.wish;
+    Conditions& conditions = meant.conditions;
+    if (!conditions.refusal.empty()) {
         // Who writes where reminders are made hears why there is none; elsewhere it may be talk.
-        if (place == WrittenIn::talk && (!says_any(words, {"ask"}) || wanted < asks_surely)) return {};
-        return meant;
+        const bool may_be_talk = place == WrittenIn::talk && (!says_any(words, {"ask"}) || wanted < asks_surely);
+        return may_be_talk ? std::nullopt : std::optional(std::move(meant));
     }
-    const bool is_asked = !meant.conditions.missing.items().empty() || meant.conditions.joined.empty();
-    if (!is_asked && sureness < surely)
-        offer_others(meant.conditions, wishes, sureness);
-    else if (!is_asked && (!meant.conditions.left_out.words.empty() || meant.conditions.left_out.is_denied ||
-                           meant.conditions.is_unsure_whose))
-        doubt(meant.conditions);
+    const bool is_asked = !conditions.missing.items().empty() || conditions.joined.empty();
+    const bool leaves_out = !conditions.left_out.words.empty() || conditions.left_out.is_denied;
+    if (!is_asked && choice.sureness < surely)
+        offer_others(conditions, wishes, choice.sureness);
+    else if (!is_asked && (leaves_out || conditions.is_unsure_whose))
+        doubt(conditions);
     return meant;
 }
 
