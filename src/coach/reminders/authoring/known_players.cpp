@@ -34,7 +34,9 @@ MatchPhrase phrase_in_match(std::string phrase, const Json& teams, std::optional
     std::string_view rest = phrase;
     const bool is_doubtful = take_start(rest, sentences::perhaps);
     if (take_start(rest, "从现在起")) {
-        const double seconds = static_cast<double>(read_seconds(rest).value_or(0)) + game_time.value_or(0);
+        // While the match's time is known, nothing else that it may mean is as likely.
+        const std::string later = moments_in(rest).front();
+        const double seconds = static_cast<double>(read_seconds(later).value_or(0)) + game_time.value_or(0);
         return {fmt::format("{}开局{:.0f}秒", game_time ? "" : sentences::perhaps, seconds), game_time.has_value()};
     }
     if (is_doubtful) {

@@ -121,7 +121,7 @@ std::optional<LocalReminderRequest> fill_numeric_slots(LocalReminderRequest requ
 
 std::optional<LocalReminderRequest> with_usual_numbers(LocalReminderRequest request, const Json& missing) {
     constexpr std::string_view minute = "开局{";  // of which none is usual
-    if (std::ranges::any_of(request.conditions, [&](const std::string& phrase) { return phrase.starts_with(minute); }))
+    if (std::ranges::any_of(request.conditions, [&](const std::string& phrase) { return phrase.contains(minute); }))
         return {};
     for (std::size_t i = 0; i < missing.size(); ++i) {
         const auto usual = missing[i]["suggestions"][0].as_f64();

@@ -16,7 +16,7 @@ public:
                                  .session_key = session,
                                  .rules = std::make_shared<const Json>(rules),
                                  .now_ms = now_ms,
-                                 .in_game = in_game,
+                                 .in_game = in_game && !writes,
                                  .match_runs = in_game,
                                  .game_time = in_game ? std::optional(400.0) : std::nullopt};
         auto reply = run_reminder_authoring(state, turn, [&](const SharedRules& changed) -> Result<> {
@@ -52,7 +52,7 @@ public:
     Json rules = Json::array({stored_rule("old", R"({"name": "旧的"})")}), last;
     std::string session = "1:7";
     std::uint64_t now_ms = 1'000'000;
-    bool in_game = false;
+    bool in_game = false, writes = false;
     int saves = 0;
 };
 
@@ -301,8 +301,13 @@ TEST(ReminderAuthoring, InAMatchHeCountsFromNow) {
     const Json& rule = std::as_const(player.rules)[1];
     EXPECT_EQ(rule["conditions"][0]["value"], Json(520));
     EXPECT_EQ(rule["sessionOnly"], Json(true));
+    EXPECT_EQ(player.read("in half an hour remind me to stretch", away), "saved") << player.message();
+    EXPECT_EQ(std::as_const(player.rules)[2]["conditions"][0]["value"], Json(2200));
     EXPECT_EQ(player.read("when zed hits 6 tell me to back off", away), "unsupported");
     EXPECT_TRUE(player.message().contains("too late")) << player.message();
+    player.writes = true;
+    EXPECT_EQ(player.read("remind me in 5 minutes to ward", away), "preview");
+    EXPECT_FALSE(player.message().contains("Outside")) << player.message();
 }
 
 TEST(ReminderAuthoring, InAMatchHeHearsWhyNothingCameOfIt) {

@@ -22,6 +22,7 @@ TEST(KnownPlayers, NeedNoSideOrRoleFromThePlayer) {
         {"哪方打野阵亡", "哪方打野阵亡"},
         {"我到6级", "我到6级"},
         {"从现在起120秒", "开局420秒", true},
+        {"也许：从现在起120秒｜开局120秒", "开局420秒", true},
         {"哪方「亚索」在上半区", "也许：对面中单游走或消失且可能赶到我附近", true},
         {"哪方「盲僧」在上半区", "我方打野在上半区", true},
         {"敌方「盲僧」购买装备编号3031", "我方「盲僧」购买装备编号3031"},
@@ -41,6 +42,7 @@ TEST(KnownPlayers, NeedNoSideOrRoleFromThePlayer) {
     EXPECT_FALSE(is_about_absent_champion("哪方「阿狸」阵亡", teams)) << "not all are known";
     EXPECT_EQ(phrase_in_match("哪方「亚索」阵亡", {}, {}).phrase, "哪方「亚索」阵亡");
     EXPECT_EQ(phrase_in_match("从现在起120秒", {}, {}).phrase, "也许：开局120秒") << "nobody knows when that is";
+    EXPECT_EQ(phrase_in_match("也许：从现在起120秒｜开局120秒", {}, {}).phrase, "也许：开局120秒");
 }
 
 TEST(KnownPlayers, AreAllWhoCanDieInThisMatch) {
