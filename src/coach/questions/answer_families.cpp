@@ -160,6 +160,10 @@ void tell_when(Json& answer, const Appearance& monster) {
 }
 
 Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
+    // "Dragon or end?": who can end the match leaves the dragon.
+    if (in.plan["orEnd"] == Json(true))
+        if (const auto end = end_in_reach(in.context, in.locale); end && end->stance == "end")
+            return written(*end, "objective_fight");
     const std::string_view objective = text_or(in.plan["objective"], "next");
     const LiveAnswer answer = answer_objective_fight(in.context, objective, in.locale, in.now_ms);
     Json result = written(answer, "objective_fight");

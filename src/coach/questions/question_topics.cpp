@@ -57,6 +57,9 @@ constexpr Phrase everybody[] = {"三打", "四打",        "五打",         "3�
                                 "打团", "团战",        "开团",         "死了",   "挂了",  " 3V", " 4V",
                                 " 5V",  " TEAMFIGHT ", " TEAM FIGHT ", " DEAD ", " DIED "};
 
+// "Braum stuns him, is he dead?" asks about these alone.
+constexpr Phrase would_die[] = {" IS HE DEAD ", " IS SHE DEAD ", " IS THAT DEAD ", " ARE THEY DEAD "};
+
 constexpr Phrase costs[] = {"够",         "差多少",   "还差",       "差几百",     "多少钱",      "差两百",
                             " AFFORD ",   " ENOUGH ", " MORE FOR ", " NEED FOR ", " GOLD FOR ",  " GOLD TILL ",
                             " AM I OFF ", "能出",     "买得起",     "出得起",     " MONEY FOR ", " COST ",
@@ -69,6 +72,8 @@ constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK
 constexpr Phrase roam[] = {"游走", " ROAM ", " ROAMING "};
 
 constexpr Phrase no_mana[] = {"没蓝", "蓝空", "蓝也空", "蓝都空", "没有蓝", " NO MANA ", " OOM ", " OUT OF MANA "};
+
+constexpr Phrase or_ends[] = {" OR END ", " OR JUST END ", "还是一波", "还是直接一波", "还是推水晶"};
 
 constexpr Phrase how_long[] = {"几秒", "多久", "冷却", "转好", "CD", " HOW LONG ", " COOLDOWN ", " COOLDOWNS "};
 constexpr Phrase nearby[] = {"有人",   "附近",    "旁边",     "那边",     "边上",     "蹲",
@@ -117,6 +122,7 @@ void add_state(Json& plan, const QuestionWords& said) {
 void add_sides(Json& plan, const QuestionWords& said) {
     const auto sides = sides_said(said);
     if (!sides || (sides->own == 1 && sides->enemy == 1)) return;
+    if (sides->own == 0 && said.say(everybody)) return;  // "they're both dead, can we fight?"
     const Json& known = plan;
     if (known["about"] != Json("group") && known["assassinTargetExplicit"] == Json(true))
         plan.set("players", Json::array({known["targetRef"]}));
@@ -165,16 +171,20 @@ Json plan_with_topic(std::string_view words, Json plan) {
             be_about("whereabouts", "respawn");
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(family, "respawn");
-    } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody)) {
+    } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody) && !said.say(would_die)) {
         plan.erase("players");
     } else if (family == "next_item" && said.say(costs)) {
         be_about(family, "price");
+    } else if (family == "objective_fight" && said.say(or_ends)) {
+        plan.set("orEnd", true);
     } else if (family == "objective_timer" && said.say(leaves)) {
         be_about(family, "leaves");
     } else if (family == "fight_assessment" && !plan.contains("about") && is_dive) {
         be_about(family, "dive");
-    } else if (one_of(family, {"team_plan", "push_wave"}) && said.say(roam)) {
+    } else if ((one_of(family, {"team_plan", "push_wave"}) || std::as_const(plan)["destination"] == Json("fight")) &&
+               said.say(roam)) {
         be_about("push_wave", "roam");
+        plan.erase("isDoubtful");
     } else if (one_of(family, {"gank_risk", "push_wave"}) && said.say(safe) && said.say(recall)) {
         be_about("push_wave", "safe_recall");
     }

@@ -61,7 +61,9 @@ int take_number(std::string_view& text) {
 }
 
 std::optional<SidesSaid> sides_said(const QuestionWords& said) {
-    constexpr std::string_view me_against_two[] = {"打得过俩", "打得过两", "打俩", "打两个"};
+    constexpr std::string_view me_against_two[] = {"打得过俩", "打得过两", "打俩", "打两个"},
+                               both_of_them[] = {"他俩",       "他们俩",      "他们两个",       "对面俩",
+                                                 " BOTH LOW ", " THEM BOTH ", " BOTH OF THEM ", " THEYRE BOTH "};
     const std::string_view all = said.all;
     for (std::size_t at = 0; at < all.size(); ++at) {
         if (at > 0 && (is_digit(all, at - 1) || is_letter(all, at - 1))) continue;  // "15打…", "S2V…"
@@ -76,7 +78,8 @@ std::optional<SidesSaid> sides_said(const QuestionWords& said) {
         sides.enemy = take_count(rest);
         if (sides.enemy > 0 && !is_digit(rest, 0) && !is_letter(rest, 0)) return sides;
     }
-    return said.say(me_against_two) ? std::optional(SidesSaid{1, 2}) : std::nullopt;
+    if (said.say(me_against_two)) return SidesSaid{1, 2};
+    return said.say(both_of_them) ? std::optional(SidesSaid{0, 2}) : std::nullopt;
 }
 
 std::optional<int> health_said(const QuestionWords& said) {

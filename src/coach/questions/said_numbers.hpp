@@ -4,7 +4,8 @@
 
 namespace tarnivel::coach {
 
-// How many stand against how many, as the player says it himself: "1v2", "3打5", "two against five"
+// How many stand against how many, as the player says it himself: "1v2", "3打5", "two against five". "They're both
+// low" leaves his own side open, which is 0 then.
 struct SidesSaid {
     int own = 0, enemy = 0;
 };

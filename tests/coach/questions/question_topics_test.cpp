@@ -49,7 +49,13 @@ TEST_F(Topics, AreFoundInThePlayersWords) {
         {"how long is their jungler dead", "respawn"},
         {"when does syndra respawn", "respawn"},
         {"小龙什么时候刷", ""},
-        {"should we fight when their jungler is dead", ""},
+        {"should we fight when their jungler is dead", "group"},
+        {"should i roam?", "roam"},
+        {"野怪刷了吗", "camps"},
+        {"am i ahead of syndra in cs?", "farm"},
+        {"can we 5v4 right now?", "group"},
+        {"shut up?", ""},
+        {"should we fight?", "group"},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(about(words), expected) << words;
 }
@@ -74,7 +80,7 @@ TEST_F(Topics, TheMatchEndsWhereTheBaseIsOpenAndTheEnemiesAreDead) {
     EXPECT_EQ(answer("can we end?"), "Go for the nexus: 3 of them are dead, the first is back in 40s.");
     EXPECT_TRUE(answer("what now?").starts_with("Go for the nexus"));
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 3);
-    EXPECT_EQ(answer("can we end?"), "Don't try to end yet: 5 of them can defend: the dead are back by then.");
+    EXPECT_EQ(answer("can we end?"), "Don't try to end yet: 5 of them can defend, the dead are back by then.");
     at(1751);
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 40);
     EXPECT_TRUE(answer("can we end?").starts_with("Take an inhibitor")) << "it stands again";
@@ -96,6 +102,8 @@ TEST_F(Topics, NumbersOfAFightAreThePlayersToSay) {
         {"can i fight her", 0, 0},
         {"15打2", 0, 0},
         {"能打一波吗", 0, 0},
+        {"they're both low, all in?", 0, 2},
+        {"他俩都残血，上不上", 0, 2},
     };
     for (const Case& c : cases) {
         const SidesSaid said = sides_said(QuestionWords(c.words)).value_or(SidesSaid());
@@ -103,6 +111,18 @@ TEST_F(Topics, NumbersOfAFightAreThePlayersToSay) {
     }
     EXPECT_EQ(answer("can i 1v2 syndra and lee sin?"),
               "You'd lose: you're 1 against 2, their team is stronger at this stage.");
+    for (const std::size_t enemy : {6, 7}) dies(enemy, 20);
+    EXPECT_EQ(answer("can i 1v2 syndra and lee sin?"), "They're dead right now.") << "and not about others";
+}
+
+TEST_F(Topics, WhoCanEndTheMatchLeavesTheDragon) {
+    at(1500);
+    EXPECT_FALSE(answer("dragon or end?").starts_with("Go for the nexus"));
+    for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 40);
+    happened(R"([{"EventID": 1, "EventName": "InhibKilled", "EventTime": 1450.0, "KillerName": "P2",
+                  "InhibKilled": "Barracks_T2_C1"}])");
+    EXPECT_TRUE(answer("dragon or end?").starts_with("Go for the nexus")) << answer("dragon or end?");
+    EXPECT_TRUE(answer("打龙还是直接一波", "zh-CN").starts_with("往门牙打"));
 }
 
 TEST_F(Topics, WhatHeSaysOfHimselfHolds) {
@@ -161,7 +181,7 @@ TEST_F(Topics, AdviceAgreesWithItself) {
     EXPECT_TRUE(answer("should we take dragon?").starts_with("Leave it.")) << answer("should we take dragon?");
     EXPECT_EQ(answer("should i recall"), "Stay for now, you can't buy much.") << "for a dragon that is left to them";
 
-    for (const std::size_t ally : {0, 3, 4}) set(ally, R"({"isDead": false})");
+    for (const std::size_t ally : {3, 4}) set(ally, R"({"isDead": false})");
     for (const std::size_t enemy : {8, 9}) set(enemy, R"({"level": 5})");
     const Json facts = build_live_match_facts(context, 1000, 1000),
                bot = parsed(R"({"family": "participation_brief", "about": "gank"})");

@@ -6,6 +6,8 @@
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
+#include "coach/facts/battlefield.hpp"
+#include "coach/facts/company.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/questions/answer_phrases.hpp"
 
@@ -49,8 +51,12 @@ public:
     }
 
 private:
-    // One player more weighs as much as clearly better items.
-    int for_numbers() const { return 2 * (static_cast<int>(allies_.size()) - static_cast<int>(enemies_.size())); }
+    // One player more weighs as much as clearly better items, and more than that where one side has twice as many.
+    int for_numbers() const {
+        const auto [fewer, more] = std::minmax({allies_.size(), enemies_.size()});
+        const int each = more >= 2 * fewer ? 3 : 2;
+        return each * (static_cast<int>(allies_.size()) - static_cast<int>(enemies_.size()));
+    }
 
     std::string reasons(int sign) const {
         constexpr std::size_t most = 2;
@@ -109,22 +115,43 @@ Players most_likely(const LiveMatch& match, const Players& named, const Players&
     return side;
 }
 
+// "They're both low" is about those around him; where the map isn't seen, about who plays in his lane.
+void add_company(Players& named, const CoachLiveContext& context) {
+    const LiveMatch& match = context.match();
+    const LivePlayer* me = match.me();
+    const Company company = company_of_player(battlefield_view(context.sightings, match, context.game_time), match);
+    Players around = company.allies;
+    around.insert(around.end(), company.enemies.begin(), company.enemies.end());
+    if (company.enemies.empty())
+        around = living(
+            match, [&](const LivePlayer& player) { return match.is_ally(player) && me && plays_beside(*me, player); });
+    std::ranges::copy_if(around, std::back_inserter(named),
+                         [&](const LivePlayer* player) { return !is_among(named, *player); });
+}
+
 // "Can I 1v2?" with the numbers that he says, which are his to know
-LiveAnswer answer_fight_of(const CoachLiveContext& context, const Players& named, const Players& absent,
-                           const Json& sides, std::string_view locale) {
+LiveAnswer answer_fight_of(const CoachLiveContext& context, Players named, const Players& absent, const Json& sides,
+                           std::string_view locale) {
     constexpr std::size_t most_told = 3;
     const LiveMatch& match = context.match();
-    const auto side = [&](bool are_allies, const char* key) {
-        return most_likely(match, named, absent, are_allies, static_cast<int>(sides[key].as_i64().value_or(0)));
-    };
-    Players fighters = side(true, "own");
-    const Players enemies = side(false, "enemy");
+    const auto said = [&](const char* key) { return static_cast<int>(sides[key].as_i64().value_or(0)); };
+    const int against = said("enemy");
+    int own = said("own");
+    if (own == 0) {
+        add_company(named, context);
+        own = static_cast<int>(std::ranges::count_if(named, [&](auto* player) { return match.is_ally(*player); }));
+    }
+    Players fighters = most_likely(match, named, absent, true, own),
+            enemies = most_likely(match, named, absent, false, against);
+    // Nobody takes the place of an enemy whom he names and who is dead.
+    if (std::ranges::count_if(named, [&](auto* player) { return match.is_enemy(*player); }) >= against)
+        std::erase_if(enemies, [&](auto* player) { return !is_among(named, *player); });
     fighters.insert(fighters.end(), enemies.begin(), enemies.end());
     LiveAnswer answer = GroupFight(context, locale, fighters).answer();
     std::vector<std::string> names;
     for (const LivePlayer* player : enemies) names.push_back(everyday_champion_name(player->champion_name, locale));
-    if (names.size() <= most_told)
-        answer.situation = native_text(locale, "group.against",
+    if (!names.empty() && names.size() <= most_told)
+        answer.situation = native_text(locale, said("own") > 0 ? "group.against" : "group.against.healthy",
                                        fmt::arg("names", join(names, native_text(locale, "known.flash.between"))));
     return answer;
 }
@@ -173,6 +200,7 @@ LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::
     // "Can Teemo and I take these two" is about those who play where they do, "can we take Corki" about all allies.
     return GroupFight(context, locale,
                       [&](const LivePlayer& player) {
+                          if (is_among(absent, player)) return false;
                           const bool is_ally = match.is_ally(player);
                           if (is_ally ? !names_ally : !names_enemy)
                               return is_ally || std::ranges::any_of(named, [&](const LivePlayer* one) {

@@ -12,6 +12,14 @@ namespace tarnivel::coach {
 
 namespace {
 
+// In his lane he is seen by who plays there: who was last seen elsewhere, or has just respawned, isn't back yet.
+bool is_elsewhere(const Json& player, std::string_view lane) {
+    constexpr double way_back = 30;  // seconds
+    const Json& seen = latest_sighting(player);
+    return seen.is_null() ? player["revivedSec"].as_f64().value_or(way_back) < way_back
+                          : text_of(seen["region"]) != lane_phrase(lane, "zh-CN");  // as facts name regions
+}
+
 struct Gank {
     int score = 0, odds = 0;
     std::string_view lane;
@@ -38,7 +46,7 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
         bool is_anybody_there = false;
         for (const Json& player : facts["players"].items()) {
             if (player["side"].as_text() != "enemy" || player["dead"].as_bool() == true ||
-                gank_lane(player["role"]) != lane)
+                gank_lane(player["role"]) != lane || is_elsewhere(player, lane))
                 continue;
             is_anybody_there = true;
             if (!flash_down_for(context, player, now_ms)) continue;
