@@ -34,7 +34,8 @@ void SidecarManager::start() {
     }
     core_.context.tasks.start("sidecar reconcile", [this](const Scope& scope) {
         bridge::MatchBeat every_second(core_.context.bridge, 1s);
-        while (every_second.wait(scope)) reconcile_sidecar(scope, core_, periodic);
+        do reconcile_sidecar(scope, core_, periodic);
+        while (every_second.wait(scope));
     });
     core_.context.tasks.start("sidecar supervisor", [this](const Scope& scope) { run_supervisor_loop(scope, core_); });
 }
