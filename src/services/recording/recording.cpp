@@ -50,7 +50,7 @@ void run_recorder(Recorder& recorder, const Scope& scope) {
             const std::unique_lock tick(recorder.tick);
             note_tick_failure(recorder, ticked.error());
         }
-        if (!recorder.state.lock()->session) rest_in_lobby(recorder, lobby, scope);
+        if (is_before_draft(recorder.phase()) && !recorder.state.lock()->session) rest_in_lobby(recorder, lobby, scope);
     }
 }
 
