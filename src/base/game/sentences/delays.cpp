@@ -10,7 +10,7 @@ using Part = std::span<const Word>;
 
 bool happens(const Word& word) {
     return means_any(word, {"die", "respawn", "spawn", "taken", "take", "fall", "destroy", "back", "leave"}) &&
-           !means_any(word, {"enough", "into", "at", "missing"});
+           !means_any(word, {"enough", "into", "at", "missing", "when"});
 }
 
 // "Four minutes | later", "两分钟 | 后", but "10 minutes | after the start" is a time of the match.
@@ -26,7 +26,7 @@ bool is_followed(Part before, Part rest) {
 
 // "死了以后再过 | 四分钟", "我复活了 | 二十秒，提醒我"
 bool is_preceded(Part before, Part rest) {
-    if (before.empty()) return false;
+    if (std::ranges::none_of(before, happens)) return false;
     const bool ends = rest.empty() || means_any(rest.front(), {"ask", "then", "stop"});
     return one_of(before.back().text, {"过", "再过", "过个"}) ||
            (ends && (one_of(before.back().text, {"后", "之后", "以后"}) ||

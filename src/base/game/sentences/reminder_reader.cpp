@@ -145,7 +145,9 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
         const bool may_be_talk = place == WrittenIn::talk && (!says_any(words, {"ask"}) || wanted < asks_surely);
         return may_be_talk ? std::nullopt : std::optional(std::move(meant));
     }
-    const bool is_asked = !conditions.missing.items().empty() || conditions.joined.empty();
+    // While he plays nobody asks him for a number: the usual one is taken, so he must have meant that moment.
+    const bool is_asked =
+        conditions.joined.empty() || (place == WrittenIn::editor && !conditions.missing.items().empty());
     const bool leaves_out = !conditions.left_out.words.empty() || conditions.left_out.is_denied;
     if (!is_asked && choice.sureness < surely)
         offer_others(conditions, wishes, choice.sureness);

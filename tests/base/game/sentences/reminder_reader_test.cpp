@@ -14,6 +14,7 @@ TEST(ReminderReader, LeavesOpenWhatWasLeftOut) {
         EXPECT_EQ(reminder_reading("remind me to ward when their jungler is missing", mode),
                   "对面打野已经60秒没露头: Ward")
             << "what is usual needs no question";
+    EXPECT_TRUE(reminder_reading("remind me to hit six", "in_game").starts_with("也许：")) << "how often isn't all";
 }
 
 // Others may find better words for a moment, and another moment for his words.
@@ -63,6 +64,8 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         const char *said, *understood, *left_out = "";
     };
     const Case cases[] = {
+        {"请在五分钟后提醒我回家", "从现在起300秒: 回家"},
+        {"过两分钟提醒我看看对面打野在不在", "从现在起120秒: 看看对面打野在不在"},
         {"10分钟补刀不到70就骂我", "开局600秒, 我补刀低于70: 补刀少了"},
         {"cs under 50 at 8 min tell me to focus", "开局480秒, 我补刀低于50: Focus"},
         {"if my cs is less than 6 per min at 15 tell me to farm", "开局900秒, 我补刀低于90: Farm"},

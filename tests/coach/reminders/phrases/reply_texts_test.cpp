@@ -18,6 +18,8 @@ TEST(ReplyTexts, AreToldInEnglish) {
         {"没设成：第2个条件没听明白。赛后可以在本局提醒里补齐。",
          "Not set: didn't understand condition 2. You can finish it after the match in this match's reminders."},
         {"没设成：隐身。赛后可以在本局提醒里补齐。", ""},
+        {"没设成：I left out “bobby”。赛后可以在本局提醒里补齐。",
+         "Not set: I left out “bobby”. You can finish it after the match in this match's reminders."},
         {"没设成：I can't see that。赛后可以在本局提醒里补齐。",
          "Not set: I can't see that. You can finish it after the match in this match's reminders."},
         {"第三个条件没听明白", ""},
