@@ -219,13 +219,19 @@ void tell_farm_from_time(std::vector<Word>& when) {
         farm->meanings = {{"cs", farm->as("cs") ? farm->as("cs")->value : farm->as("number")->value}};
 }
 
-// "When I can afford Infinity Edge"
+// "When I can afford Infinity Edge"; "50 short of Luden's" tells what he still lacks.
 void tell_prices(std::vector<Word>& when) {
     static const Json prices = json_resource("game/item_prices.json")["prices"];
+    constexpr double least_waited_for = 300;
+    double highest = 0;
     for (Word& word : when)
         if (const Meaning* item = word.as("item"))
-            if (const auto price = prices[item->value].as_u64())
+            if (const auto price = prices[item->value].as_u64()) {
                 word.meanings.push_back({"price", std::to_string(*price)});
+                highest = std::max(highest, static_cast<double>(*price));
+            }
+    for (Word& word : when)
+        if (word.as("gold") && value_in(word, "gold") < std::min(highest, least_waited_for)) word.meanings.clear();
 }
 
 // "Thirty before herald": seconds go without saying.

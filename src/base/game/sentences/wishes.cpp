@@ -105,9 +105,20 @@ std::string_view to_its_end(std::string_view text, const std::vector<Word>& word
     return text;
 }
 
+// "When their jungler shows, tell me | where he is": his own question is no answer to him.
+bool is_mere_question(std::string_view text, const std::vector<Word>& words) {
+    const auto is_said = [&](Words groups, bool is_among) {
+        return std::ranges::any_of(
+            words, [&](const Word& word) { return begins_in(text, word) && means_any(word, groups) == is_among; });
+    };
+    return is_said({"question"}, true) &&
+           !is_said({"question", "him", "role", "champion", "copula", "fill", "particle"}, false);
+}
+
 // "Then", "about it": he said what he wants to hear elsewhere.
 bool says_nothing(std::string_view text, const std::vector<Word>& words) {
-    return one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base"}) ||
+    return is_mere_question(text, words) ||
+           one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base", "位置"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",

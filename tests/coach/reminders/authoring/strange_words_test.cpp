@@ -86,7 +86,7 @@ TEST(StrangeWords, GiveNothingOrARuleThatCanBeKept) {
         });
         return reply.value_or(Json());
     };
-    for (int i = 0; i < 2'000; ++i) {  // reading them takes a while
+    for (int i = 0; i < 10'000; ++i) {
         const std::string sentence = mangler.mangle(sentences[mangler.pick(std::size(sentences))]);
         const bool is_read_here = i % 20 == 0;  // which takes a hundred times as long as all the rest
         parse_condition_phrase(sentence);
@@ -105,7 +105,7 @@ TEST(StrangeWords, GiveNothingOrARuleThatCanBeKept) {
                            {"accept", true},
                            {"confirmPartial", true}}));
     }
-    EXPECT_GT(saved, 20u) << "most of them were worth nothing";
+    EXPECT_GT(saved, 100u) << "most of them were worth nothing";
 }
 
 }
