@@ -262,7 +262,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         assessment.set("renderNotMet", Json::object({{"reason", "factor_not_renderable"}}));
     }
     // "Should I go bot?" wants a yes or a no before the way there.
-    if (const auto fight = answer_lane_fight(in.context, question.destination(), in.locale)) {
+    if (const auto fight = answer_lane_fight(in.context, in.facts, question.destination(), in.locale)) {
         const std::string verdict = fight->voice_line() + (in.locale == "en-US" ? " " : "");
         told->conclusion = verdict + told->conclusion;
         told->voice_line = verdict + told->voice_line;

@@ -64,6 +64,7 @@ constexpr Phrase costs[] = {"够",         "差多少",   "还差",       "差�
                             " AFFORD ",   " ENOUGH ", " MORE FOR ", " NEED FOR ", " GOLD FOR ",  " GOLD TILL ",
                             " AM I OFF ", "能出",     "买得起",     "出得起",     " MONEY FOR ", " COST ",
                             " COSTS ",    " PRICE ",  " SHORT "};
+constexpr Phrase price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", "多少钱"};
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
 
@@ -154,8 +155,10 @@ Json plan_with_topic(std::string_view words, Json plan) {
         const Json& known = plan;
         if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
             plan.set("spell", "flash");
-        // "How much gold am I off Zhonya's?"
-        if (known["about"] == Json("gold") && (known["item"].is_text() || known["category"].is_text())) {
+        // "How much gold am I off Zhonya's?", "how much is Zhonya's?"
+        const bool asks_price = known["about"] == Json("items") && said.say(price);
+        if ((asks_price || known["about"] == Json("gold")) &&
+            (known["item"].is_text() || known["category"].is_text())) {
             be_about("next_item", "price");
             return plan;
         }

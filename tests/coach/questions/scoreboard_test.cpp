@@ -92,6 +92,7 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     EXPECT_EQ(ask("how much more gold for infinity edge?"), "1500 more gold for Infinity Edge.");
     set(2, R"({"items": [{"itemID": 1038, "count": 1, "price": 1300}]})");
     EXPECT_EQ(ask("how much more gold for infinity edge?"), "200 more gold for Infinity Edge.");
+    EXPECT_EQ(ask("how much is infinity edge?"), "200 more gold for Infinity Edge.");
     gold(2400);
     EXPECT_EQ(ask("can i afford infinity edge?"), "You can afford Infinity Edge, it costs you 2200 now.");
 }

@@ -10,6 +10,7 @@
 #include "coach/facts/company.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/ganks/gank_sightings.hpp"
 
 namespace tarnivel::coach {
 
@@ -172,10 +173,14 @@ std::optional<LiveAnswer> wait_for(const Players& named, const LiveMatch& match,
     return {};
 }
 
+const LivePlayer* player_in(const Json& id, const LiveMatch& match) {
+    const std::string_view text = text_of(id);
+    return text.starts_with('p') ? match.at(parse_u64(text.substr(1))) : nullptr;
+}
 Players players_in(const Json& ids, const LiveMatch& match) {
     Players found;
     for (const Json& id : ids.items())
-        if (const LivePlayer* player = match.at(parse_u64(text_of(id).substr(1)))) found.push_back(player);
+        if (const LivePlayer* player = player_in(id, match)) found.push_back(player);
     return found;
 }
 
@@ -222,12 +227,17 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
 
 namespace {
 
-// Those who live and play in the lane, and the player; none where he can't come, or plays there himself
-Players fighters_in(const LiveMatch& match, std::string_view lane) {
+// Those who live and are in the lane, as far as is known, and the player; none where he can't come, or plays there
+// himself
+Players fighters_in(const LiveMatch& match, const Json& facts, std::string_view lane) {
     const LivePlayer* me = match.me();
     if (!one_of(lane, {"top", "mid", "bot"}) || !me || me->dead != false || role_lane_word(me->role) == lane) return {};
-    return living(match,
-                  [&](const LivePlayer& player) { return &player == me || role_lane_word(player.role) == lane; });
+    Players fighters{me};
+    for (const Json& player : facts["players"].items())
+        if (const LivePlayer* found = may_be_in_lane(player, lane) ? player_in(player["id"], match) : nullptr;
+            found && found != me)
+            fighters.push_back(found);
+    return fighters;
 }
 bool has_enemies(const LiveMatch& match, const Players& fighters) {
     return std::ranges::any_of(fighters, [&](const LivePlayer* player) { return match.is_enemy(*player); });
@@ -235,15 +245,16 @@ bool has_enemies(const LiveMatch& match, const Players& fighters) {
 
 }
 
-std::optional<LaneFight> lane_fight(const CoachLiveContext& context, std::string_view lane, std::string_view locale) {
-    const Players fighters = fighters_in(context.match(), lane);
+std::optional<LaneFight> lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
+                                    std::string_view locale) {
+    const Players fighters = fighters_in(context.match(), facts, lane);
     return has_enemies(context.match(), fighters) ? std::optional(GroupFight(context, locale, fighters).told())
                                                   : std::nullopt;
 }
 
-std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, std::string_view lane,
+std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
                                             std::string_view locale) {
-    const Players fighters = fighters_in(context.match(), lane);
+    const Players fighters = fighters_in(context.match(), facts, lane);
     if (fighters.empty()) return {};
     return has_enemies(context.match(), fighters)
                ? GroupFight(context, locale, fighters).answer()

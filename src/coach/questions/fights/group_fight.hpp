@@ -17,10 +17,11 @@ struct LaneFight {
 
     bool is_even() const { return score > -2 && score < 2; }
 };
-std::optional<LaneFight> lane_fight(const CoachLiveContext& context, std::string_view lane, std::string_view locale);
+std::optional<LaneFight> lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
+                                    std::string_view locale);
 
-// Whether those who play in a lane would win there if the player came; none for his own lane and while he is dead
-std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, std::string_view lane,
+// Whether those who are in a lane would win there if the player came; none for his own lane and while he is dead
+std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
                                             std::string_view locale);
 
 }

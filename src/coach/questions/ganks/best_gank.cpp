@@ -12,14 +12,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-// In his lane he is seen by who plays there: who was last seen elsewhere, or has just respawned, isn't back yet.
-bool is_elsewhere(const Json& player, std::string_view lane) {
-    constexpr double way_back = 30;  // seconds
-    const Json& seen = latest_sighting(player);
-    return seen.is_null() ? player["revivedSec"].as_f64().value_or(way_back) < way_back
-                          : text_of(seen["region"]) != lane_phrase(lane, "zh-CN");  // as facts name regions
-}
-
 struct Gank {
     int score = 0, odds = 0;
     std::string_view lane;
@@ -34,7 +26,7 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
     const QuestionScene scene(context);
     Gank best;
     for (const std::string_view lane : {"top", "mid", "bot"}) {
-        const LaneFight fight = lane_fight(context, lane, locale).value_or(LaneFight());
+        const LaneFight fight = lane_fight(context, facts, lane, locale).value_or(LaneFight());
         if (!fight.is_even() && fight.score < 0) continue;  // who asks about that lane alone is told not to go
         Gank gank{.score = 0, .odds = fight.score, .lane = lane, .why = {}};
         const LaneWaveReading& wave = scene.wave(lane);
@@ -45,9 +37,7 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
         }
         bool is_anybody_there = false;
         for (const Json& player : facts["players"].items()) {
-            if (player["side"].as_text() != "enemy" || player["dead"].as_bool() == true ||
-                gank_lane(player["role"]) != lane || is_elsewhere(player, lane))
-                continue;
+            if (player["side"].as_text() != "enemy" || !may_be_in_lane(player, lane)) continue;
             is_anybody_there = true;
             if (!flash_down_for(context, player, now_ms)) continue;
             gank.score += 2;
