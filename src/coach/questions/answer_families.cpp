@@ -173,6 +173,8 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
     return result;
 }
 Result<Json> answer_push(const QuestionInputs& in) {
+    if (one_of(in.plan["about"], {"recall", "safe_recall"}))
+        if (const auto home = answer_at_home(in.context, in.locale)) return written(*home, "push_wave");
     if (in.plan["about"].as_text() == "safe_recall")
         return written(answer_safe_recall(in.facts, in.locale), "push_wave");
     if (in.plan["about"].as_text() == "roam") return written(answer_roam(in.context, in.locale), "push_wave");

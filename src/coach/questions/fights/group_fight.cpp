@@ -229,12 +229,14 @@ namespace {
 
 // Those who live and are in the lane, as far as is known, and the player; none where he can't come, or plays there
 // himself
-Players fighters_in(const LiveMatch& match, const Json& facts, std::string_view lane) {
+Players fighters_in(const CoachLiveContext& context, const Json& facts, std::string_view lane) {
+    const LiveMatch& match = context.match();
     const LivePlayer* me = match.me();
     if (!one_of(lane, {"top", "mid", "bot"}) || !me || me->dead != false || role_lane_word(me->role) == lane) return {};
     Players fighters{me};
     for (const Json& player : facts["players"].items())
-        if (const LivePlayer* found = may_be_in_lane(player, lane) ? player_in(player["id"], match) : nullptr;
+        if (const LivePlayer* found =
+                may_be_in_lane(player, lane, context.game_time) ? player_in(player["id"], match) : nullptr;
             found && found != me)
             fighters.push_back(found);
     return fighters;
@@ -247,14 +249,14 @@ bool has_enemies(const LiveMatch& match, const Players& fighters) {
 
 std::optional<LaneFight> lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
                                     std::string_view locale) {
-    const Players fighters = fighters_in(context.match(), facts, lane);
+    const Players fighters = fighters_in(context, facts, lane);
     return has_enemies(context.match(), fighters) ? std::optional(GroupFight(context, locale, fighters).told())
                                                   : std::nullopt;
 }
 
 std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
                                             std::string_view locale) {
-    const Players fighters = fighters_in(context.match(), facts, lane);
+    const Players fighters = fighters_in(context, facts, lane);
     if (fighters.empty()) return {};
     return has_enemies(context.match(), fighters)
                ? GroupFight(context, locale, fighters).answer()

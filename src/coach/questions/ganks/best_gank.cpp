@@ -37,7 +37,7 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
         }
         bool is_anybody_there = false;
         for (const Json& player : facts["players"].items()) {
-            if (player["side"].as_text() != "enemy" || !may_be_in_lane(player, lane)) continue;
+            if (player["side"].as_text() != "enemy" || !may_be_in_lane(player, lane, context.game_time)) continue;
             is_anybody_there = true;
             if (!flash_down_for(context, player, now_ms)) continue;
             gank.score += 2;

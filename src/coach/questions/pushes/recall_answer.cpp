@@ -2,6 +2,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "coach/facts/battlefield.hpp"
+#include "coach/facts/company.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
@@ -29,6 +31,14 @@ std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& cont
     return eta > 0 && eta <= time_to_shop ? std::optional(*next) : std::nullopt;
 }
 
+}
+
+std::optional<LiveAnswer> answer_at_home(const CoachLiveContext& context, std::string_view locale) {
+    const LiveMatch& match = context.match();
+    if (match.own_dead() == true ||
+        !is_in_own_base(battlefield_view(context.sightings, match, context.game_time), match))
+        return {};
+    return plain_answer("push_wave", "home", std::string(native_text(locale, "push.recall.home")), locale);
 }
 
 LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,

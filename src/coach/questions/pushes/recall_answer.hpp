@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include "coach/facts/coach_live_context.hpp"
 #include "coach/questions/live_answer.hpp"
 
@@ -9,6 +10,9 @@ namespace tarnivel::coach {
 // in the plan ("ownHealth", "hasNoMana").
 LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,
                          std::string_view locale, std::uint64_t now_ms);
+
+// For who asks about going home and is there
+std::optional<LiveAnswer> answer_at_home(const CoachLiveContext& context, std::string_view locale);
 
 // "Is it safe to recall?": whether somebody could reach the player before he is gone. The facts are the match's.
 LiveAnswer answer_safe_recall(const Json& facts, std::string_view locale);
