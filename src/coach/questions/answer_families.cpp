@@ -200,6 +200,7 @@ Result<Json> answer_gank(const QuestionInputs& in) {
         return written(*waiting, "gank_risk");
     }
     if (in.plan_version == 1) return answer_in_its_words(in);
+    if (const auto home = answer_safe_at_home(in.context, in.locale)) return written(*home, "gank_risk");
     const auto risk = assess_gank_risk(in.facts, in.locale);
     if (!risk) return std::unexpected(invalid());
     Json answer = answer_json(

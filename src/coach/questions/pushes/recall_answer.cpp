@@ -41,6 +41,15 @@ std::optional<LiveAnswer> answer_at_home(const CoachLiveContext& context, std::s
     return plain_answer("push_wave", "home", std::string(native_text(locale, "push.recall.home")), locale);
 }
 
+std::optional<LiveAnswer> answer_safe_at_home(const CoachLiveContext& context, std::string_view locale) {
+    const LiveMatch& match = context.match();
+    const Json battlefield = battlefield_view(context.sightings, match, context.game_time);
+    if (match.own_dead() == true || !is_in_own_base(battlefield, match) ||
+        !company_of_player(battlefield, match).enemies.empty())
+        return {};
+    return plain_answer("gank_risk", "home", std::string(native_text(locale, "gank.home")), locale);
+}
+
 LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,
                          std::string_view locale, std::uint64_t now_ms) {
     constexpr double low = 0.3, no_mana = 0.1, worth_shopping = 1300;

@@ -13,6 +13,8 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
 
 // For who asks about going home and is there
 std::optional<LiveAnswer> answer_at_home(const CoachLiveContext& context, std::string_view locale);
+// For who asks whether he is safe there, while no enemy is near
+std::optional<LiveAnswer> answer_safe_at_home(const CoachLiveContext& context, std::string_view locale);
 
 // "Is it safe to recall?": whether somebody could reach the player before he is gone. The facts are the match's.
 LiveAnswer answer_safe_recall(const Json& facts, std::string_view locale);
