@@ -298,6 +298,7 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"EQ连招怎么用", "comboBrowse", "true"},
         {"Which combo should I use?", "comboBrowse", "true"},
         {"对面一套打我多少", "enemyDamageRequested", "true"},
+        {"我能杀我对位吗", "enemyDamageRequested", "false"},
         {"对面一套打我多少", "killLineRequested", "false"},
     };
     for (const Intent& c : cases)

@@ -3,6 +3,7 @@
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/fights/arrival_rules.hpp"
 #include "coach/questions/fights/fight_arrival.hpp"
+#include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/fights/trip_brief.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "question_match.hpp"
@@ -33,6 +34,23 @@ struct Fights : testing::Test, QuestionMatch {
         return answer_question({context, plan, facts, "7:1000", locale, 2, now_ms}).value();
     }
 };
+
+// Where the enemies of a lane went, seen so many seconds ago
+TEST_F(Fights, InALaneAreFoughtByThoseWhoAreThere) {
+    constexpr MapPoint bot{13000, 2500}, mid{8000, 8000};
+    struct Case {
+        double game_time, age;
+        MapPoint at;
+        bool is_fight;
+    };
+    for (const auto& [game_time, age, at, is_fight] :
+         {Case{700, 5, bot, true}, {700, 5, mid, false}, {700, 60, mid, true}, {1500, 60, mid, false}}) {
+        this->at(game_time);
+        for (const char* champion : {"caitlyn", "nautilus"}) enemy(champion, at, age);
+        const auto answer = answer_lane_fight(context, build_live_match_facts(context, now_ms, now_ms), "bot", "en-US");
+        EXPECT_EQ(answer->stance != "group.nobody", is_fight) << game_time << ' ' << age;
+    }
+}
 
 TEST_F(Fights, AreToldByFacts) {
     at(360);

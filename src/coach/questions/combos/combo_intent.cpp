@@ -240,6 +240,7 @@ private:
                 names_enemys_ability_ |= words_.all.contains(std::string(whose) + std::string(ability));
         asks_for_enemys_line_ = words_.say(phrases::enemys_kill_line);
         counts_their_abilities_ = is_one(words_.core, phrases::with_their_abilities);
+        if (words_.say(phrases::kills_my_opponent)) return;
         const bool kills_me = words_.say(phrases::opponents) && words_.say(phrases::kills_me);
         enemys_damage_ = std::as_const(plan_)["assassinDamageRecipient"].as_text() == "self" ||
                          counts_their_abilities_ || words_.say(phrases::enemys_damage) ||

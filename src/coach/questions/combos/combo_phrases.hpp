@@ -84,6 +84,7 @@ constexpr Phrase enemys_damage[] = {
     "算上对面技能", "算上对方技能", "算上他的技能", " KILL ME ",    " KILLS ME ",     " BURST ME ",     " ONE SHOT ME ",
     " DEAL TO ME ", " DO TO ME ",   " HITS ME ",    " HITS FROM ",  " DOES TO ME ",   "打我疼",         "打我多疼",
     "扛他",         "能秒我",       "能杀我"};
+constexpr Phrase kills_my_opponent[] = {"杀我对", "秒我对", "死我对", "杀我的对", "秒我的对", "死我的对"};
 constexpr Phrase about_damage[] = {"打我", "伤害", "多少"};
 constexpr Phrase how_much[] = {"多少", "几滴血", "疼", "打我"};
 constexpr Phrase opponents[] = {"对面", "对方", "敌人", "他"};
