@@ -110,6 +110,18 @@ bool is_fighting(const Json& battlefield, const LiveMatch& match, MapPoint at) {
     return has_fought && !seen_now(enemies_in_reach(battlefield, at, at_him), match).empty();
 }
 
+// Somebody who is near him has killed a moment ago. Those who face each other in a lane haven't.
+bool was_kill_nearby(const LiveMatch& match, const std::vector<Seen>& allies, const std::vector<Seen>& enemies) {
+    constexpr double goes_on = 12;  // seconds; of 158 kills near an earlier one, 99 came so soon
+    const double now = match.game_time.value_or(0);
+    return std::ranges::any_of(match.events, [&](const LiveEvent& event) {
+        const auto has_part = [&](const Seen& each) { return event.has_part(each.player->place); };
+        return event.kind == LiveEvent::Kind::champion_kill && event.time <= now && now - event.time <= goes_on &&
+               ((match.own_place && event.has_part(*match.own_place)) || std::ranges::any_of(allies, has_part) ||
+                std::ranges::any_of(enemies, has_part));
+    });
+}
+
 // Whether their jungler comes at no more than he can handle, with those of his lane whom he finds there. In a group
 // nobody is ambushed.
 bool is_endangered(const Json& battlefield, const LiveMatch& match) {
@@ -134,7 +146,7 @@ bool is_endangered(const Json& battlefield, const LiveMatch& match) {
 }
 
 Company company_of_player(const Json& battlefield, const LiveMatch& match) {
-    constexpr double upon_him = 500, close = 1200;
+    constexpr double upon_him = 500, close = 1200, in_a_fight = 2000;
     const auto place = place_of_player(battlefield);
     if (!place) return {};
     const MapPoint at = *place;
@@ -142,12 +154,14 @@ Company company_of_player(const Json& battlefield, const LiveMatch& match) {
     const auto allies = seen_now(allies_in_reach(battlefield, at, can_reach), match);
     auto enemies = seen_now(enemies_in_reach(battlefield, at, can_reach), match);
     const bool is_caught = fights || is_any_within(upon_him, enemies, at);
+    const bool is_amid_fight = is_any_within(in_a_fight, enemies, at) && was_kill_nearby(match, allies, enemies);
     if (!fights) leave_out_lane_opponents(enemies, allies, at, match);
     return {.allies = players_of(allies),
             .enemies = players_of(enemies),
             .is_fighting = fights,
             .is_caught = is_caught,
-            .is_quiet = !is_caught && !is_any_within(close, enemies, at)};
+            .is_quiet = !is_caught && !is_any_within(close, enemies, at),
+            .can_listen = !is_caught && !is_amid_fight};
 }
 
 bool is_in_own_base(const Json& battlefield, const LiveMatch& match) {

@@ -13,6 +13,7 @@ struct Company {
     bool is_fighting = false;
     bool is_caught = false;  // he fights, or somebody is upon him
     bool is_quiet = true;    // nobody is even close, but for who faces him in his lane
+    bool can_listen = true;  // he isn't caught, nor in the middle of a fight of others
 
     bool is_outnumbered() const { return enemies.size() > allies.size() + 1; }
     bool has_more() const { return allies.size() + 1 > enemies.size(); }

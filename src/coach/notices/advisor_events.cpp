@@ -184,16 +184,16 @@ private:
     }
 
     // Who would have the dragons' soul with this one: "ally", "enemy" or "both", or "lost" where his team can't keep
-    // them from it; null for an ordinary one
+    // them from it; null for an ordinary one, and where they are too few to take theirs
     Json soul_of(const ObjectiveTimer& timer) const {
-        constexpr int one_less = 3;
+        constexpr int one_less = 3, clearly = 2;
         if (timer.objective != "dragon") return {};
-        const int own = kills_.dragons_of(match_.own_team), theirs = kills_.dragons_of(other_team(match_.own_team));
-        if (own == one_less) return theirs == one_less ? "both" : "ally";
-        if (theirs != one_less) return {};
-        constexpr int clearly = 2;
+        const bool is_ours = kills_.dragons_of(match_.own_team) == one_less,
+                   is_theirs = kills_.dragons_of(other_team(match_.own_team)) == one_less;
         const LivingPlayers then = count_living_players(match_, timer.spawns_at - now_);
-        return then.own + clearly <= then.enemy ? "lost" : "enemy";
+        if (then.own + clearly <= then.enemy) return is_theirs ? Json("lost") : Json();
+        if (is_ours) return is_theirs ? "both" : "ally";
+        return is_theirs ? Json("enemy") : Json();
     }
 
     AdvisorEventsState& state_;

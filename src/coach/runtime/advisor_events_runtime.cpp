@@ -58,7 +58,7 @@ void run_advisor_notices_tick(const CoachServices& services, GuardedLiveState& l
     {
         const auto state = live.lock();
         const Json battlefield = battlefield_view(state->sightings, tick.match, tick.game_time);
-        const bool can_listen = !company_of_player(battlefield, tick.match).is_caught;
+        const bool can_listen = company_of_player(battlefield, tick.match).can_listen;
         notices = evaluate_advisor_events(state->advisor, tick, can_listen);
         timers = build_objective_timers_payload(state->advisor);
     }

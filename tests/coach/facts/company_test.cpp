@@ -113,6 +113,38 @@ TEST(Company, WhoIsBusyIsToldWhatHeNeeds) {
     }
 }
 
+TEST(Company, NobodyListensInTheMiddleOfAFight) {
+    struct Case {
+        const char* name;
+        std::vector<const char*> allies, enemies;
+        const char* killer;
+        double killed_at;
+        bool can_listen;
+    };
+    const Case cases[] = {
+        {"two face two in a lane", {"Jinx 100 0"}, {"Ashe 700 0", "Leona 700 0"}, "Camille", 895, true},
+        {"one of them has killed", {"Jinx 100 0"}, {"Ashe 700 0", "Leona 700 0"}, "Ashe", 895, false},
+        {"his friend has killed", {"Jinx 100 0"}, {"Leona 700 0"}, "Jinx", 895, false},
+        {"that was a while ago", {"Jinx 100 0"}, {"Ashe 700 0", "Leona 700 0"}, "Ashe", 885, true},
+        {"the others have gone", {"Jinx 100 0"}, {"Leona 2100 0"}, "Jinx", 895, true},
+        {"somebody is upon him", {}, {"Ashe 400 0"}, "Camille", 100, false},
+    };
+    for (const Case& c : cases) {
+        LiveMatch match = match_at(900);
+        LiveEvent kill;
+        kill.kind = LiveEvent::Kind::champion_kill;
+        kill.time = c.killed_at;
+        kill.killer = std::ranges::find(match.players, std::string_view(c.killer), &LivePlayer::champion_name)->place;
+        match.events.push_back(kill);
+        const Json battlefield = Json::object({{"team", "ORDER"},
+                                               {"me", Json::array({7400, 7400})},
+                                               {"observationCurrent", true},
+                                               {"allies", seen(c.allies, match)},
+                                               {"enemies", seen(c.enemies, match)}});
+        EXPECT_EQ(company_of_player(battlefield, match).can_listen, c.can_listen) << c.name;
+    }
+}
+
 TEST(Company, WhoHasJustBeenHomeIsNotSentThereAgain) {
     struct Case {
         double home_ago;

@@ -149,6 +149,17 @@ TEST_F(AdvisorEvents, SayWhoseSoulADragonWouldBring) {
     at(1400);
     deaths = 3;
     EXPECT_EQ(advisor_notice_speech_text(at(1465.5).at(0), true), "Dragon in 30 seconds. It would give them the soul.");
+
+    events = Json::array();
+    for (const double time : {600, 900, 1200}) happens("DragonKill", time, "P1#1");
+    for (const bool are_there : {false, true}) {
+        state = {};
+        at(1400);
+        deaths = are_there ? 0 : 3;
+        EXPECT_EQ(advisor_notice_speech_text(at(1465.5).at(0), true),
+                  are_there ? "Dragon in 30 seconds. It would give you the soul: be there early."
+                            : "Dragon will spawn in 30 seconds.");
+    }
 }
 
 TEST_F(AdvisorEvents, WaitUntilTheClockHasCaughtUp) {

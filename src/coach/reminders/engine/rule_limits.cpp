@@ -109,6 +109,25 @@ bool comes_too_early(const FiringRule& firing) {
     return was_away && *was_away > far_away;
 }
 
+// Whether he has turned away while the warning had to wait
+bool goes_away(FiringPass& pass, const FiringRule& firing) {
+    constexpr double clearly = 0.5;  // seconds of his way
+    constexpr std::uint64_t remembered_ms = 5000;
+    const auto was_away = jungler_was_away(firing);
+    if (!was_away) return false;
+    // Not one of the rule's own keys: those are put back as long as it waits.
+    Json& way = pass.state.value_memory["way-of-jungler:" + firing.id];
+    const std::uint64_t now = pass.pass.now_ms;
+    const Json before = has_passed(std::as_const(way)["atMs"].as_u64().value_or(0), now, remembered_ms) ? Json() : way;
+    const bool left = before["leaves"].as_bool() == true;
+    const double farthest = before["farthest"].as_f64().value_or(*was_away);  // on the way that he went
+    const double goes_on = left ? *was_away - farthest : farthest - *was_away;
+    const bool leaves = goes_on < -clearly ? !left : left;
+    way = Json::object(
+        {{"atMs", now}, {"leaves", leaves}, {"farthest", goes_on > 0 || leaves != left ? *was_away : farthest}});
+    return leaves;
+}
+
 bool is_half(std::string_view side) { return side == "upper" || side == "lower"; }
 
 std::string told_place_key(const FiringRule& firing) { return firing.id + ":told-place"; }
@@ -234,9 +253,10 @@ MayFire may_fire(FiringPass& pass, const FiringRule& firing) {
         return MayFire::no;
     const auto by_order = is_again ? std::nullopt : answer_by_order(pass, firing);
     if (by_order == MayFire::no) return MayFire::no;
+    const bool leaves = goes_away(pass, firing);
     const LineMoment moment{pass.player.game_time, pass.pass.now_ms, pass.pass.now_ms};
     if (by_order == MayFire::later || topic_spacing_blocks(pass, firing) || repeats_warning(pass, firing) ||
-        comes_too_early(firing) || !may_be_sent(pass.pass, firing.rule) ||
+        comes_too_early(firing) || leaves || !may_be_sent(pass.pass, firing.rule) ||
         (!is_again && would_be_third_line(pass.state, firing.rule, text_of(firing.rule["text"]), moment)))
         return wait_for_moment(pass, firing);
     return call_may_come(pass, firing) ? MayFire::yes : MayFire::no;

@@ -53,20 +53,23 @@ std::vector<Json> returns_to_tell(CoachLiveState& state, const TickView& tick, c
     return is_moment ? std::exchange(waiting, {}) : std::vector<Json>();
 }
 
-// A reminder of his has just said what to do about that item.
+bool is_purchase(const Json& notice) { return text_of(notice["schemaVersion"]) == "equipment_notice_v1"; }
+
+// A reminder of his has said that the opponent has that item. Where a ward of his may stand is news each time.
 bool is_told_by_reminder(const Json& notice, const ReminderEngineState& reminders) {
     const auto item = notice["itemId"].as_u64();
-    return item && reminders.told_items.contains(fmt::format("{}:{}", text_of(notice["targetChampion"]), *item));
+    return is_purchase(notice) && item &&
+           reminders.told_items.contains(fmt::format("{}:{}", text_of(notice["targetChampion"]), *item));
 }
 
 Json card_of(const Json& notice, bool is_english) {
-    const bool is_purchase = text_of(notice["schemaVersion"]) == "equipment_notice_v1";
-    return Json::object({{"displayMode", is_purchase ? "equipment_notice" : "ward_notice"},
-                         {"trigger", is_purchase ? "enemy_equipment_change" : "enemy_control_ward_inventory_decrease"},
-                         {"primaryTip", is_purchase ? equipment_notice_speech_text(notice, is_english)
-                                                    : ward_notice_speech_text(notice, is_english)},
+    const bool is_bought = is_purchase(notice);
+    return Json::object({{"displayMode", is_bought ? "equipment_notice" : "ward_notice"},
+                         {"trigger", is_bought ? "enemy_equipment_change" : "enemy_control_ward_inventory_decrease"},
+                         {"primaryTip", is_bought ? equipment_notice_speech_text(notice, is_english)
+                                                  : ward_notice_speech_text(notice, is_english)},
                          {"displayDurationMs", shown_ms},
-                         {is_purchase ? "equipmentNoticeDecision" : "wardNoticeDecision", notice}});
+                         {is_bought ? "equipmentNoticeDecision" : "wardNoticeDecision", notice}});
 }
 
 }
@@ -100,9 +103,9 @@ void tell_match_notices(CoachLiveState& state, const TickView& tick, const Statu
     if (!conditions.opponents_are_told) return;
     for (const Json& notice : news) {
         Json card = card_of(notice, is_english);
-        const bool is_purchase = card.contains("equipmentNoticeDecision");
-        if (is_purchase) lineup_cues_observe_decisions(state.notices.lineup, card, tick.game_key, tick.now_ms);
-        outcome.notices.push_back(finished(is_purchase ? NoticeCard::Kind::equipment : NoticeCard::Kind::ward,
+        const bool is_bought = is_purchase(notice);
+        if (is_bought) lineup_cues_observe_decisions(state.notices.lineup, card, tick.game_key, tick.now_ms);
+        outcome.notices.push_back(finished(is_bought ? NoticeCard::Kind::equipment : NoticeCard::Kind::ward,
                                            std::move(card), tick, conditions));
     }
 }

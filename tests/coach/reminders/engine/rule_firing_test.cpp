@@ -124,6 +124,26 @@ TEST_F(RuleFiring, AWarningComesInTimeOrNotAtAll) {
     EXPECT_EQ(fire(1000, {rule("b", R"({"topic": "jungle"})"), warning}, outcome), 2u) << "it waits for no other line";
 }
 
+// Nobody is warned in his own base.
+TEST_F(RuleFiring, AWarningThatWaitedIsDroppedWhenTheirJunglerTurnsAway) {
+    const Json warning = rule("a", R"({"origin": "official:official-mid-general@3", "name": "Enemy jungler close",
+        "conditions": [{"kind": "enemy_jungler_seen"}, {"kind": "enemy_jungler_reach"}]})");
+    const auto comes = [&](std::uint64_t after, int place, double seconds_away) {
+        match.readings.set("battlefield",
+                           Json::object({{"me", Json::array({place, place})}, {"observationCurrent", true}}));
+        RuleOutcome outcome{.pulse = true};
+        outcome.sighting = NewSighting{.key = "k", .sequence = 5};
+        outcome.facts.set("reach_sec", seconds_away);
+        return fire(after, {warning}, outcome);
+    };
+    constexpr int base = 1000, outside = 5000;
+    EXPECT_EQ(comes(0, base, 4), 0u);
+    EXPECT_EQ(comes(1000, base, 2), 0u);
+    EXPECT_EQ(comes(2000, outside, 3), 0u) << "he was nearer";
+    EXPECT_EQ(comes(3000, outside, 3), 0u) << "he stays there";
+    EXPECT_EQ(comes(4000, outside, 2.4), 1u) << "now he comes back";
+}
+
 // He is warned at once, and again when their jungler is beside him: not with the same words.
 TEST_F(RuleFiring, WhoComesCloserIsToldOfInOtherWords) {
     const Json warning = rule("a", R"({"origin": "official:x@1", "cooldownSec": 45,
