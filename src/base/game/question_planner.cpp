@@ -141,6 +141,15 @@ bool joins_fighters(const Sentence& sentence, const Json& facts) {
     return false;
 }
 
+// "Kayle's on the other side of the map", "船长还在上路带线", by what follows the name. "Can we kill him?" would be
+// about that very one.
+bool is_elsewhere(std::string_view goes_on) {
+    constexpr std::size_t soon = 16;  // or it's said of somebody else
+    constexpr std::string_view places[] = {"other side of", "across the map", "splitting", "split pushing",
+                                           "带线",          "没过来",         "过不来",    "赶不到"};
+    return std::ranges::any_of(places, [&](std::string_view place) { return goes_on.find(place) <= soon; });
+}
+
 // "No Garen", "盖伦不在": he is named because he won't be there.
 bool is_said_absent(const Sentence& sentence, const Word& player) {
     constexpr std::string_view before[] = {"no", "without", "minus", "没",     "没有",
@@ -155,7 +164,8 @@ bool is_said_absent(const Sentence& sentence, const Word& player) {
                (!is_ascii(word) || said.size() == word.size() || said[said.size() - word.size() - 1] == ' ');
     };
     return std::ranges::any_of(before, ends_in) ||
-           std::ranges::any_of(after, [&](std::string_view word) { return goes_on.starts_with(word); });
+           std::ranges::any_of(after, [&](std::string_view word) { return goes_on.starts_with(word); }) ||
+           (!says_opponent(sentence) && is_elsewhere(goes_on));
 }
 
 // "Can Garen beat Darius?" asks about these two, without the player.

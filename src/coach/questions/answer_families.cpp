@@ -197,6 +197,11 @@ Result<Json> answer_ability_budget(const QuestionInputs& in) {
 Result<Json> answer_gank(const QuestionInputs& in) {
     if (auto waiting = self_respawn_answer(in.context.match(), "gank_risk", in.locale)) {
         waiting->evidence.set("snapshotId", in.snapshot_id);
+        // Whoever can't be ganked yet wants to know where the danger is.
+        if (const LiveAnswer place = answer_whereabouts(in.facts, "", in.locale); place.stance != "unknown") {
+            waiting->conclusion = native_text(in.locale, "answer.dead.jungler", fmt::arg("place", place.conclusion));
+            waiting->spoken = native_text(in.locale, "answer.short", fmt::arg("conclusion", waiting->conclusion));
+        }
         return written(*waiting, "gank_risk");
     }
     if (in.plan_version == 1) return answer_in_its_words(in);
@@ -319,12 +324,28 @@ void say_what_to_do(Json& answer, LiveAnswer verdict, std::string_view before) {
     answer.set("options", verdict.options_json());
 }
 
+// Whom all friends have left to several enemies
+bool is_last_alive(const LiveMatch& match) {
+    constexpr int several = 2;
+    const auto living = [&](bool are_allies) {
+        return std::ranges::count_if(match.players, [&](const LivePlayer& player) {
+            return &player != match.me() && match.is_ally(player) == are_allies && player.dead != true;
+        });
+    };
+    const bool has_friends = std::ranges::any_of(
+        match.players, [&](const LivePlayer& player) { return &player != match.me() && match.is_ally(player); });
+    return match.own_dead() == false && has_friends && living(true) == 0 && living(false) >= several;
+}
+
 // What to do now: as the service says it, else the player's task, else what the moment calls for
 Result<Json> answer_plan(const QuestionInputs& in) {
     constexpr std::string_view family = "team_plan";
     if (in.plan["about"].as_text() == "end") return written(answer_end(in.context, in.locale), family);
     if (in.plan_version == 1 || in.plan["voiceLine"].is_text()) return answer_in_its_words(in);
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, family);
+    if (in.plan["about"].as_text() == "alone" || is_last_alive(in.context.match()))
+        return written(plain_answer(family, "hold", std::string(native_text(in.locale, "answer.alone")), in.locale),
+                       family);
     if (const auto task = answer_next_task(in.tasks, in.locale)) return written(*task, family);
     if (!comes_soon(in.context))
         if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown") {

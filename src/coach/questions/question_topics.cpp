@@ -60,6 +60,27 @@ constexpr Phrase everybody[] = {"三打", "四打",        "五打",         "3�
 // "Braum stuns him, is he dead?" asks about these alone.
 constexpr Phrase would_die[] = {" IS HE DEAD ", " IS SHE DEAD ", " IS THAT DEAD ", " ARE THEY DEAD "};
 
+// Nobody of his team is left to help him.
+constexpr Phrase last_alive[] = {"就剩我",
+                                 "只剩我",
+                                 "就我活着",
+                                 "就我一个活",
+                                 "只有我活",
+                                 "队友全死",
+                                 "队友都死",
+                                 "队友死光",
+                                 "队友全没",
+                                 " REST OF MY TEAM ",
+                                 " REST OF THE TEAM ",
+                                 " REST OF US ",
+                                 " MY TEAM IS DEAD ",
+                                 " MY TEAMS DEAD ",
+                                 " MY WHOLE TEAM ",
+                                 " LAST ONE ALIVE ",
+                                 " ONLY ONE ALIVE ",
+                                 " ONLY ONE LEFT ",
+                                 " ONLY IM ALIVE "};
+
 constexpr Phrase costs[] = {"够",         "差多少",   "还差",       "差几百",     "多少钱",      "差两百",
                             " AFFORD ",   " ENOUGH ", " MORE FOR ", " NEED FOR ", " GOLD FOR ",  " GOLD TILL ",
                             " AM I OFF ", "能出",     "买得起",     "出得起",     " MONEY FOR ", " COST ",
@@ -176,6 +197,9 @@ Json plan_with_topic(std::string_view words, Json plan) {
         be_about(family, "respawn");
     } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody) && !said.say(would_die)) {
         plan.erase("players");
+    } else if (family == "team_plan" && !plan.contains("about") && said.say(last_alive)) {
+        be_about(family, "alone");
+        plan.erase("isDoubtful");
     } else if (family == "next_item" && said.say(costs)) {
         be_about(family, "price");
     } else if (family == "objective_fight" && said.say(or_ends)) {

@@ -58,10 +58,24 @@ int take_number(std::string_view& text) {
     return static_cast<int>(number.value_or(0));
 }
 
+// "五个都来了", "three of them are coming": how many he faces; 0 where he doesn't say
+int many_come(std::string_view all) {
+    constexpr std::string_view of_them[] = {"个都",   "个人都",   "个一起",   "个来",
+                                            "个人来", "OF THEM ", "ENEMIES ", "COMING "};
+    for (std::size_t at = 0; at < all.size(); ++at) {
+        if (at > 0 && (is_digit(all, at - 1) || is_letter(all, at - 1))) continue;
+        std::string_view rest = all.substr(at);
+        if (const int count = take_count(rest); count > 1 && take(rest, of_them)) return count;
+    }
+    return 0;
+}
+
 }
 
 std::optional<SidesSaid> sides_said(const QuestionWords& said) {
     constexpr std::string_view me_against_two[] = {"打得过俩", "打得过两", "打俩", "打两个"},
+                               alone[] = {"我一个人", "我自己一个",  "就我一个",    "只有我一个", "我单独",
+                                          " ALONE ",  " BY MYSELF ", " ON MY OWN ", " JUST ME "},
                                both_of_them[] = {"他俩",       "他们俩",      "他们两个",       "对面俩",
                                                  " BOTH LOW ", " THEM BOTH ", " BOTH OF THEM ", " THEYRE BOTH "};
     const std::string_view all = said.all;
@@ -79,6 +93,7 @@ std::optional<SidesSaid> sides_said(const QuestionWords& said) {
         if (sides.enemy > 0 && !is_digit(rest, 0) && !is_letter(rest, 0)) return sides;
     }
     if (said.say(me_against_two)) return SidesSaid{1, 2};
+    if (const int many = said.say(alone) ? many_come(all) : 0; many > 0) return SidesSaid{1, many};
     return said.say(both_of_them) ? std::optional(SidesSaid{0, 2}) : std::nullopt;
 }
 

@@ -70,6 +70,19 @@ TEST_F(ObjectiveFights, PreferTheHalfWhereTheLanesPush) {
     EXPECT_FALSE(ask("dragon").evidence.contains("recommendedObjective"));
 }
 
+// At one moment the coach doesn't send him from the dragon to the grubs and from the grubs to the dragon.
+TEST_F(ObjectiveFights, SendNobodyToWhatHeWouldBeToldToLeave) {
+    for (std::size_t ally : {0u, 3u, 4u}) set(ally, R"({"isDead": true, "respawnTimer": 60.0})");
+    const auto offers = [&](std::string_view asked, std::string_view other) {
+        const LiveAnswer answer = ask(asked);
+        EXPECT_EQ(answer.stance, "skip") << asked;
+        return answer.options_json().to_text().contains(fmt::format("Take {} instead", other));
+    };
+    EXPECT_FALSE(offers("dragon", "grubs"));
+    EXPECT_FALSE(offers("grubs", "dragon"));
+    EXPECT_EQ(ask("dragon", "zh-CN").voice_line(), "这条龙先放，对面能来的人更多，去上半区推塔或刷野。");
+}
+
 // He rams their turret, not ours.
 TEST_F(ObjectiveFights, SendTheHeraldToATurret) {
     at(950);

@@ -1,5 +1,5 @@
 #include "coach/questions/question_topics.hpp"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
 #include "base/game/question_planner.hpp"
 #include "coach/questions/answer_families.hpp"
@@ -104,6 +104,9 @@ TEST_F(Topics, NumbersOfAFightAreThePlayersToSay) {
         {"能打一波吗", 0, 0},
         {"they're both low, all in?", 0, 2},
         {"他俩都残血，上不上", 0, 2},
+        {"我一个人守中守得住吗，五个都来了", 1, 5},
+        {"three of them are coming, can i hold this alone", 1, 3},
+        {"am i safe alone here", 0, 0},
     };
     for (const Case& c : cases) {
         const SidesSaid said = sides_said(QuestionWords(c.words)).value_or(SidesSaid());
@@ -113,6 +116,32 @@ TEST_F(Topics, NumbersOfAFightAreThePlayersToSay) {
               "You'd lose: you're 1 against 2, their team is stronger at this stage.");
     for (const std::size_t enemy : {6, 7}) dies(enemy, 20);
     EXPECT_EQ(answer("can i 1v2 syndra and lee sin?"), "They're dead right now.") << "and not about others";
+}
+
+TEST_F(Topics, WhoIsFarAwayDoesntFight) {
+    const auto absent = [&](std::string_view words) {
+        const Json plan = plan_of(words);
+        return plan["absent"].to_text();
+    };
+    EXPECT_EQ(absent("we're 4 and they're 5 but darius is on the other side of the map, do we fight"), R"(["p5"])");
+    EXPECT_EQ(absent("盖伦还在下面带线，我们四个接不接团啊"), R"(["p0"])");
+    EXPECT_EQ(absent("darius is splitting, can me and vi kill him?"), "null") << "it is about him";
+}
+
+TEST_F(Topics, TheLastOneAliveFightsNobody) {
+    constexpr std::string_view advice = "Don't fight alone. Clear waves at your tower until your team is back.";
+    EXPECT_EQ(answer("i'm alive, the rest of my team isn't, what do i do"), advice);
+    EXPECT_NE(answer("what now?"), advice);
+    for (const std::size_t ally : {0, 1, 3, 4}) dies(ally, 30);
+    EXPECT_EQ(answer("what now?"), advice);
+}
+
+TEST_F(Topics, WhoIsDeadHearsWhereTheirJunglerIs) {
+    dies(2, 13);
+    context.sightings.enemies["leesin"] = {690, {9000, 4500}, "lower"};
+    const std::string line = answer("will i get ganked?");
+    EXPECT_TRUE(line.starts_with("Lee Sin was last seen in ") && line.ends_with("Look again before you leave base."))
+        << line;
 }
 
 TEST_F(Topics, WhoCanEndTheMatchLeavesTheDragon) {

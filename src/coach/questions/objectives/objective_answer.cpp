@@ -133,7 +133,7 @@ private:
     bool comes_dragon_first() const {
         constexpr double soon = 60;
         return q_.objective == "herald" && q_.elsewhere && q_.elsewhere->first == "dragon" &&
-               q_.elsewhere->second <= soon && q_.enemy_dragons >= 2;
+               q_.elsewhere->second <= soon && q_.enemy_dragons >= 2 && q_.is_elsewhere_worth_it;
     }
     LiveAnswer dragon_first() {
         return answer({"contest", "live_question.objective.dragon_first", "objective.label.must"},
@@ -344,7 +344,7 @@ LiveAnswer answer_objective_question(const ObjectiveQuestion& question) { return
 AnswerOption objective_trade(const ObjectiveQuestion& question) {
     const std::string_view half = question.is_lower() ? "upper" : "lower";
     const auto say = [&](std::string_view key) { return std::string(native_text(question.locale, key)); };
-    if (!question.elsewhere || question.elsewhere->second > 0)
+    if (!question.elsewhere || question.elsewhere->second > 0 || !question.is_elsewhere_worth_it)
         return {say(fmt::format("objective.farm.{}", half)), say("objective.farm.why")};
     const std::string_view monster = monster_phrase(question.elsewhere->first, question.locale);
     return {native_text(question.locale, fmt::format("objective.trade.{}", half), fmt::arg("monster", monster)),

@@ -39,7 +39,8 @@ public:
             return without_facts("live_question.objective.dragon_type_unknown", "objective.dragon_type",
                                  "dragon_type_unknown", locale_);
         const ObjectiveTimer& timer = better_half();
-        const ObjectiveQuestion question = question_about(timer);
+        ObjectiveQuestion question = question_about(timer);
+        question.is_elsewhere_worth_it = question.elsewhere && is_worth_it(question.elsewhere->first);
         if (question.arrival.rows.empty())
             return without_facts("live_question.objective.roster_missing", "objective.no_roster",
                                  "official_roster_unavailable", locale_);
@@ -86,6 +87,13 @@ private:
                 (!next || wait(timer) < wait(*next)))
                 next = &timer;
         return next ? std::optional(std::pair(next->objective, eta_of(*next))) : std::nullopt;
+    }
+
+    // Nobody is sent from one monster to another that he would be told to leave.
+    bool is_worth_it(std::string_view objective) const {
+        const ObjectiveTimer* timer = timers_.find(objective, context_.game_time);
+        return timer && !(timers_.is_dragon_uncertain && is_lower(objective)) &&
+               one_of(answer_objective_question(question_about(*timer)).stance, {"take", "contest"});
     }
 
     // Of the own team those who surely come; without the map everybody who lives may.
