@@ -51,8 +51,9 @@ std::optional<std::size_t> Filling::fellow_of(std::size_t word) const {
     for (std::size_t i = 0; i < words_.size(); ++i) {
         const Meaning* taken = taken_[i];
         const auto is_another = [&](const Meaning& meaning) {
-            const bool is_alike =
-                meaning.group == taken->group || (is_moment(meaning.group) && is_moment(taken->group));
+            const bool is_alike = meaning.group == taken->group ||
+                                  (is_moment(meaning.group) && is_moment(taken->group)) ||
+                                  (meaning.group == "small" && taken->group == "level");  // "at level 3 and 6"
             return is_alike && meaning.value != taken->value;
         };
         if (taken && std::ranges::any_of(words_[word].meanings, is_another)) return i;

@@ -91,7 +91,9 @@ bool recalls(const Word& word) {
 
 // What somebody else does is never watched as if it were something near it.
 void heed_deed(Fitted& reminder, Part when) {
-    if (!one_of(reminder.kind, {"comes", "returns", "unseen", "jungler_seen", "ally_place", "recall", "cant"})) return;
+    if (!one_of(reminder.kind,
+                {"comes", "returns", "respawns", "unseen", "jungler_seen", "ally_place", "recall", "cant"}))
+        return;
     const Word* doer = nullptr;
     for (std::size_t at = 0; at < when.size(); ++at) {
         const Word& word = when[at];

@@ -43,6 +43,42 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
     return is_about("buy") && (is_about("item") || is_about("category")) ? "recall" : "every";
 }
 
+// "Fewer than five deaths. When I hit | four, remind me": the same is counted, and the first was what he hopes for.
+void count_the_same(std::vector<Word>& words) {
+    constexpr std::string_view counted[] = {"deaths", "kills", "assists"},
+                               reached[] = {"hit", "i hit", "reach", "get to", "到", "到了"};
+    Word* first = nullptr;
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        Word& word = words[at];
+        const Meaning* small = word.as("small");
+        for (const std::string_view group : counted) {
+            const Meaning* amount = word.as(group);
+            if (amount && parse_f64(amount->value)) first = &word;
+            const bool is_again = first && first != &word && small && first->as(group) &&
+                                  std::ranges::find(reached, ascii_lower(words[at - 1].text)) != std::end(reached) &&
+                                  parse_f64(small->value) <= parse_f64(first->as(group)->value);
+            if (!is_again) continue;
+            word.meanings = {{std::string(group), std::string(small->value)}};
+            first->meanings = {{"fill", ""}};
+            return;
+        }
+    }
+}
+
+// “小龙还有三十秒到达战场”: what stands in quotes is what he wants to hear, all of it.
+std::string_view quoted_in(Sentence sentence) {
+    const auto is_quote = [](const Word& word) { return one_of(word.text, {"\"", "“", "”", "「", "」"}); };
+    const auto open = std::ranges::find_if(sentence, is_quote);
+    if (open == sentence.end()) return {};
+    const auto close = std::find_if(open + 1, sentence.end(), is_quote);
+    if (close == sentence.end() || close - open < 2 ||
+        std::find_if(close + 1, sentence.end(), is_quote) != sentence.end())
+        return {};
+    std::vector<Word> rest(sentence.begin(), open);
+    rest.insert(rest.end(), close + 1, sentence.end());
+    return names_something(rest) ? std::string_view(open[1].text.data(), (close - 1)->text.end()) : std::string_view();
+}
+
 }
 
 std::vector<Word> words_of_reminder(std::string_view text) {
@@ -54,6 +90,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     std::vector<Word> words = vocabulary.read(text);
     for (std::size_t at = 1; at < words.size(); ++at)  // "remind me 2 ward"
         if (words[at].text == "2" && words[at - 1].as("ask")) words[at].meanings = {{"joint", ""}};
+    count_the_same(words);
     return join_people(std::move(words));
 }
 
@@ -116,6 +153,7 @@ bool is_asked_to_say(Sentence sentence) {
 
 std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     constexpr std::size_t most = 5;
+    if (const std::string_view quoted = quoted_in(sentence); !quoted.empty()) return {{quoted, 0}};
     const TextLikelihood likelihood(sentence);
     const std::size_t count = likelihood.tokens.size();
     std::vector<LikelyText> texts{{}};

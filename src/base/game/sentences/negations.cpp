@@ -130,6 +130,10 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
 }
 
 bool wants_silence(Sentence sentence) {
+    // "别在我六级的时候提醒我"
+    const bool is_around = sentence.size() > 2 && one_of(sentence[0].text, {"别", "不要"}) &&
+                           sentence[1].text == "在" && sentence.back().as("ask");
+    if (is_around) return true;
     for (std::size_t at = 1; at < sentence.size(); ++at) {
         std::size_t no = at - 1;
         while (no > 0 && !sentence[no].as("no") && says_little(sentence[no])) --no;  // "别老提醒我"

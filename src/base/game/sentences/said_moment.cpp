@@ -68,7 +68,9 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         Filling filling(when);
         const std::string_view form = phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]);
         auto filled = filling.fill(form);
-        const auto also = filling.fill(text_of(phrase["also"]));
+        // Who is named in both is the same: "EZ is 0/3".
+        const std::string_view second = text_of(phrase["also"]);
+        const auto also = second.starts_with("{person}") ? Filling(when).fill(second) : filling.fill(second);
         if (!filled || !also) continue;
         conditions.guessed += filling.guessed();
         if (const auto open = phrase["open"].as_text()) {
@@ -321,6 +323,51 @@ void heed_called_time(std::vector<Word>& when, std::string_view text) {
     std::erase_if(when, [&](const Word& word) { return is_time(word) && word.text.data() < text.data(); });
 }
 
+// "Kayle can't fight before 6, so tell me at 5", "at 10 cs behind I tilt, at 20 tell me": the one by the request
+void heed_called_amount(std::vector<Word>& when) {
+    constexpr std::string_view counted[] = {"level", "small", "cs", "kills", "deaths", "assists", "gold"};
+    const auto is_amount = [&](const Word& word) {
+        return std::ranges::any_of(counted, [&](std::string_view group) { return word.as(group); });
+    };
+    const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
+    if (ask == when.end() || says_any(when, {"and", "or"})) return;
+    const bool is_after = when.end() - ask > 2 && one_of(ascii_lower(ask[1].text), {"at", "when"}) && is_amount(ask[2]);
+    auto clause = ask;
+    while (clause != when.begin() && !(clause - 1)->as("stop")) --clause;
+    const auto called = is_after ? ask + 2 : std::find_if(clause, ask, is_amount);
+    if (called == ask) return;
+    const auto end = is_after ? ask : clause;
+    for (auto word = when.begin(); word != end; ++word)
+        if (is_amount(*word) && std::ranges::any_of(counted, [&](std::string_view group) {
+                return word->as(group) && (called->as(group) || called->as("number"));
+            }))
+            word->meanings = {{"fill", ""}};
+}
+
+// "还差50块就够卢登了": what he lacks isn't what he must have.
+void forget_lacking(std::vector<Word>& when) {
+    if (!says_any(when, {"item"})) return;
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        const bool is_before = at > 0 && one_of(when[at - 1].text, {"差", "还差", "还缺", "就差", "只差"});
+        const bool is_after =
+            at + 1 < when.size() && one_of(ascii_lower(when[at + 1].text), {"short", "short of", "off"});
+        if (when[at].as("gold") && (is_before || is_after)) when[at].meanings = {{"fill", ""}};
+    }
+}
+
+// "Pizza in the oven, 12 minutes": what goes on beside the match is counted from now.
+void mark_time_of_chore(std::vector<Word>& when, Part sentence) {
+    if (!says_any(sentence, {"chore"})) return;
+    for (Word& word : when) {
+        const auto place =
+            std::ranges::find(sentence, word.text.data(), [](const Word& each) { return each.text.data(); });
+        if (!word.as("time") || place == sentence.end()) continue;
+        const bool begins = place == sentence.begin() || means_any(*(place - 1), {"stop", "chore"}),
+                   ends = place + 1 == sentence.end() || means_any(place[1], {"stop", "ask"});
+        if (begins && ends) word.meanings.push_back({"from_now", word.as("time")->value});
+    }
+}
+
 bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
 
 // "刷野" is farming: nothing spawns there.
@@ -456,7 +503,12 @@ bool names_somebody(Part when) {
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
-    if (kind == "at_time") heed_called_time(when, text);
+    if (kind == "at_time") {
+        heed_called_time(when, text);
+        mark_time_of_chore(when, sentence);
+    }
+    if (one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
+        heed_called_amount(when);
     end_at_request(when);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
@@ -471,7 +523,10 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         tell_interval(when);
     }
     if (kind == "cs_below") tell_farm_from_time(when);
-    if (kind == "gold") tell_prices(when);
+    if (kind == "gold") {
+        forget_lacking(when);
+        tell_prices(when);
+    }
     if (kind == "spawns_soon") tell_seconds(when);
     if (kind == "at_time") {
         tell_plates(when);

@@ -78,6 +78,8 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
         if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
         text = {text.data(), word->text.data()};
     }
+    for (const std::string_view mark : {"：", ":"})
+        if (text.starts_with(mark)) text.remove_prefix(mark.size());
     return trim(text);
 }
 

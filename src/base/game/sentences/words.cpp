@@ -205,8 +205,10 @@ private:
         if (first.value != 0 || first.pieces >= rest().size()) return {};
         if (!one_of(pieces_[at_ + first.pieces].key, {"/", "-", "and", "杠", "比"})) return {};
         const auto second = read_amount(rest(first.pieces + 1));
-        return second ? std::optional(measure("deaths", second->value, first.pieces + 1 + second->pieces))
-                      : std::nullopt;
+        if (!second) return {};
+        Measure score = measure("deaths", second->value, first.pieces + 1 + second->pieces);
+        score.meanings.push_back({"no_kills", ""});
+        return score;
     }
 
     // "1/3", "四分之三"

@@ -72,7 +72,8 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"cs under 50 at 8 min tell me to focus", "开局480秒, 我补刀低于50: Focus"},
         {"if my cs is less than 6 per min at 15 tell me to farm", "开局900秒, 我补刀低于90: Farm"},
         {"double kill, tell me to take the tower", "我连续击杀: Take the tower"},
-        {"at 20 min if we're winning remind me to ward", "开局1200秒, 我方全队装备价值领先敌方至少1金: Ward"},
+        {"at 20 min if we're winning remind me to ward",
+         "也许：开局1200秒, 也许：我方全队装备价值领先敌方至少1金: Ward"},
         {"when first tower falls tell me to rotate mid", "防御塔被摧毁: Rotate mid"},
         {"mute chat if i die first, remind me", "也许：我阵亡: Mute chat", "first"},
         {"我们听牌了的话龙刷前一分钟叫我插眼", "也许：小龙刷新前60秒: 插眼", "听牌"},
@@ -94,7 +95,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
 TEST(ReminderReader, WatchesWhomHeMeans) {
     const std::pair<const char*, const char*> cases[] = {
         {"whenever caitlyn recalls tell me to cover the bot wave", "哪方「女警」回家了: Cover the bot wave"},
-        {"我家辅助回城了提醒我别上", "也许：我方辅助回家了: 别上"},
+        {"我家辅助回城了提醒我别上", "我方辅助回家了: 别上"},
         {"女警无尽出了就叫我跟着她", "哪方「女警」购买装备编号3031: 跟着她"},
         {"if my laner dies shout take plates", "对位阵亡: Take plates"},
         {"when bobby dies tell me to ward", "也许：我阵亡: Ward"},
@@ -104,7 +105,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"对面AD和辅助死了提醒我推塔", "敌方AD阵亡, 敌方辅助阵亡: 推塔"},
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
-        {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
+        {"twelve thirty, herald, ask lee", "也许：开局750秒: Herald, ask lee"},
         {"their baron buff gone? tell me we can go out again", "敌方拿下大龙: We can go out again"},
         {"我方全活着而且大龙在的时候 提醒我可以逼一下", "也许：大龙已经刷新且还没被拿: 可以逼一下"},
     };
