@@ -50,13 +50,6 @@ bool is_left_undone(std::string_view kind, Part when, std::size_t at) {
            means_any(when[at + 1], {"back", "leave"});
 }
 
-// "If I haven't | died": such moments are only known when they come.
-bool is_denied(std::string_view kind, Part when, std::size_t at) {
-    return one_of(kind, {"i_die", "dies", "i_kill", "recall", "i_buy", "buys", "i_respawn", "respawns", "taken",
-                         "we_take", "they_take", "first_blood"}) &&
-           means_any(when[at], {"not", "no", "negation"}) && at + 1 < when.size() && tells_when(when[at + 1]);
-}
-
 // "Infinity Edge | or Shieldbow", whatever that is
 bool is_alternative(Part when, std::size_t at, const Filling& filling) {
     return when[at].as("or") && at + 1 < when.size() && !filling.is_taken(at + 1) &&
@@ -150,6 +143,26 @@ bool names_kind(std::string_view kind, const Word& word) {
     return !is_number(word) && !is_name(word) && own.has(kind, word, false);
 }
 
+// "If I haven't | died", "Baron isn't | up", "first blood hasn't happened": these moments are only known when they
+// come.
+bool is_denied(std::string_view kind, Part when, std::size_t at, const Filling& filling) {
+    const bool is_low_or_lost = one_of(kind, {"my_health", "my_mana", "his_health", "mates_health", "our_tower",
+                                              "their_tower", "tower"});  // who has "no mana" is low on it
+    const bool is_event =
+        one_of(kind, {"i_die", "dies", "i_kill", "recall", "i_buy", "buys", "i_respawn", "respawns", "taken", "we_take",
+                      "they_take", "first_blood", "spawned", "gold", "kills", "we_ace", "they_ace"});
+    const bool is_plain = when[at].as("negation") != nullptr;
+    const bool is_no = is_event ? means_any(when[at], {"not", "no", "negation"}) : is_low_or_lost && is_plain;
+    if (!is_no) return false;
+    const auto is_moment = [&](std::size_t place) {
+        return filling.is_taken(place) || tells_when(when[place]) || names_kind(kind, when[place]);
+    };
+    std::size_t next = at + 1;
+    while (next < when.size() && when[next].as("fill") && !is_moment(next)) ++next;
+    if (next < when.size() && is_moment(next)) return true;
+    return when[at].as("untold") || (is_plain && next == when.size() && at > 0 && is_moment(at - 1));
+}
+
 }
 
 bool goes_with(std::string_view kind, const Word& word) {
@@ -186,7 +199,7 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         left.names += is_name(word);
         left.twists += !names_kind(kind, word) &&
                        means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"});
-        left.is_denied |= is_denied(kind, when, i);
+        left.is_denied |= is_denied(kind, when, i, filling);
         if (is_usual && !says_more(kind, when, i, filling)) continue;
         ++left.more;
         std::size_t first = i, last = i;

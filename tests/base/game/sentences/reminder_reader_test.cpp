@@ -91,6 +91,17 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
     }
 }
 
+// A moment that he denies isn't taken for the moment itself.
+TEST(ReminderReader, NeverTakesTheOpposite) {
+    for (const char* said :
+         {"tell me to group if baron isn't up", "大龙还没被拿提醒我插眼", "when i don't have 1300 gold tell me to stay",
+          "血没低于三成的时候提醒我打", "if first blood hasn't happened tell me to chill",
+          "if nobody on their team is dead tell me to back"})
+        EXPECT_TRUE(reminder_reading(said, "in_game").starts_with("也许：")) << reminder_reading(said, "in_game");
+    EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀: 大龙没了");
+    EXPECT_EQ(reminder_reading("没蓝了提醒我回家"), "我的蓝量低于30%: 回家");
+}
+
 // Nobody is taken for somebody else, nor what is said of him for its like.
 TEST(ReminderReader, WatchesWhomHeMeans) {
     const std::pair<const char*, const char*> cases[] = {
