@@ -7,26 +7,27 @@ namespace tarnivel {
 
 namespace {
 
-struct SpellNames {
+struct SpellFacts {
     std::string_view key;
     std::int64_t id;
     std::array<std::string_view, 4> names;  // parts of the names that the game gives it, in lower case
     std::string_view chinese, english;
+    int cooldown_sec;  // without anything that shortens it
 };
-constexpr SpellNames summoner_spells[] = {
-    {"flash", 4, {"flash", "闪现"}, "闪现", "Flash"},
-    {"teleport", 12, {"teleport", "传送"}, "传送", "Teleport"},
-    {"ignite", 14, {"summonerdot", "ignite", "点燃", "引燃"}, "点燃", "Ignite"},
-    {"exhaust", 3, {"exhaust", "虚弱"}, "虚弱", "Exhaust"},
-    {"barrier", 21, {"barrier", "屏障"}, "屏障", "Barrier"},
-    {"heal", 7, {"heal", "治疗"}, "治疗", "Heal"},
-    {"cleanse", 1, {"summonerboost", "cleanse", "净化"}, "净化", "Cleanse"},
-    {"ghost", 6, {"summonerhaste", "ghost", "幽灵"}, "幽灵疾步", "Ghost"},
-    {"smite", 11, {"smite", "惩戒"}, "惩戒", "Smite"},
+constexpr SpellFacts summoner_spells[] = {
+    {"flash", 4, {"flash", "闪现"}, "闪现", "Flash", 300},
+    {"teleport", 12, {"teleport", "传送"}, "传送", "Teleport", 300},
+    {"ignite", 14, {"summonerdot", "ignite", "点燃", "引燃"}, "点燃", "Ignite", 180},
+    {"exhaust", 3, {"exhaust", "虚弱"}, "虚弱", "Exhaust", 240},
+    {"barrier", 21, {"barrier", "屏障"}, "屏障", "Barrier", 180},
+    {"heal", 7, {"heal", "治疗"}, "治疗", "Heal", 240},
+    {"cleanse", 1, {"summonerboost", "cleanse", "净化"}, "净化", "Cleanse", 240},
+    {"ghost", 6, {"summonerhaste", "ghost", "幽灵"}, "幽灵疾步", "Ghost", 240},
+    {"smite", 11, {"smite", "惩戒"}, "惩戒", "Smite", 90},
 };
 
-const SpellNames* spell_of(std::string_view key) {
-    const auto found = std::ranges::find(summoner_spells, key, &SpellNames::key);
+const SpellFacts* spell_of(std::string_view key) {
+    const auto found = std::ranges::find(summoner_spells, key, &SpellFacts::key);
     return found == std::end(summoner_spells) ? nullptr : found;
 }
 
@@ -41,7 +42,7 @@ constexpr std::pair<std::string_view, SummonerSpell> raw_names[] = {
 }
 
 SummonerSpell summoner_spell_named(std::string_view key) {
-    const SpellNames* spell = spell_of(key);
+    const SpellFacts* spell = spell_of(key);
     return spell ? static_cast<SummonerSpell>(spell->id) : SummonerSpell::unknown;
 }
 
@@ -55,7 +56,7 @@ SummonerSpell summoner_spell_of(const Json& spell) {
 }
 
 std::optional<bool> summoner_spell_matches(const Json& spell, std::string_view key) {
-    const SpellNames* wanted = spell_of(key);
+    const SpellFacts* wanted = spell_of(key);
     if (!wanted) return {};
     bool has_name = false;
     for (const Json* name : {&spell, &spell["rawDisplayName"], &spell["displayName"], &spell["name"]}) {
@@ -72,7 +73,7 @@ std::optional<bool> summoner_spell_matches(const Json& spell, std::string_view k
 }
 
 std::optional<std::string_view> summoner_spell_key(const Json& spell) {
-    for (const SpellNames& each : summoner_spells)
+    for (const SpellFacts& each : summoner_spells)
         if (summoner_spell_matches(spell, each.key) == true) return each.key;
     return {};
 }
@@ -91,9 +92,14 @@ std::optional<bool> player_has_spell(const Json& player, std::string_view key) {
 }
 
 std::optional<std::string_view> summoner_spell_label(std::string_view key, bool is_english) {
-    const SpellNames* spell = spell_of(key);
+    const SpellFacts* spell = spell_of(key);
     if (!spell) return {};
     return is_english ? spell->english : spell->chinese;
+}
+
+std::optional<int> summoner_spell_cooldown(std::string_view key) {
+    const SpellFacts* spell = spell_of(key);
+    return spell ? std::optional(spell->cooldown_sec) : std::nullopt;
 }
 
 }

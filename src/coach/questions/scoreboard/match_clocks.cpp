@@ -14,14 +14,6 @@ namespace {
 
 std::string time_in(const ScoreQuestion& question, double seconds) { return timing_phrase(seconds, question.locale); }
 
-std::optional<int> spell_cooldown(std::string_view spell) {
-    constexpr std::pair<std::string_view, int> seconds[] = {{"flash", 300},  {"teleport", 300}, {"ghost", 240},
-                                                            {"heal", 240},   {"exhaust", 240},  {"cleanse", 240},
-                                                            {"ignite", 180}, {"barrier", 180},  {"smite", 90}};
-    const auto* found = std::ranges::find(seconds, spell, &std::pair<std::string_view, int>::first);
-    return found == std::end(seconds) ? std::nullopt : std::optional(found->second);
-}
-
 }
 
 LiveAnswer clock(const ScoreQuestion& question) {
@@ -69,7 +61,7 @@ LiveAnswer buffs(const ScoreQuestion& question) {
 
 LiveAnswer cooldown(const ScoreQuestion& question) {
     constexpr std::uint64_t ultimate = 6;
-    if (const auto seconds = spell_cooldown(text_of(question.plan["spell"])))
+    if (const auto seconds = summoner_spell_cooldown(text_of(question.plan["spell"])))
         return question.say("score.cooldown.spell", fmt::arg("time", time_in(question, *seconds)));
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     const std::string_view slot = text_of(question.plan["slot"]);
