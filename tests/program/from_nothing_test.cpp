@@ -89,9 +89,6 @@ TEST_F(FromNothing, OneSentenceIsEnoughForAReminder) {
         sentence.value = "remind me to ward when their jungler hasn't shown for a while";
         sentence.dispatchEvent(new Event('input', {bubbles: true})))");
     click(program, ".say-reminder .button");
-    click(program, ".missing-number .button");
-    program.wait_until("main", "document.querySelector('.missing-number + menu') !== null");
-    click(program, ".reminder-talk .button.main");
     program.wait_until("main", "document.querySelector('.understood')?.innerText.includes('Ward')");
     click(program, ".reminder-talk .button.main");
     program.wait_until("main",

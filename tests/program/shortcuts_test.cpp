@@ -11,7 +11,8 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr unsigned long control = 0xffe3, shift = 0xffe1, enter = 0xff0d, escape = 0xff1b, f8 = 0xffc5, f9 = 0xffc6;
+constexpr unsigned long control = 0xffe3, shift = 0xffe1, enter = 0xff0d, escape = 0xff1b, home = 0xff50, f8 = 0xffc5,
+                        f9 = 0xffc6;
 
 struct Shortcuts : testing::Test {
     Shortcuts() { program.wait_for("main_ready"); }
@@ -98,9 +99,12 @@ TEST_F(Shortcuts, ThePlayerChoosesThemByPressingThem) {
     const std::string others = fmt::format("Ctrl+空格,Ctrl+`,{}", at_first["tabHold"]);
     EXPECT_TRUE(shows(fmt::format("{},{},{}", at_first["toggle"], at_first["hideCurrentGuidance"], others)));
 
-    choose([&] { tap_with_control('v'); });
-    program.wait_until("main", "document.querySelector('.failed')?.innerText.includes('下一个模式')");
-    EXPECT_EQ(program.invoke("main", "settings_get_shortcuts")["hideCurrentGuidance"], Json());
+    choose([&] { tap_with_control('v'); });  // of an action that no page has any more
+    EXPECT_TRUE(shows(fmt::format("{},Ctrl+V,{}", at_first["toggle"], others)));
+
+    choose([&] { tap(home); });
+    program.wait_until("main", "document.querySelector('.failed')?.innerText.includes('显示悬浮窗')");
+    EXPECT_EQ(program.invoke("main", "settings_get_shortcuts")["hideCurrentGuidance"], "Ctrl+V");
 
     choose([&] { tap(f9); });
     EXPECT_TRUE(shows(fmt::format("{},F9,{}", at_first["toggle"], others)));

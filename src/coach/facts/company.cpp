@@ -176,7 +176,8 @@ bool is_within_way(const Json& battlefield, MapPoint target) {
 }
 
 bool may_send(Errand errand, const Json& battlefield, const LiveMatch& match) {
-    constexpr double has_just_shopped = 60, sets_out = 20, is_at_the_gate = 8;  // seconds
+    // Home and back takes a minute, so whoever is sent before has hardly been in his lane.
+    constexpr double has_just_shopped = 90, sets_out = 20, is_at_the_gate = 8;  // seconds
     const bool is_home = is_in_own_base(battlefield, match);
     switch (errand) {
         case Errand::none:
