@@ -54,12 +54,12 @@ TEST_F(ToldInAMatch, OfItemsWardsAndFeats) {
     begin_match();
     play(600);
 
-    has(darius, 3157);
+    has(darius, 3190);  // which no reminder tells
     play(601);
     const Json purchase = next(listener, "equipmentNoticeDecision");
     EXPECT_EQ(purchase["displayMode"], Json("equipment_notice"));
-    EXPECT_EQ(purchase["primaryTip"], Json("The enemy top laner has Zhonya's Hourglass now."));
-    EXPECT_EQ(purchase["equipmentNoticeDecision"]["eventKey"], Json("item-purchase:darius:3157"));
+    EXPECT_EQ(purchase["primaryTip"], Json("The enemy top laner has Locket of the Iron Solari now."));
+    EXPECT_EQ(purchase["equipmentNoticeDecision"]["eventKey"], Json("item-purchase:darius:3190"));
 
     has(syndra, 2055);
     play(602);
