@@ -151,7 +151,7 @@ TEST(Company, WhoHasJustBeenHomeIsNotSentThereAgain) {
         bool may_shop, may_join;
     };
     const LiveMatch match = match_at(600);
-    for (const auto& [home_ago, may_shop, may_join] : {Case{5, false, false}, {10, false, true}, {70, true, true}}) {
+    for (const auto& [home_ago, may_shop, may_join] : {Case{5, false, false}, {10, false, true}, {100, true, true}}) {
         const Json battlefield =
             Json::object({{"me", Json::array({7400, 7400})}, {"homeS", home_ago}, {"observationCurrent", true}});
         EXPECT_EQ(may_send(Errand::home, battlefield, match), may_shop) << home_ago;
