@@ -111,10 +111,6 @@ void add_compared(Json& plan, const Sentence& sentence, const Json& facts) {
         plan.set("targetRef", facts["laneOpponent"]);
 }
 
-bool is_one_of(std::string_view text, std::span<const std::string_view> all) {
-    return std::ranges::find(all, text) != all.end();
-}
-
 // What stands between two words of a sentence
 std::string between(const Word& one, const Word& other) {
     return ascii_lower(trim(std::string_view(one.text.end(), other.text.begin())));
@@ -122,7 +118,7 @@ std::string between(const Word& one, const Word& other) {
 
 // "Corki and Rell are on me", "me and Garen on Darius": it takes more than two to this fight.
 bool joins_fighters(const Sentence& sentence, const Json& facts) {
-    constexpr std::string_view joined[] = {"and", "&", "+", "n", "plus", "with", "跟", "和", "、", "与", "带着", "加"};
+    const Words joined{"and", "&", "+", "n", "plus", "with", "跟", "和", "、", "与", "带着", "加"};
     const auto side_of = [&](const Word& word) -> std::string_view {
         if (word.as("self") && !word.as("champion")) return "ally";
         const Json* player = sentences::player_called(word, facts);
@@ -135,7 +131,7 @@ bool joins_fighters(const Sentence& sentence, const Json& facts) {
         const std::string before =
             ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
         if (side == "ally" && !word.as("self") && before.ends_with(" with")) return true;  // "dive Ahri with Sejuani"
-        if (last && side_of(*last) == side && is_one_of(between(*last, word), joined)) return true;
+        if (last && side_of(*last) == side && one_of(between(*last, word), joined)) return true;
         last = &word;
     }
     return false;

@@ -3,6 +3,7 @@
 #include <tuple>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/game/laning.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
@@ -44,11 +45,11 @@ bool jungle_call_context_matches(const Json& context, const Json& call) {
 const Look* lane_recall_look(const LaneRecallView& view) {
     static constexpr Look cannon{"green", "light.cannon"}, clean{"green", "light.clean"},
         hurry{"yellow", "light.hurry"}, shove{"red", "light.shove"};
-    constexpr double lane_phase_begins = 60, lane_phase_ends = 840;
+    constexpr double lane_phase_begins = 60;
     const auto shift = minion_wave_anchor_shift(view.match);
     if (!shift) return nullptr;
     const double played = view.game_time - *shift;
-    if (played < lane_phase_begins || played >= lane_phase_ends) return nullptr;
+    if (played < lane_phase_begins || played >= laning_ends) return nullptr;
     const auto wave = latest_minion_wave(view.match, view.game_time);
     if (!wave || wave->index < 2) return nullptr;
     const double since = view.game_time - wave->spawns_at;

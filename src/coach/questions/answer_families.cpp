@@ -4,6 +4,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/champion_identity.hpp"
 #include "coach/facts/objective_timers.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
@@ -327,14 +328,10 @@ void say_what_to_do(Json& answer, LiveAnswer verdict, std::string_view before) {
 // Whom all friends have left to several enemies
 bool is_last_alive(const LiveMatch& match) {
     constexpr int several = 2;
-    const auto living = [&](bool are_allies) {
-        return std::ranges::count_if(match.players, [&](const LivePlayer& player) {
-            return &player != match.me() && match.is_ally(player) == are_allies && player.dead != true;
-        });
-    };
+    const LivingPlayers living = count_living_players(match);
     const bool has_friends = std::ranges::any_of(
         match.players, [&](const LivePlayer& player) { return &player != match.me() && match.is_ally(player); });
-    return match.own_dead() == false && has_friends && living(true) == 0 && living(false) >= several;
+    return match.own_dead() == false && has_friends && living.own == 1 && living.enemy >= several;
 }
 
 // What to do now: as the service says it, else the player's task, else what the moment calls for

@@ -1,12 +1,13 @@
 #include "coach/questions/destinations.hpp"
 #include <algorithm>
+#include "base/game/map_pits.hpp"
 
 namespace tarnivel::coach {
 
 std::span<const Destination> destinations() {
-    static constexpr Destination all[] = {{"top", {2500, 12300}},    {"mid", {7400, 7400}},    {"bot", {12300, 2500}},
-                                          {"dragon", {9945, 4312}},  {"baron", {5000, 10400}}, {"grubs", {5000, 10400}},
-                                          {"herald", {5000, 10400}}, {"elder", {9945, 4312}}};
+    static constexpr Destination all[] = {{"top", {2500, 12300}}, {"mid", {7400, 7400}}, {"bot", {12300, 2500}},
+                                          {"dragon", dragon_pit}, {"baron", baron_pit},  {"grubs", baron_pit},
+                                          {"herald", baron_pit},  {"elder", dragon_pit}};
     return all;
 }
 

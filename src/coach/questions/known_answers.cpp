@@ -9,6 +9,7 @@
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
@@ -38,7 +39,7 @@ std::string name_of(const Json& player, std::string_view locale) {
 
 // As the game lists him: facts name only what he took, not which spell is Flash in every language.
 std::optional<bool> took_flash(const CoachLiveContext& context, std::string_view id) {
-    const LivePlayer* player = id.starts_with('p') ? context.match().at(parse_u64(id.substr(1))) : nullptr;
+    const LivePlayer* player = player_with_id(context.match(), id);
     return player ? player->has_spell(SummonerSpell::flash) : std::nullopt;
 }
 

@@ -233,4 +233,8 @@ Json build_live_match_facts(const CoachLiveContext& context, std::uint64_t captu
     return MatchFacts(context, now_ms).build(captured_at_ms);
 }
 
+const LivePlayer* player_with_id(const LiveMatch& match, std::string_view id) {
+    return id.starts_with('p') ? match.at(parse_u64(id.substr(1))) : nullptr;
+}
+
 }

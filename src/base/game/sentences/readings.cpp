@@ -35,6 +35,8 @@ bool is_amount(const Word& word) {
     return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs"});
 }
 
+bool asks(const Word& word) { return word.as("ask") != nullptr; }
+
 bool is_deed(const Word& word) { return !tells_when(word) && !means_nothing(word) && !begins_clause(word); }
 
 std::vector<Word> inside_of(std::string_view text, Sentence sentence) {
@@ -68,7 +70,7 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence) 
     evidence.emplace_back("text: ends a clause", ends);
     evidence.emplace_back("text: amounts", count(inside, is_amount));
     evidence.emplace_back("text: tells when", count(inside, tells_when));
-    std::erase_if(outside, [](const Word& word) { return word.as("ask") != nullptr; });
+    std::erase_if(outside, asks);
     evidence.emplace_back("text: all that tells when", count(inside, tells_when) > 0 && !names_something(outside));
     evidence.emplace_back("text: clauses", count(inside, begins_clause));
     evidence.emplace_back("text: begins with when", begins_clause(inside.front()));
@@ -77,8 +79,7 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence) 
     evidence.emplace_back("text: begins with then", means_any(inside.front(), {"then", "joint", "stop"}));
     evidence.emplace_back("text: ends loosely",
                           means_any(inside.back(), {"ask", "joint", "stop", "then", "when", "clause"}));
-    evidence.emplace_back("text: asked inside",
-                          count(inside, [](const Word& word) { return word.as("ask") != nullptr; }));
+    evidence.emplace_back("text: asked inside", count(inside, asks));
     evidence.emplace_back("text: begins with me", means_any(inside.front(), {"self"}));
     evidence.emplace_back("text: begins with a deed",
                           means_any(inside.front(), {"do", "take", "back", "push", "buy", "no"}));
@@ -86,8 +87,7 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence) 
         return word && one_of(word->text, {"\"", "'", "“", "”", "‘", "’", "「", "」", ":", "：", "->", "→", "="});
     };
     evidence.emplace_back("text: in quotes", is_quote(before));
-    const bool is_last = !after;
-    evidence.emplace_back("text: last", is_last);
+    evidence.emplace_back("text: last", !after);
     evidence.emplace_back("text: first", !before);
     evidence.emplace_back("text: says nothing", std::ranges::all_of(inside, means_nothing));
     evidence.emplace_back("text: one word", inside.size() == 1);

@@ -12,6 +12,8 @@ namespace {
 
 using namespace sentences;
 
+constexpr double likely_wish = 0.5;  // he rather wants a reminder than none
+
 bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
     const bool asks = trim(said).ends_with('?') || trim(said).ends_with("？");
@@ -124,11 +126,11 @@ private:
 
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     // Of 500 sentences, three in a hundred were taken for something else more surely than that.
-    constexpr double surely = 0.9, asks_surely = 0.8, likely = 0.5;
+    constexpr double surely = 0.9, asks_surely = 0.8;
     const std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
-    if (wanted < likely) return {};
+    if (wanted < likely_wish) return {};
     const std::vector<Wish> wishes = likely_wishes(said);
     if (wishes.empty()) return {};
     const Choices choices(wishes);
@@ -190,7 +192,7 @@ bool orders_reminder(std::string_view text) {
 
 bool asks_for_reminder(std::string_view text) {
     const std::vector<Word> words = words_of_reminder(text);
-    return may_be_reminder(text, words) && sureness_of_wish(words, WrittenIn::talk) >= 0.5;
+    return may_be_reminder(text, words) && sureness_of_wish(words, WrittenIn::talk) >= likely_wish;
 }
 
 }

@@ -9,6 +9,7 @@
 #include "coach/facts/presence_readers.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/objectives/jungle_power.hpp"
+#include "coach/lanes/side_by_side.hpp"
 
 namespace tarnivel::coach {
 
@@ -159,7 +160,6 @@ private:
 }
 
 bool evaluate_dragon_teamfight(const ObjectiveView& view, const FightState& state, ObjectiveReasons& reasons) {
-    constexpr double enough_health = 0.55;
     bool is_ready = false;
     if (state.enemy_jungler_dead && state.leads_by(2)) {
         reasons.stable.emplace_back("dragon_teamfight_numbers_lead_two");

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/numbers.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/lanes/side_by_side.hpp"
 
 namespace tarnivel::coach {
 
@@ -61,7 +62,6 @@ std::string_view power_state(const Leads& lead) {
 }
 
 Json build_jungle_power_context(const LiveMatch& match) {
-    constexpr double enough_health = 0.55;
     const LivePlayer* own = match.ally_in(MatchRole::jungle);
     if (!own) return unavailable("ally_jungle_live_player_missing");
     const LivePlayer* other = match.enemy_in(MatchRole::jungle);

@@ -8,6 +8,7 @@
 #include "coach/facts/presence_readers.hpp"
 #include "coach/lanes/map_threats.hpp"
 #include "coach/lanes/player_condition.hpp"
+#include "coach/lanes/side_by_side.hpp"
 #include "coach/lanes/teammates.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 
@@ -16,7 +17,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr double near_radius = 2200, in_reach = 3500, distant_from = 7000;
-constexpr double enough_health = 0.55;
 
 std::optional<bool> known(Answer answer) {
     return answer == Answer::unknown ? std::nullopt : std::optional(answer == Answer::yes);

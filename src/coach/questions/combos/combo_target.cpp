@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/combo/assassins/assassins.hpp"
 #include "coach/combo/written_combos.hpp"
+#include "coach/questions/match_facts.hpp"
 
 namespace tarnivel::coach {
 
@@ -12,8 +13,7 @@ constexpr std::string_view identity_key = "targetIdentity";
 }
 
 const LivePlayer* planned_enemy(const Json& plan, const LiveMatch& match) {
-    const std::string_view reference = text_of(plan["targetRef"]);
-    const LivePlayer* player = reference.starts_with('p') ? match.at(parse_u64(reference.substr(1))) : nullptr;
+    const LivePlayer* player = player_with_id(match, text_of(plan["targetRef"]));
     return player && match.is_enemy(*player) ? player : nullptr;
 }
 

@@ -10,6 +10,7 @@
 #include "coach/facts/skills.hpp"
 #include "coach/lanes/lane_trade.hpp"
 #include "coach/questions/duels/duel_rules.hpp"
+#include "coach/questions/match_facts.hpp"
 
 namespace tarnivel::coach {
 
@@ -175,7 +176,7 @@ private:
 Json build_duel_context(const CoachLiveContext& context, const Json& facts, std::string_view target,
                         std::uint64_t now_ms) {
     const LiveMatch& match = context.match();
-    const LivePlayer* enemy = target.starts_with('p') ? match.at(parse_u64(target.substr(1))) : nullptr;
+    const LivePlayer* enemy = player_with_id(match, target);
     return enemy && match.me() && match.is_enemy(*enemy) ? Duel(context, facts, *match.me(), *enemy).build(now_ms)
                                                          : Json();
 }

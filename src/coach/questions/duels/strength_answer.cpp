@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/laning.hpp"
 #include "coach/questions/duels/strength_lines.hpp"
 
 namespace tarnivel::coach {
@@ -62,9 +63,8 @@ private:
     }
 
     std::string_view find_mode() const {
-        constexpr double lanes_end = 840;
         if (plan_["duelMode"].as_text() == "trade") return "trade";
-        return plan_["duelMode"].as_text() == "kill" || game_time_ >= lanes_end ? "kill" : "trade";
+        return plan_["duelMode"].as_text() == "kill" || game_time_ >= laning_ends ? "kill" : "trade";
     }
 
     std::optional<double> find_health() const {

@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/summoner_spells.hpp"
 
 namespace tarnivel::coach {
@@ -120,9 +121,8 @@ private:
     }
 
     void add_phase() {
-        constexpr double lanes_end = 840;
         const auto band = s_.context["laneBandScore"].as_i64();
-        const bool is_by_lane = s_.mode == "trade" && s_.game_time < lanes_end && band;
+        const bool is_by_lane = s_.mode == "trade" && s_.game_time < laning_ends && band;
         const Json &own = s_.own["phaseStrength"], &other = s_.target["phaseStrength"];
         const std::int64_t mine = own.as_i64().value_or(0), theirs = other.as_i64().value_or(0);
         const int score = is_by_lane                ? static_cast<int>(std::clamp<std::int64_t>(*band, -1, 1))

@@ -11,6 +11,7 @@
 #include "coach/facts/fight_odds.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/questions/match_facts.hpp"
 
 namespace tarnivel::coach {
 
@@ -173,14 +174,10 @@ std::optional<LiveAnswer> wait_for(const Players& named, const LiveMatch& match,
     return {};
 }
 
-const LivePlayer* player_in(const Json& id, const LiveMatch& match) {
-    const std::string_view text = text_of(id);
-    return text.starts_with('p') ? match.at(parse_u64(text.substr(1))) : nullptr;
-}
 Players players_in(const Json& ids, const LiveMatch& match) {
     Players found;
     for (const Json& id : ids.items())
-        if (const LivePlayer* player = player_in(id, match)) found.push_back(player);
+        if (const LivePlayer* player = player_with_id(match, text_of(id))) found.push_back(player);
     return found;
 }
 
@@ -235,8 +232,9 @@ Players fighters_in(const CoachLiveContext& context, const Json& facts, std::str
     if (!one_of(lane, {"top", "mid", "bot"}) || !me || me->dead != false || role_lane_word(me->role) == lane) return {};
     Players fighters{me};
     for (const Json& player : facts["players"].items())
-        if (const LivePlayer* found =
-                may_be_in_lane(player, lane, context.game_time) ? player_in(player["id"], match) : nullptr;
+        if (const LivePlayer* found = may_be_in_lane(player, lane, context.game_time)
+                                          ? player_with_id(match, text_of(player["id"]))
+                                          : nullptr;
             found && found != me)
             fighters.push_back(found);
     return fighters;

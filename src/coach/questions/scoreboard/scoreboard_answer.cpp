@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "coach/questions/known_answers.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/mayhem_answers.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
@@ -64,10 +65,7 @@ constexpr Topic topics[] = {
 
 }
 
-const LivePlayer* ScoreQuestion::player(const Json& id) const {
-    const std::string_view text = text_of(id);
-    return text.starts_with('p') ? match().at(parse_u64(text.substr(1))) : nullptr;
-}
+const LivePlayer* ScoreQuestion::player(const Json& id) const { return player_with_id(match(), text_of(id)); }
 
 std::string ScoreQuestion::name_of(const LivePlayer& player) const {
     return everyday_champion_name(
