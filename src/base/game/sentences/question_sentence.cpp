@@ -46,9 +46,9 @@ void tell_sides(Sentence& sentence, const Json& facts) {
         if (plays_him("enemy") != players.end()) continue;
         const auto ally = plays_him("ally");
         const bool is_self = ally != players.end() && (*ally)["self"] == Json(true);
-        // "容易" has a champion's nickname in it.
-        if (ally == players.end() && count_characters(word.text) == 1)
-            word.meanings.clear();
+        // "容易" has a champion's nickname in it, and "my cat" needn't be one.
+        if (ally == players.end() && (count_characters(word.text) == 1 || word.as("other")))
+            std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group != "other"; });
         else
             word.meanings = {{is_self ? "self" : ally != players.end() ? "mate" : "stranger", ""}, *champion};
     }

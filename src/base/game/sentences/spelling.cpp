@@ -14,7 +14,8 @@ bool take_ending(std::string& word, std::string_view ending, std::size_t shortes
 
 // "dies", "stopped" and "taking" become what "die", "stop" and "take" become, too. It needn't be a word.
 std::string stem(std::string word) {
-    const bool is_like_another = one_of(word, {"here", "lets", "rune", "runes"});  // "her", "let", "run"
+    // "her", "let", "run", and "rat", as players call Twitch
+    const bool is_like_another = one_of(word, {"here", "lets", "rune", "runes", "rate", "rates", "rated", "rating"});
     if (word.size() < 4 || is_like_another) return word;
     if (!word.ends_with("ss")) take_ending(word, "s", 3);
     if (!take_ending(word, "ing", 3)) take_ending(word, "ed", 3);

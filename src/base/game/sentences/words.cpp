@@ -316,8 +316,8 @@ Vocabulary::Vocabulary(const Json& words) {
         for (const std::string& alias : champion_aliases(text_of(champion["key"]))) {
             const Meaning named{"champion", std::string(text_of(champion["key"]))};
             lexicon_.add(alias, named);
-            // "lbs hp": words that short keep their ending.
-            if (is_ascii(alias) && alias.size() == 2) lexicon_.add(alias + "s", named);
+            // "lbs hp": words that short keep their ending. "Darius's" loses another one than "Darius".
+            if (is_ascii(alias) && (alias.size() == 2 || alias.ends_with('s'))) lexicon_.add(alias + "s", named);
         }
 }
 
