@@ -6,6 +6,7 @@
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 #include "game_snapshot.hpp"
+#include "services/bridge/bridge_state.hpp"
 
 // What it costs to hold a full library of reminders against a late match, once every second.
 namespace tarnivel::coach {
