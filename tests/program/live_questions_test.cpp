@@ -137,7 +137,7 @@ TEST_F(LiveQuestions, DecideMatches) {
     EXPECT_EQ(ask("ganked?")["answer"]["voiceLine"], Json("A bit risky. Finish this wave and don't cross the river."));
     plan(R"({"family": "mana_budget", "skills": ["Q"]})", R"({"schemaVersion": "live_question_plan_v2"})");
     const Json mana = ask("mana?")["answer"];
-    EXPECT_EQ(mana["voiceLine"], Json("Known cost: 55 mana, enough.")) << mana.to_text();
+    EXPECT_TRUE(text_of(mana["voiceLine"]).starts_with("Enough: 55 mana for Q")) << mana.to_text();
 }
 
 // Garen against Ahri, both with all of their levels and no items

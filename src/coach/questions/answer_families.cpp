@@ -20,6 +20,8 @@
 #include "coach/questions/ganks/gank_answer.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
 #include "coach/questions/known_answers.hpp"
+#include "coach/questions/named_together.hpp"
+#include "coach/questions/next_step.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/end_answer.hpp"
@@ -252,7 +254,7 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
 }
 Result<Json> answer_participation(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "gank")
-        return written(answer_best_gank(in.context, in.facts, in.locale, in.now_ms), "participation_brief");
+        return written(answer_best_gank(in.context, in.facts, in.plan, in.locale, in.now_ms), "participation_brief");
     if (in.plan_version == 1) return answer_in_its_words(in);
     const FightQuestion question{in.context, in.facts, in.plan, in.locale, in.now_ms};
     if (auto answer = answer_objective_trip(question, trip_tables(), in.snapshot_id)) return std::move(*answer);
@@ -272,9 +274,10 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     }
     // "Should I go bot?" wants a yes or a no before the way there.
     if (const auto fight = answer_lane_fight(in.context, in.facts, question.destination(), in.locale)) {
-        const std::string verdict = fight->voice_line() + (in.locale == "en-US" ? " " : "");
-        told->conclusion = verdict + told->conclusion;
-        told->voice_line = verdict + told->voice_line;
+        const std::string_view gap = in.locale == "en-US" && !told->way.empty() ? " " : "";
+        told->conclusion = told->voice_line = fight->stance == "join.nobody"
+                                                  ? fight->voice_line()
+                                                  : fmt::format("{}{}{}", fight->voice_line(), gap, told->way);
     }
     told->evidence.set("participationV2", std::move(assessment));
     told->evidence.set("snapshotId", in.snapshot_id);
@@ -289,8 +292,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
 
 // What the coach knows anyway
 Result<Json> answer_flash_state(const QuestionInputs& in) {
-    return written(answer_flash(in.context, in.facts, text_of(in.plan["targetRef"]), in.locale, in.now_ms),
-                   "flash_state");
+    return written(answer_flash(in.context, in.facts, in.plan, in.locale, in.now_ms), "flash_state");
 }
 Result<Json> answer_place(const QuestionInputs& in) {
     const auto answer = in.plan["about"].as_text() == "respawn" ? answer_respawn : answer_whereabouts;
@@ -303,26 +305,6 @@ Result<Json> answer_purchase(const QuestionInputs& in) {
 }
 Result<Json> answer_scores(const QuestionInputs& in) {
     return written(answer_scoreboard({in.context, in.facts, in.plan, in.locale}), "scoreboard");
-}
-
-bool comes_soon(const CoachLiveContext& context) {
-    constexpr double soon = 90;
-    const ObjectiveTimerSet timers = objective_timers(context.match(), context.game_time);
-    const ObjectiveTimer* next = timers.find("next", context.game_time);
-    return next && !next->is_gone && next->spawns_at - context.game_time <= soon;
-}
-
-// "What now?" is answered with what to do; why is there to be read.
-void say_what_to_do(Json& answer, LiveAnswer verdict, std::string_view before) {
-    if (verdict.options.empty()) return;
-    const AnswerOption todo = verdict.options.front();
-    verdict.options.erase(verdict.options.begin());
-    const std::string line =
-        native_text(verdict.locale, "answer.whole", fmt::arg("conclusion", before), fmt::arg("detail", todo.action));
-    answer.set("voiceLine", line);
-    answer.set("conclusion", line);
-    answer.set("situation", todo.reason);
-    answer.set("options", verdict.options_json());
 }
 
 // Whom all friends have left to several enemies
@@ -344,19 +326,7 @@ Result<Json> answer_plan(const QuestionInputs& in) {
         return written(plain_answer(family, "hold", std::string(native_text(in.locale, "answer.alone")), in.locale),
                        family);
     if (const auto task = answer_next_task(in.tasks, in.locale)) return written(*task, family);
-    if (!comes_soon(in.context))
-        if (const LiveAnswer push = answer_push_wave(in.context, "own", in.locale); push.stance != "unknown") {
-            Json answer = written(push, family);
-            if (push.stance == "hold") say_what_to_do(answer, push, push.conclusion);
-            return answer;
-        }
-    const LiveAnswer fight = answer_objective_fight(in.context, "next", in.locale, in.now_ms);
-    const Appearance monster = appearance_of(in, "next");
-    Json answer = written(fight, family);
-    tell_when(answer, monster);
-    // In Chinese a verdict on a monster says that itself.
-    if (in.locale == "en-US") say_what_to_do(answer, fight, monster.sentence);
-    return answer;
+    return written(answer_next_step(in.context, in.facts, in.purchase, in.locale, in.now_ms), family);
 }
 
 struct Family {
@@ -385,11 +355,28 @@ const Family* family_of(std::string_view name) {
     return found == std::end(families) ? nullptr : found;
 }
 
+// "Where are Corki and Rell?" gets an answer for each.
+Result<Json> answer_for_each(const QuestionInputs& in, const Family& family, const std::vector<Json>& plans) {
+    Json whole;
+    std::vector<std::string> lines;
+    for (const Json& plan : plans) {
+        Json answer =
+            TRY(family.answer({in.context, plan, in.facts, in.snapshot_id, in.locale, in.plan_version, in.now_ms}));
+        lines.emplace_back(text_of(std::as_const(answer)["voiceLine"]));
+        if (whole.is_null()) whole = std::move(answer);
+    }
+    const std::string line = join(lines, in.locale == "en-US" ? " " : "");
+    for (const char* key : {"voiceLine", "conclusion", "caption"}) whole.set(key, line);
+    whole.set("situation", "");
+    return whole;
+}
+
 }
 
 Result<Json> answer_question(const QuestionInputs& inputs) {
     const Family* family = family_of(text_of(inputs.plan["family"]));
     if (!family) return std::unexpected(invalid());
+    if (const auto plans = plans_for_each(inputs.plan); !plans.empty()) return answer_for_each(inputs, *family, plans);
     const auto say = [&](std::string_view key) {
         return written(
             plain_answer(family->name, "unknown", std::string(native_text(inputs.locale, key)), inputs.locale),

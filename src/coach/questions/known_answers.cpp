@@ -58,12 +58,16 @@ std::int64_t cost_of_rest(std::uint64_t item, std::map<std::uint64_t, std::uint6
     return cost;
 }
 
-LiveAnswer tell_all_flashes(const CoachLiveContext& context, const Json& facts, std::string_view locale,
-                            std::uint64_t now_ms) {
+// Of those whom he names, or of all enemies
+LiveAnswer tell_all_flashes(const CoachLiveContext& context, const Json& facts, const Json& named,
+                            std::string_view locale, std::uint64_t now_ms) {
+    const auto is_asked = [&](const Json& player) {
+        return player["side"].as_text() == "enemy" &&
+               (named.empty() || std::ranges::find(named.items(), player["id"]) != named.items().end());
+    };
     std::vector<std::string> down;
     for (const Json& player : facts["players"].items())
-        if (const auto left =
-                player["side"].as_text() == "enemy" ? flash_down_for(context, player, now_ms) : std::nullopt)
+        if (const auto left = is_asked(player) ? flash_down_for(context, player, now_ms) : std::nullopt)
             down.push_back(native_text(locale, "known.flash.entry", fmt::arg("name", name_of(player, locale)),
                                        fmt::arg("time", timing_phrase(*left, locale))));
     if (down.empty())
@@ -89,10 +93,11 @@ std::optional<double> flash_down_for(const CoachLiveContext& context, const Json
     return {};
 }
 
-LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std::string_view target,
-                        std::string_view locale, std::uint64_t now_ms) {
-    const Json& player = player_named(facts, target);
-    if (player.is_null()) return tell_all_flashes(context, facts, locale, now_ms);
+LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, const Json& plan, std::string_view locale,
+                        std::uint64_t now_ms) {
+    const std::string_view target = text_of(plan["targetRef"]);
+    const Json &player = player_named(facts, target), &named = plan["players"];
+    if (player.is_null() || !named.empty()) return tell_all_flashes(context, facts, named, locale, now_ms);
     const std::string name = name_of(player, locale);
     const auto say = [&](std::string_view stance, std::string_view key) {
         return plain_answer("flash_state", stance, native_text(locale, key, fmt::arg("name", name)), locale);

@@ -12,9 +12,9 @@ namespace tarnivel::coach {
 // Seconds until his Flash is back, as the player has reported it; none while nobody has seen him use it
 std::optional<double> flash_down_for(const CoachLiveContext& context, const Json& player, std::uint64_t now_ms);
 
-// Whether an enemy has Flash, or since none was named, whose Flash is down
-LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, std::string_view target,
-                        std::string_view locale, std::uint64_t now_ms);
+// Whether the enemy whom the plan names has Flash; of several, and where it names none, whose Flash is down
+LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, const Json& plan, std::string_view locale,
+                        std::uint64_t now_ms);
 
 // Where an enemy is or was seen last; their jungler, unless another one is named
 LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::string_view locale);

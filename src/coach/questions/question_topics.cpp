@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/question_words.hpp"
 #include "coach/questions/said_numbers.hpp"
 
@@ -41,9 +42,28 @@ constexpr Phrase dives_me[] = {"越我",      "越塔杀我",     "被越",     
 constexpr Phrase ours[] = {"我们",  "咱",      "我方",       "队友",      "我家",         "自家",     "队里",
                            " OUR ", " OF US ", " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES "};
 constexpr Phrase theirs[] = {"对面", "对方", "敌", "他们", " THEM ", " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
-constexpr Phrase targets[] = {"打谁", "切谁", "秒谁", "杀谁", "集火", "弄死哪", " FOCUS ", " TARGET ", " KILL "};
+// "Who do I …", where the answer is whom to kill, and not merely who is strong
+constexpr Phrase targets[] = {
+    "打谁",     "切谁",     "秒谁",    "杀谁",     "集火",   "弄死哪",    "先打",    "先杀",   "先切",     "先秒",
+    "先点",     "先钩",     "先勾",    "大谁",     "钩谁",   "勾谁",      "开谁",    "抓谁",   "控谁",     "晕谁",
+    "定谁",     "大该丢谁", " FOCUS ", " TARGET ", " KILL ", " HIT ",     " SHOOT ", " R ",    " ATTACK ", " JUMP ",
+    " ENGAGE ", " GO FOR ", " STUN ",  " HOOK ",   " ROOT ", " EXHAUST ", " DIVE ",  " BURST "};
+// "Who will kill me?" asks whom to fear.
+constexpr Phrase fears[] = {"怕",       "防",      "小心",        "威胁",        "秒我",     "杀我",       " SCARED ",
+                            " AFRAID ", " WORRY ", " WATCH OUT ", " DANGEROUS ", " THREAT ", " KILLS ME ", " KILL ME "};
+constexpr Phrase cares[] = {"保谁",      "保护",   "该保",        "护谁",     "盾给",       "套谁",
+                            "跟着谁",    "灯笼给", "挂谁",        "绑谁",     "抱谁",       "抱我",
+                            " PROTECT ", " PEEL ", " SHIELD ",    " FOLLOW ", " PLAY FOR ", " PLAY AROUND ",
+                            " HEAL ",    " LINK ", " STICK WITH "};
 
-constexpr Phrase weak[] = {"最弱", "最菜", "最脆", "好杀", " WEAKEST ", " EASIEST ", " WORST ", " DIES QUICKEST "};
+constexpr Phrase weak[] = {"最弱", "最菜", "最差", " WEAKEST ", " WORST "};
+constexpr Phrase easy[] = {"最脆",         "谁脆",      "好杀",      "容易死",      "最软",           " SQUISHY ",
+                           " SQUISHIEST ", " SOFTEST ", " EASIEST ", " EASY KILL ", " DIES QUICKEST "};
+
+constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下路", " BOT "}};
+
+constexpr Phrase either[] = {" WHICH ", " OR TOP ", " OR MID ", " OR BOT ", "还是上",
+                             "还是中",  "还是下",   "哪路",     "哪边"};
 
 constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时候活",     "候起来",    "久起来",
                                  "秒起来",  "起来了",   "活了",    "活着",       "死了",      "还要躺",
@@ -81,10 +101,11 @@ constexpr Phrase last_alive[] = {"就剩我",
                                  " ONLY ONE LEFT ",
                                  " ONLY IM ALIVE "};
 
-constexpr Phrase costs[] = {"够",         "差多少",   "还差",       "差几百",     "多少钱",      "差两百",
-                            " AFFORD ",   " ENOUGH ", " MORE FOR ", " NEED FOR ", " GOLD FOR ",  " GOLD TILL ",
-                            " AM I OFF ", "能出",     "买得起",     "出得起",     " MONEY FOR ", " COST ",
-                            " COSTS ",    " PRICE ",  " SHORT "};
+constexpr Phrase costs[] = {"够",          "差多少",     "还差",       "差几百",     "多少钱",      "差两百",
+                            " AFFORD ",    " ENOUGH ",   " MORE FOR ", " NEED FOR ", " GOLD FOR ",  " GOLD TILL ",
+                            " AM I OFF ",  "能出",       "买得起",     "出得起",     " MONEY FOR ", " COST ",
+                            " COSTS ",     " PRICE ",    " SHORT ",    "能买",       "够买",        "买了没",
+                            " CAN I BUY ", " CAN I GET "};
 constexpr Phrase price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", "多少钱"};
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
@@ -152,9 +173,37 @@ void add_sides(Json& plan, const QuestionWords& said) {
     plan.set("sides", Json::object({{"own", sides->own}, {"enemy", sides->enemy}}));
 }
 
+// Chinese has no borders between words: in "能出中娅" the item hides behind what was read before it.
+std::string hidden_item(std::string_view words) {
+    const std::string text = sentences::without_choices(words);
+    for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(first_characters(rest, 1).size()))
+        if (const auto read = sentences::read_question(rest, {}); !read.empty())
+            if (std::string item = sentences::item_called(read.front()); !item.empty()) return item;
+    return {};
+}
+
 void add_side(Json& plan, const QuestionWords& said) {
     const bool is_own = said.say(ours) && !said.say(targets);
     if (is_own != said.say(theirs)) plan.set("side", is_own ? "ally" : "enemy");
+}
+
+// What he wants of the strongest or weakest: to kill or to protect them
+void add_wish(Json& plan, const QuestionWords& said) {
+    if (said.say(weak)) return plan.set("about", "weakest"), void();
+    if (said.say(easy)) plan.set("about", "weakest");
+    if (said.say(cares)) plan.set("side", "ally");
+    if (said.say(cares))
+        plan.set("wish", "protect");
+    else if (said.say(easy) || (said.say(targets) && !said.say(fears)))
+        plan.set("wish", "kill");
+}
+
+std::vector<std::string_view> lanes_named(const QuestionWords& said) {
+    constexpr std::string_view names[] = {"top", "mid", "bot"};
+    std::vector<std::string_view> named;
+    for (std::size_t i = 0; i < std::size(lanes); ++i)
+        if (said.say(lanes[i])) named.push_back(names[i]);
+    return named;
 }
 
 }
@@ -171,9 +220,11 @@ Json plan_with_topic(std::string_view words, Json plan) {
         plan.set("about", topic);
     };
     if (family == "scoreboard") {
-        if (text_of(std::as_const(plan)["about"]) == "strongest" && said.say(weak)) plan.set("about", "weakest");
         add_side(plan, said);
         const Json& known = plan;
+        if (known["about"] == Json("strongest")) add_wish(plan, said);
+        if (const auto named = lanes_named(said); known["about"] == Json("lanes") && named.size() == 1)
+            plan.set("lane", named.front());
         if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
             plan.set("spell", "flash");
         // "How much gold am I off Zhonya's?", "how much is Zhonya's?"
@@ -193,6 +244,9 @@ Json plan_with_topic(std::string_view words, Json plan) {
         if (known["about"] == Json("cooldown") && known["targetRef"].is_text() && !known["slot"].is_text() &&
             !known["spell"].is_text() && said.say(returns))
             be_about("whereabouts", "respawn");
+    } else if (family == "participation_brief" && said.say(either) && lanes_named(said).size() > 1) {
+        be_about(family, "gank");  // "do I gank top or bot?"
+        plan.set("lanes", Json(lanes_named(said)));
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(family, "respawn");
     } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody) && !said.say(would_die)) {
@@ -202,6 +256,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
         plan.erase("isDoubtful");
     } else if (family == "next_item" && said.say(costs)) {
         be_about(family, "price");
+        if (said.is_chinese && !std::as_const(plan)["item"].is_text())
+            if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
     } else if (family == "objective_fight" && said.say(or_ends)) {
         plan.set("orEnd", true);
     } else if (family == "objective_timer" && said.say(leaves)) {

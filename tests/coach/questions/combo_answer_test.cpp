@@ -119,8 +119,8 @@ TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     set(7, R"({"items": [{"itemID": 6333, "slot": 0, "count": 1}]})");
     EXPECT_EQ(ask("R多少血能秒")["evidence"]["killLinePresentation"]["reason"], Json("unmodeled_damage_delay"));
     set(7, R"({"items": [], "isDead": true, "respawnTimer": 12.5})");
-    EXPECT_EQ(line("我一套能打多少"), "他死了，约13秒复活；满血回来你一套约1100。");
-    EXPECT_EQ(line("R能打多少"), "他死了，约13秒后复活。满血回来能打约350。");
+    EXPECT_EQ(line("我一套能打多少"), "阿狸死了，13秒后复活；满血回来你一套约1100。");
+    EXPECT_EQ(line("R能打多少"), "阿狸死了，13秒后复活；满血回来能打约350。");
 }
 
 // Whatever is known of the player's combo, he can't use it on her now.
@@ -141,12 +141,12 @@ TEST_F(ComboAnswers, KnowWhatDealsNoDamage) {
 TEST_F(ComboAnswers, SayThatTheEnemyIsDead) {
     set(7, R"({"isDead": true, "respawnTimer": 12.5})");
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
-    EXPECT_EQ(text_of(ask("我打得过她吗", fight)["voiceLine"]), "他死了，约13秒后复活。");
+    EXPECT_EQ(text_of(ask("我打得过她吗", fight)["voiceLine"]), "阿狸死了，13秒后复活。");
     set(2, R"({"championName": "Zed", "rawChampionName": "game_character_displayname_Zed"})");
     for (const char* planned : {fight, R"({"family": "combat_budget", "targetRef": "p7"})"}) {
         const Json answer = ask("Can I kill her?", planned, "en-US");
         for (const char* text : {"voiceLine", "caption"})
-            EXPECT_EQ(text_of(answer[text]), "They're dead, back in about 13 seconds.") << planned;
+            EXPECT_EQ(text_of(answer[text]), "Ahri is dead, back in 13s.") << planned;
         EXPECT_EQ(answer["evidence"]["respawnSec"], Json(13));
     }
 }

@@ -48,7 +48,7 @@ TEST_F(Fights, InALaneAreFoughtByThoseWhoAreThere) {
         this->at(game_time);
         for (const char* champion : {"caitlyn", "nautilus"}) enemy(champion, at, age);
         const auto answer = answer_lane_fight(context, build_live_match_facts(context, now_ms, now_ms), "bot", "en-US");
-        EXPECT_EQ(answer->stance != "group.nobody", is_fight) << game_time << ' ' << age;
+        EXPECT_EQ(answer->stance != "join.nobody", is_fight) << game_time << ' ' << age;
     }
 }
 
@@ -59,7 +59,7 @@ TEST_F(Fights, AreToldByFacts) {
     ally("thresh", {12500, 2300});
     set(5, R"({"isDead": true, "respawnTimer": 20.0})");
     const Json answer = ask(R"({"family": "participation_brief", "destination": "top"})");
-    EXPECT_EQ(text_of(answer["voiceLine"]), "Nobody to fight there right now. Top lane takes 24 seconds.");
+    EXPECT_EQ(text_of(answer["voiceLine"]), "No need, I see nobody to fight there.");
     EXPECT_THAT(std::string(text_of(answer["caption"])), testing::HasSubstr("Darius is dead, back in 20 seconds."));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_facts"));
     EXPECT_EQ(answer["evidence"]["participationV2"]["conclusion"], Json());
@@ -67,9 +67,9 @@ TEST_F(Fights, AreToldByFacts) {
     EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "top"})")["caption"])),
                 testing::HasSubstr("Lee Sin was seen 1s ago in "));
     const Json there = ask(R"({"family": "participation_brief", "destination": "bot"})");
-    EXPECT_EQ(text_of(there["voiceLine"]), "It could go either way. Bot lane takes 24 seconds. 2 allies there.");
+    EXPECT_EQ(text_of(there["voiceLine"]), "It's even, so only if you arrive unseen. Bot lane takes 24 seconds.");
     EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "bot"})", "zh-CN")["voiceLine"]),
-              "五五开。去下路要24秒，那边我们2个人。");
+              "五五开，绕过去没被看到再打。去下路要24秒。");
 }
 
 TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
@@ -89,8 +89,8 @@ TEST_F(Fights, AtAMonsterThatIsntThereAreNotWorthTheWay) {
             fmt::format(R"({{"family": "participation_brief", "destination": "{}"}})", destination);
         return std::string(text_of(ask(plan.c_str(), locale)["voiceLine"]));
     };
-    EXPECT_EQ(line("baron"), "Baron in 8 min 20s.");
-    EXPECT_EQ(line("baron", "zh-CN"), "大龙还有8分20秒。");
+    EXPECT_EQ(line("baron"), "Not yet, Baron in 8 min 20s.");
+    EXPECT_EQ(line("baron", "zh-CN"), "还早，大龙还有8分20秒。");
     EXPECT_EQ(line("dragon"), "Dragon takes 14 seconds.");
     at(1100);
     ally("ahri", {7000, 7000});
@@ -121,7 +121,8 @@ TEST_F(Fights, ThatArentThereAreNotAnsweredWithWhoHasTheSoul) {
     happened(events.to_text().c_str());
     at(1300);
     ally("ahri", {7000, 7000});
-    EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "top"})")["voiceLine"])),
+    ally("vi", {6000, 8000});
+    EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "p1"})")["voiceLine"])),
                 testing::HasSubstr("The enemy team has dragon soul"));
     EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "fight"})")["voiceLine"]),
               "I see no fight right now.");

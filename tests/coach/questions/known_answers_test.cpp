@@ -75,16 +75,16 @@ TEST_F(KnownAnswers, TellWhetherToGoHome) {
                           "canComplete": false, "currentGold": 900.0})");
     EXPECT_EQ(line(plan, "zh-CN"), "先别回，Black Cleaver还差400块。");
     own(800, 1450);
-    EXPECT_EQ(line(plan), "Clear this wave, then recall and spend your 1450 gold.");
+    EXPECT_EQ(line(plan), "Recall and spend your 1450 gold. Clear this wave first.");
     purchase.set("canComplete", true);
-    EXPECT_EQ(line(plan), "Clear this wave, then recall and buy Black Cleaver.");
+    EXPECT_EQ(line(plan), "Recall and buy Black Cleaver. Clear this wave first.");
     at(850);
     EXPECT_EQ(line(plan), "Don't recall yet, Herald in 50s.") << "it would appear while he shops";
     document.member("activePlayer").member("championStats").set("resourceValue", 40.0);
     own(800, 400);
-    EXPECT_EQ(line(plan, "zh-CN"), "回吧，没蓝了，清完这波就走。");
+    EXPECT_EQ(line(plan, "zh-CN"), "回吧，没蓝了，先清完这波兵。");
     own(250, 1450);
-    EXPECT_EQ(line(plan, "zh-CN"), "回吧，血不多了，清完这波就走。");
+    EXPECT_EQ(line(plan, "zh-CN"), "回吧，血不多了，先清完这波兵。");
     set(2, R"({"isDead": true})");
     EXPECT_EQ(line(plan), "You're dead, so shop now.");
 }
@@ -94,8 +94,8 @@ TEST_F(KnownAnswers, TellWhatToDo) {
     waves(0.5, 0.5, 0.5);
     EXPECT_NE(ask(plan)["conclusion"], Json()) << "what the moment calls for";
     own(250, 100);
-    EXPECT_EQ(line(plan), "Don't push. Clear and recall.") << "a ban alone is no plan";
-    EXPECT_EQ(line(plan, "zh-CN"), "别推，补完这波回城。");
+    EXPECT_EQ(line(plan), "Recall, you're low. Clear this wave first.") << "a ban alone is no plan";
+    EXPECT_EQ(line(plan, "zh-CN"), "回吧，血不多了，先清完这波兵。");
     own(900, 100);
     at(1180);
     const Json todo = ask(plan);

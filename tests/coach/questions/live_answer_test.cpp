@@ -48,7 +48,7 @@ TEST(LiveAnswers, OfTheDeadCanWait) {
     const LiveMatch dead = match_at(700, 11, R"({"isDead": true, "respawnTimer": 12.6})").match();
     const auto answer = self_respawn_answer(dead, "gank_risk", chinese);
     ASSERT_TRUE(answer);
-    EXPECT_EQ(answer->situation, "提问时还剩约13秒复活");
+    EXPECT_EQ(answer->situation, "约13秒后复活");
     EXPECT_EQ(answer->evidence["respawnS"], Json(13));
     EXPECT_FALSE(self_respawn_answer(dead, "objective_timer", chinese));
     EXPECT_FALSE(self_respawn_answer(match_at(700, 11, R"({"isDead": false})").match(), "gank_risk", chinese));

@@ -46,8 +46,9 @@ TEST(Strength, HasFixedAnswersFirst) {
         {"{}", R"({"targetEvidence": {}})",
          "I couldn't tell which opponent you meant. Ask again with their champion name."},
         {"{}", "{}", "I can't see both levels yet, so I can't compare."},
-        {R"({"players": [{"self": true, "level": 3}, {"side": "enemy", "id": "p7", "dead": true, "respawnSec": 9}]})",
-         R"({"targetRef": "p7"})", "They're dead, back in about 9 seconds."},
+        {R"({"players": [{"self": true, "level": 3}, {"side": "enemy", "id": "p7", "champion": "Ahri", "dead": true,
+                         "respawnSec": 9}]})",
+         R"({"targetRef": "p7"})", "Ahri is dead, back in 9s."},
     };
     for (const Case& c : cases) {
         const StrengthAnswer answer = assess_strength(parsed(c.facts), parsed(c.plan), {}, "en-US");
@@ -140,9 +141,10 @@ TEST_F(Opponents, TakeWhatAbilitiesDeal) {
         return reckon_abilities(parsed(plan), context.match(), locale);
     };
     const AbilityAnswer mana = reckon(R"({"family": "mana_budget", "skills": ["Q"]})");
-    EXPECT_EQ(mana.voice_line, "Known cost: 55 mana, enough.");
-    EXPECT_EQ(mana.caption, "Q costs at least 55 mana; current 500.");
-    EXPECT_EQ(mana.situation, "You have about 500, enough for Q 9 times.");
+    EXPECT_EQ(mana.voice_line, "Enough: 55 mana for Q, you have about 500.");
+    EXPECT_EQ(mana.situation, "Enough for Q 9 times");
+    const std::string all = reckon(R"({"family": "mana_budget", "skills": []})", "zh-CN").voice_line;
+    EXPECT_TRUE(all.starts_with("够，Q+W+E+R要")) << all << " \"a full combo\" is all that he has";
 
     const AbilityAnswer damage = reckon(R"({"family": "combat_budget", "skills": ["Q", "IGNITE"], "targetRef": "p7"})");
     EXPECT_THAT(damage.voice_line, testing::MatchesRegex("All hits: about [0-9]+ damage\\."));

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "coach/questions/next_step.hpp"
 #include "coach/questions/pushes/push_answer.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "question_match.hpp"
@@ -19,6 +20,20 @@ TEST_F(Pushes, UseThatTheOpponentIsDead) {
     EXPECT_EQ(ask().evidence["matchedRule"], Json(5));
     set(2, R"({"isDead": true, "respawnTimer": 12.5})");
     EXPECT_EQ(ask().copy_id, "live_question.push.respawn");
+}
+
+TEST_F(Pushes, NobodyBesideAnEnemyWhomHeWontBeat) {
+    set(7, R"({"isDead": true, "respawnTimer": 30.0})");
+    context.sightings.frame_time = context.game_time;
+    context.sightings.allies["ahri"] = {.last = {context.game_time, {7400, 7400}}};
+    context.sightings.enemies["leesin"] = {context.game_time, {7800, 7400}, "mid"};
+    EXPECT_EQ(ask().voice_line(), "Don't push. Lee Sin is next to you.");
+    const auto next = [&] { return answer_next_step(context, {}, {}, "en-US", 1000).voice_line(); };
+    EXPECT_EQ(next(), "Back off: Lee Sin is on you, and it's even at best.");
+    for (const char* ally : {"vi", "garen"})
+        context.sightings.allies[ally] = {.last = {context.game_time, {7300, 7300}}};
+    EXPECT_EQ(ask().voice_line(), "Push. Your opponent respawns in 30s.");
+    EXPECT_THAT(next(), testing::StartsWith("Fight Lee Sin: you're 3 against 1"));
 }
 
 TEST_F(Pushes, AskForTheLaneOfAJungler) {

@@ -159,8 +159,8 @@ TEST_F(Topics, WhatHeSaysOfHimselfHolds) {
     EXPECT_EQ(health_said(QuestionWords("就剩三百多血 还能蹭一波兵吗")), 300);
     EXPECT_FALSE(health_said(QuestionWords("2v2, healthy wave")));
     EXPECT_EQ(answer("should i recall"), "Stay for now, you can't buy much.");
-    EXPECT_EQ(answer("should i recall with 200 hp"), "Clear this wave and recall: you're low.");
-    EXPECT_EQ(answer("should i recall, i have no mana"), "Clear this wave and recall: you're out of mana.");
+    EXPECT_EQ(answer("should i recall with 200 hp"), "Recall, you're low. Clear this wave first.");
+    EXPECT_EQ(answer("should i recall, i have no mana"), "Recall, you're out of mana. Clear this wave first.");
 }
 
 TEST_F(Topics, WhoIsNearAMonsterNeedsNoMonster) {
@@ -216,7 +216,7 @@ TEST_F(Topics, AdviceAgreesWithItself) {
                bot = parsed(R"({"family": "participation_brief", "about": "gank"})");
     EXPECT_EQ(text_of((*answer_question({context, bot, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]),
               "Gank bot: you're 3 against 2, higher levels.");
-    EXPECT_TRUE(answer("should i go bot?").starts_with("You'd win: you're 3 against 2, higher levels."));
+    EXPECT_TRUE(answer("should i go bot?").starts_with("Go, you'd win: you're 3 against 2, higher levels."));
 }
 
 TEST_F(Topics, OtherMapsHaveNoDragons) {

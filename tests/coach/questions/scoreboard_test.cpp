@@ -5,6 +5,7 @@
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/named_together.hpp"
 #include "coach/questions/question_match.hpp"
 #include "coach/questions/question_topics.hpp"
 
@@ -14,7 +15,8 @@ namespace {
 // Asked in the player's own words: he is Ahri, against Syndra.
 struct Scoreboard : QuestionMatch, testing::Test {
     Json plan_of(std::string_view words) {
-        return plan_with_topic(words, plan_question(words, build_live_match_facts(context, 1000, 1000)));
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        return plan_with_all_named(words, plan_with_topic(words, plan_question(words, facts)), facts);
     }
     std::string told(const Json& plan, std::string_view locale) {
         const Json facts = build_live_match_facts(context, 1000, 1000);
@@ -86,6 +88,36 @@ TEST_F(Scoreboard, TellsHowPlayersStand) {
     EXPECT_EQ(told(next, "en-US"), "Darius is level 9, you're level 9.");
 }
 
+// Whom to kill isn't who is strongest: the dead can wait, and who is hard to kill isn't worth it.
+TEST_F(Scoreboard, KnowsWhomToKillAndWhomToProtect) {
+    constexpr const char* rich = R"({"scores": {"kills": 5, "deaths": 1, "assists": 2},
+                                     "items": [{"itemID": 3031, "count": 1}, {"itemID": 3072, "count": 1}]})";
+    set(8, rich);
+    EXPECT_EQ(ask("who should i focus"), "Focus Caitlyn, 5/1/2.");
+    EXPECT_EQ(ask("who should i be scared of"), "Caitlyn is their strongest, 5/1/2.");
+    EXPECT_EQ(ask("who do i kill first, syndra or lee sin?"), "Focus Syndra, 1/1/1.");
+    set(9, R"({"scores": {"kills": 9, "deaths": 1, "assists": 2},
+               "items": [{"itemID": 3068, "count": 1}, {"itemID": 3143, "count": 1}, {"itemID": 3065, "count": 1}]})");
+    EXPECT_EQ(ask("团战先打谁", "zh-CN"), "先打女警，5杀1死2助攻。");
+    set(8, R"({"isDead": true, "respawnTimer": 20.0})");
+    EXPECT_FALSE(ask("who should i focus").contains("Caitlyn"));
+    set(3, rich);
+    EXPECT_EQ(ask("who should i peel for?"), "Protect Jinx, 5/1/2.");
+}
+
+TEST_F(Scoreboard, AnswersForAllWhoAreNamed) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"what level are caitlyn and syndra?", "Caitlyn is level 9, Syndra is level 9."},
+        {"where are caitlyn and syndra?",
+         "Caitlyn hasn't shown up yet, so play as if they're close. Syndra hasn't shown up yet, so play as if they're "
+         "close."},
+        {"女警和辛德拉在哪", "女警还没露过头，当他在附近。辛德拉还没露过头，当他在附近。"},
+        {"is bot winning?", "Your bot is about even."},
+    };
+    for (const auto& [words, expected] : cases)
+        EXPECT_EQ(ask(words, is_ascii(words) ? "en-US" : "zh-CN"), expected) << words;
+}
+
 // Infinity Edge costs 3500; a B. F. Sword (1300) goes into it.
 TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     gold(2000);
@@ -95,6 +127,7 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     EXPECT_EQ(ask("how much is infinity edge?"), "200 more gold for Infinity Edge.");
     gold(2400);
     EXPECT_EQ(ask("can i afford infinity edge?"), "You can afford Infinity Edge, it costs you 2200 now.");
+    EXPECT_EQ(ask("能出中娅吗", "zh-CN"), "中娅沙漏还差850块。") << "no blank tells where the item begins";
 }
 
 TEST_F(Scoreboard, WeighsAFightOfSeveral) {

@@ -93,7 +93,7 @@ private:
 
     std::optional<std::vector<std::string_view>> wanted_skills() const {
         constexpr std::size_t most = 8;
-        if (!plan_["skills"].is_array()) return std::vector<std::string_view>{"Q", "W", "E", "R"};
+        if (plan_["skills"].empty()) return std::vector<std::string_view>{"Q", "W", "E", "R"};
         std::vector<std::string_view> skills;
         for (const Json& skill : plan_["skills"].items()) {
             if (!one_of(skill, {"Q", "W", "E", "R", "IGNITE"})) return {};
@@ -197,17 +197,15 @@ private:
         const std::string verdict = say(mana_ > current    ? "ability.mana.short"
                                         : skipped_.empty() ? "ability.mana.enough"
                                                            : "ability.mana.unsure");
-        const std::int64_t cost = rounded_i64(mana_);
         const auto tell = [&](std::string_view key) {
-            return say(key, fmt::arg("skills", listed(counted_, "+")), fmt::arg("cost", cost),
+            return say(key, fmt::arg("skills", listed(counted_, "+")), fmt::arg("cost", rounded_i64(mana_)),
                        fmt::arg("current", rounded_i64(current)), fmt::arg("verdict", verdict),
-                       fmt::arg("count", mana_ > 0 ? std::floor(current / mana_) : 0),
-                       fmt::arg("version", version_note()), fmt::arg("skipped", note("ability.skipped", skipped_)));
+                       fmt::arg("count", mana_ > 0 ? std::floor(current / mana_) : 0));
         };
-        AbilityAnswer answer = with_facts(tell("ability.mana"), tell("ability.mana.caption"),
-                                          Json::object({{"mana", mana_}, {"currentMana", current}}));
-        const bool lasts = counted_.size() == 1 && skipped_.empty() && mana_ > 0 && current >= 2 * mana_;
-        answer.situation = tell(lasts ? "ability.mana.uses" : "ability.mana.situation");
+        const std::string line = tell("ability.mana") + (is_english() ? "." : "。");
+        AbilityAnswer answer = with_facts(line, "", Json::object({{"mana", mana_}, {"currentMana", current}}));
+        const bool lasts = skipped_.empty() && mana_ > 0 && current >= 2 * mana_;
+        answer.situation = lasts ? tell("ability.mana.uses") : std::string(trim(note("ability.skipped", skipped_)));
         return answer;
     }
 

@@ -4,7 +4,9 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/combat_values.hpp"
+#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
 #include "coach/questions/combos/combo_advice.hpp"
 #include "coach/questions/combos/combo_target.hpp"
@@ -133,21 +135,26 @@ private:
 
     // Figures hold for when he is back. Without any, that he is dead is the answer.
     void tell_dead(Json& told, const LivePlayer& enemy) const {
-        const auto& left = enemy.respawns_in;
-        const auto seconds = left && *left > 0 ? std::optional(rounded_i64(*left)) : std::nullopt;
+        const auto seconds =
+            enemy.respawns_in.value_or(0) >= 1 ? std::optional(rounded_i64(*enemy.respawns_in)) : std::nullopt;
         const auto total = std::as_const(told)["evidence"]["total"].as_f64().value_or(0);
+        const std::string name = everyday_champion_name(enemy.champion_name, in_.locale);
         const auto say = [&](std::string_view key) {
-            return std::string(native_text(in_.locale, key, fmt::arg("seconds", seconds.value_or(0)),
+            return std::string(native_text(in_.locale, key, fmt::arg("name", name),
+                                           fmt::arg("time", timing_phrase(enemy.respawns_in.value_or(0), in_.locale)),
                                            fmt::arg("total", in_tens(total))));
         };
-        std::string line = say(seconds ? "duel.target_back" : "duel.target_dead"), caption = line;
+        const std::string_view stop = full_stop(in_.locale);
+        const std::string is_dead = say(seconds ? "known.place.dead_for" : "known.place.dead");
+        std::string line = is_dead, caption = is_dead + std::string(stop);
         // What he asked of one ability isn't what his combo deals.
         const bool is_combo = in_.plan["_assassinIntent"]["explicit"] != Json(true);
         if (!is_fight_ && total > 0) {
-            line =
-                is_combo ? say(seconds ? "damage.target_back" : "damage.target_dead") : line + say("damage.when_back");
+            line = is_combo ? say(seconds ? "damage.target_back" : "damage.target_dead")
+                            : is_dead + say("damage.when_back");
             caption += (is_english(in_.locale) ? " " : "") + std::string(text_of(std::as_const(told)["caption"]));
         }
+        line += stop;
         told.set("voiceLine", line);
         told.set("caption", fitted(caption));
         told.set("conclusion", line);

@@ -230,8 +230,10 @@ private:
     }
 
     void read_kill_line() {
-        kill_line_ = (missed_ && words_.say(phrases::kills_although_missed)) || words_.say(phrases::kill_line) ||
-                     (words_.say(phrases::health) && words_.say(phrases::kills));
+        kill_line_ =
+            (missed_ && words_.say(phrases::kills_although_missed)) || words_.say(phrases::kill_line) ||
+            (words_.say(phrases::health) && words_.say(phrases::kills)) ||
+            (family() == "combat_budget" && words_.say(phrases::is_it_enough) && !words_.say(phrases::how_much_is_it));
     }
 
     void read_enemys_damage() {

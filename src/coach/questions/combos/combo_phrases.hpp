@@ -65,6 +65,12 @@ constexpr Phrase kill_line[] = {
     "能杀掉",         "能杀死",          "能击杀",        " CAN I KILL ", " DOES IT KILL ", " WILL IT KILL ",
     " DO I KILL ",    " COMBO KILL ",    " COMBO KILLS ", " KILL LINE ",  " HOW LOW ",      " WHAT HEALTH ",
     " WHICH HEALTH ", " KILL THRESHOLD "};
+// Of damage: whether it is enough, and not how much it is
+constexpr Phrase is_it_enough[] = {"死不",    "死没",     "会死",     "能死",      "打死",      "秒",
+                                   "带走",    "收掉",     "收了",     "收得",      "收不",      "斩",
+                                   "够不够",  "杀",       " DEAD ",   " DIE ",     " DIES ",    " KILL ",
+                                   " KILLS ", " FINISH ", " ENOUGH ", " ONESHOT ", " ONE SHOT "};
+constexpr Phrase how_much_is_it[] = {"多少", "伤害", " HOW MUCH ", " HOW HARD ", " DAMAGE "};
 constexpr Phrase kills_although_missed[] = {"能杀", "能带走"};
 constexpr Phrase health[] = {"多少血", "几成血"};
 constexpr Phrase kills[] = {"秒", "杀", "斩"};

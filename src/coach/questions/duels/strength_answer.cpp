@@ -4,6 +4,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/laning.hpp"
+#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/duels/strength_lines.hpp"
 
 namespace tarnivel::coach {
@@ -107,9 +108,11 @@ private:
 
     StrengthAnswer target_is_dead(const Json& target) const {
         const double respawn = target["respawnSec"].as_f64().value_or(0);
-        const auto seconds = respawn > 0 ? std::optional(rounded_i64(respawn)) : std::nullopt;
-        const std::string text =
-            seconds ? native_text(locale_, "duel.target_back", fmt::arg("seconds", *seconds)) : say("duel.target_dead");
+        const auto seconds = respawn >= 1 ? std::optional(rounded_i64(respawn)) : std::nullopt;
+        const std::string text = native_text(locale_, seconds ? "known.place.dead_for" : "known.place.dead",
+                                             fmt::arg("name", champion_in(target, locale_).value_or(say("plain.they"))),
+                                             fmt::arg("time", timing_phrase(respawn, locale_))) +
+                                 (locale_ == "en-US" ? "." : "。");
         return {text, text,
                 Json::object({{"source", source},
                               {"duelMode", mode_},

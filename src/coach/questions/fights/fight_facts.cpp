@@ -96,10 +96,14 @@ public:
                 ? line
                 : begin_sentence(say("fight.way_and_players", fmt::arg("way", way), fmt::arg("players", there)),
                                  question_.locale);
+        const bool is_about_fight = !is_nowhere && absent.empty() && !is_lane(question_.destination());
         return FightFactsAnswer{
-            std::move(line), sentences_within(shown, most, question_.locale), conclusion,
-            most_useful({spawned, is_nowhere || !absent.empty() ? Sentences() : factor_sentences(), unseen}),
-            evidence(travel, missing, dead)};
+            .voice_line = std::move(line),
+            .caption = sentences_within(shown, most, question_.locale),
+            .way = sentences_within({way}, most, question_.locale),
+            .conclusion = conclusion,
+            .situation = most_useful({spawned, is_about_fight ? factor_sentences() : Sentences(), unseen}),
+            .evidence = evidence(travel, missing, dead)};
     }
 
 private:
@@ -118,7 +122,8 @@ private:
         return say("fight.place.other");
     }
 
-    static bool is_named_place(std::string_view to) { return names_a_monster(to) || one_of(to, {"top", "mid", "bot"}); }
+    static bool is_lane(std::string_view to) { return one_of(to, {"top", "mid", "bot"}); }
+    static bool is_named_place(std::string_view to) { return names_a_monster(to) || is_lane(to); }
 
     std::string way_there(std::optional<double> travel) const {
         constexpr double here = 3;
@@ -147,7 +152,8 @@ private:
         const ObjectiveTimer* timer = timers.find(to, now);
         const bool is_doubtful = timers.is_dragon_uncertain && one_of(to, {"dragon", "elder"});
         if (!timer || is_doubtful || (!timer->is_gone && timer->spawns_at <= now)) return {};
-        return answer_objective_timer(question_.context, to, question_.locale).conclusion;
+        const std::string told = answer_objective_timer(question_.context, to, question_.locale).conclusion;
+        return timer->is_gone ? told : say("join.not_yet", fmt::arg("timer", told));
     }
 
     // Who is ahead in something by at least so much

@@ -8,6 +8,7 @@ namespace tarnivel::coach {
 
 struct FightFactsAnswer {
     std::string voice_line, caption;
+    std::string way;                    // how long it takes him
     std::string conclusion, situation;  // what is read of it during a match
     Json evidence;
 };

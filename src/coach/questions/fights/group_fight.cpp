@@ -41,18 +41,21 @@ public:
             {allies_, enemies_});
     }
 
-    LiveAnswer answer() const {
-        if (enemies_.empty()) return say("group.dead");
-        const LaneFight fight = told();
-        if (fight.is_even()) return say("group.even");
-        return say(fight.score > 0 ? "group.win" : "group.lose", fmt::arg("why", fight.why));
-    }
+    LiveAnswer answer() const { return enemies_.empty() ? say("group.dead") : worded("group"); }
+    // "Should I go there?" wants a yes or a no.
+    LiveAnswer answer_whether_to_join() const { return worded("join"); }
     LaneFight told() const {
         const int score = odds_.score() + for_numbers();
         return {score, reasons(score > 0 ? 1 : -1)};
     }
 
 private:
+    LiveAnswer worded(std::string_view question) const {
+        const LaneFight fight = told();
+        const std::string_view verdict = fight.is_even() ? "even" : fight.score > 0 ? "win" : "lose";
+        return say(fmt::format("{}.{}", question, verdict), fmt::arg("why", fight.why));
+    }
+
     // One player more weighs as much as clearly better items, and more than that where one side has twice as many.
     int for_numbers() const {
         const auto [fewer, more] = std::minmax({allies_.size(), enemies_.size()});
@@ -245,6 +248,20 @@ bool has_enemies(const LiveMatch& match, const Players& fighters) {
 
 }
 
+std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale) {
+    const LiveMatch& match = context.match();
+    const Company company = company_of_player(battlefield_view(context.sightings, match, context.game_time), match);
+    if (!match.me() || match.own_dead() == true || company.enemies.empty()) return {};
+    FightHere fight;
+    for (const LivePlayer* enemy : company.enemies)
+        fight.enemies.push_back(everyday_champion_name(enemy->champion_name, locale));
+    Players fighters = company.allies;
+    fighters.push_back(match.me());
+    fighters.insert(fighters.end(), company.enemies.begin(), company.enemies.end());
+    fight.odds = GroupFight(context, locale, fighters).told();
+    return fight;
+}
+
 std::optional<LaneFight> lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
                                     std::string_view locale) {
     const Players fighters = fighters_in(context, facts, lane);
@@ -257,8 +274,8 @@ std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, con
     const Players fighters = fighters_in(context, facts, lane);
     if (fighters.empty()) return {};
     return has_enemies(context.match(), fighters)
-               ? GroupFight(context, locale, fighters).answer()
-               : plain_answer("fight_assessment", "group.nobody", std::string(native_text(locale, "group.nobody")),
+               ? GroupFight(context, locale, fighters).answer_whether_to_join()
+               : plain_answer("fight_assessment", "join.nobody", std::string(native_text(locale, "join.nobody")),
                               locale);
 }
 

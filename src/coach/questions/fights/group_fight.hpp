@@ -1,6 +1,8 @@
 #pragma once
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 #include "coach/facts/coach_live_context.hpp"
 #include "coach/questions/live_answer.hpp"
 
@@ -19,6 +21,13 @@ struct LaneFight {
 };
 std::optional<LaneFight> lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
                                     std::string_view locale);
+
+// The fight with those who are upon the player, with his friends there; none while nobody is
+struct FightHere {
+    std::vector<std::string> enemies;  // by name
+    LaneFight odds;
+};
+std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale);
 
 // Whether those who are in a lane would win there if the player came; none for his own lane and while he is dead
 std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,

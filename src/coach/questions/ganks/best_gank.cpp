@@ -20,12 +20,14 @@ struct Gank {
 
 }
 
-LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, std::string_view locale,
-                            std::uint64_t now_ms) {
+LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, const Json& plan,
+                            std::string_view locale, std::uint64_t now_ms) {
     constexpr std::string_view kind = "participation_brief";
     const QuestionScene scene(context);
     Gank best;
+    const auto asked = plan["lanes"].items();
     for (const std::string_view lane : {"top", "mid", "bot"}) {
+        if (!asked.empty() && std::ranges::find(asked, Json(lane)) == asked.end()) continue;
         const LaneFight fight = lane_fight(context, facts, lane, locale).value_or(LaneFight());
         if (!fight.is_even() && fight.score < 0) continue;  // who asks about that lane alone is told not to go
         Gank gank{.score = 0, .odds = fight.score, .lane = lane, .why = {}};

@@ -77,6 +77,15 @@ private:
         constexpr double low = 0.3;
         if (q_.health.value_or(1) < low)
             return Advice{2, say("push.low_health"), "push.low_health.a", "push.low_health.b", "push.label.no", "hold"};
+        if (const auto& names = q_.too_strong_here; !names.empty())
+            return Advice{1,
+                          native_text(q_.locale, "push.beside",
+                                      fmt::arg("names", join(names, native_text(q_.locale, "known.flash.between"))),
+                                      fmt::arg("is", names.size() == 1 ? "is" : "are")),
+                          "push.fall_back",
+                          "push.jungler_here.farm",
+                          "push.label.no",
+                          "hold"};
         if (!was_jungler_just_seen(Relation::this_side)) return {};
         if (is_at(At::enemy_turret))
             return Advice{3,
@@ -188,23 +197,26 @@ private:
         const bool is_since = q_.jungler.kind == Sighting::unseen && q_.jungler.seconds;
         return Advice{
             13,
-            is_since ? native_text(q_.locale, "push.skip_plates_since", fmt::arg("time", time(*q_.jungler.seconds)))
-                     : say("push.skip_plates"),
-            "push.skip_plates.a",
-            "push.skip_plates.b",
+            is_since ? native_text(q_.locale, "push.leave_tower_since", fmt::arg("time", time(*q_.jungler.seconds)))
+                     : say("push.leave_tower"),
+            "push.leave_tower.a",
+            "push.leave_tower.b",
             "push.label.leave",
             "push_out"};
     }
 
     std::string situation(int rule) const {
-        const std::string_view wave = !is_wave_known_                  ? "push.wave.unseen"
-                                      : q_.wave.at == At::enemy_turret ? "push.wave.at_theirs"
-                                      : q_.wave.at == At::ally_turret  ? "push.wave.at_ours"
-                                                                       : "push.wave.middle";
-        std::string line = native_text(
-            q_.locale, "push.situation",
-            fmt::arg("wave", native_text(q_.locale, wave, fmt::arg("lane", lane_phrase(q_.lane, q_.locale)))),
-            fmt::arg("jungler", jungler_sighting_phrase(q_.jungler, q_.locale)));
+        const std::string_view wave = q_.wave.at == At::enemy_turret  ? "push.wave.at_theirs"
+                                      : q_.wave.at == At::ally_turret ? "push.wave.at_ours"
+                                                                      : "push.wave.middle";
+        const std::string jungler = jungler_sighting_phrase(q_.jungler, q_.locale);
+        std::string line =
+            !is_wave_known_
+                ? begin_sentence(jungler, q_.locale)
+                : native_text(
+                      q_.locale, "push.situation",
+                      fmt::arg("wave", native_text(q_.locale, wave, fmt::arg("lane", lane_phrase(q_.lane, q_.locale)))),
+                      fmt::arg("jungler", jungler));
         constexpr int spawn_rule = 7;
         if (rule != spawn_rule) return line;
         return native_text(q_.locale, "push.situation.spawn", fmt::arg("situation", line),

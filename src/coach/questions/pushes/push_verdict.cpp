@@ -7,11 +7,13 @@
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/map_bands.hpp"
+#include "base/game/map_geometry.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/local_reach.hpp"
 #include "coach/facts/objective_timers.hpp"
+#include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_answer.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -54,6 +56,8 @@ public:
         compare_with_opponent(question);
         count_enemies(question);
         look_for_danger(question);
+        if (const auto here = fight_here(context_, locale_); here && (here->odds.is_even() || here->odds.score < 0))
+            question.too_strong_here = here->enemies;
         return answer_push_question(question);
     }
 
@@ -218,15 +222,27 @@ private:
 
 }
 
+namespace {
+
+// The lane in which the player is; else the one in which he plays
+std::optional<std::string_view> own_lane(const CoachLiveContext& context) {
+    const Json view = battlefield_view(context.sightings, context.match(), context.game_time);
+    const auto x = view["me"][0].as_f64(), y = view["me"][1].as_f64();
+    const auto lane = x && y ? classify_lane_with_river({*x, *y}) : std::nullopt;
+    return lane ? lane : role_lane_word(context.lcu_cycle.role);
+}
+
+}
+
 LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale) {
     constexpr std::string_view kind = "push_wave";
     if (auto waiting = self_respawn_answer(context.match(), kind, locale)) return *std::move(waiting);
     if (lane == "own") {
-        const auto own = role_lane_word(context.lcu_cycle.role);
+        const auto own = own_lane(context);
         if (!own) {
-            LiveAnswer answer =
-                cannot_judge(kind, "live_question.push.lane_missing", std::string(native_text(locale, "push.no_lane")),
-                             {"lane_not_named"}, locale);
+            LiveAnswer answer = plain_answer(kind, "unknown", std::string(native_text(locale, "push.no_lane")), locale);
+            answer.copy_id = "live_question.push.lane_missing";
+            answer.unknowns = {"lane_not_named"};
             answer.evidence.set("role", match_role_label(context.lcu_cycle.role));
             return answer;
         }

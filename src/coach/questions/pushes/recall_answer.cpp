@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/company.hpp"
 #include "coach/facts/objective_timers.hpp"
@@ -56,26 +57,32 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
         return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
     };
+    const auto go_home = [&](std::string_view key, const auto&... parts) {
+        LiveAnswer answer = say("recall", key, parts...);
+        return role_lane_word(context.lcu_cycle.role)
+                   ? answer_with_detail(std::move(answer), native_text(locale, "push.recall.wave_first"))
+                   : answer;
+    };
     const LiveMatch& match = context.match();
     if (match.own_dead() == true) return say("wait_respawn", "push.recall.dead");
     const auto said = plan["ownHealth"].as_f64();
     const double health =
         said && match.own.max_health ? *said / *match.own.max_health : match.own.health_share().value_or(1);
-    if (health < low) return say("recall", "push.recall.low_health");
-    if (plan["hasNoMana"] == Json(true)) return say("recall", "push.recall.no_mana");
+    if (health < low) return go_home("push.recall.low_health");
+    if (plan["hasNoMana"] == Json(true)) return go_home("push.recall.no_mana");
     if (const auto monster = monster_before_return(context);
         monster && !is_left_alone(context, monster->objective, locale, now_ms))
         return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
                    fmt::arg("time", timing_phrase(monster->spawns_at - context.game_time, locale)));
 
     const bool needs_mana = match.own.resource_type == "MANA";
-    if (needs_mana && match.own.resource_share().value_or(1) < no_mana) return say("recall", "push.recall.no_mana");
+    if (needs_mana && match.own.resource_share().value_or(1) < no_mana) return go_home("push.recall.no_mana");
 
     const std::string_view item = trim(text_of(purchase["target"]["name"]));
     if (!item.empty() && purchase["canComplete"].as_bool() == true)
-        return say("recall", "push.recall.item", fmt::arg("item", item));
+        return go_home("push.recall.item", fmt::arg("item", item));
     if (const double gold = match.own.gold.value_or(0); gold >= worth_shopping)
-        return say("recall", "push.recall.gold", fmt::arg("gold", rounded_i64(gold)));
+        return go_home("push.recall.gold", fmt::arg("gold", rounded_i64(gold)));
     if (const std::int64_t missing = gold_missing(purchase); missing > 0 && !item.empty())
         return say("stay", "push.recall.saving", fmt::arg("item", item), fmt::arg("gold", missing));
     return say("stay", "push.recall.little_gold");

@@ -65,9 +65,10 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
         return question.say("score.cooldown.spell", fmt::arg("time", time_in(question, *seconds)));
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     const std::string_view slot = text_of(question.plan["slot"]);
-    if (!player || slot.empty()) return question.say("score.cooldown.which");
+    if (!player) return question.say("score.cooldown.which");
     const std::string champion = question.name_of(*player);
     const auto name = fmt::arg("name", champion);
+    if (slot.empty()) return question.say(question.named() ? "score.cooldown.which_of" : "score.cooldown.which", name);
     const bool has_three_ranks = skills_of_champion(player->champion)["spells"][3]["baseCooldown"].size() == 3;
     if (slot == "R" && has_three_ranks && player->level.value_or(ultimate) < ultimate)
         return question.say("score.cooldown.none", name, fmt::arg("level", *player->level));

@@ -90,6 +90,13 @@ std::vector<std::string> spells_of(const ScoreQuestion& question, const LivePlay
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return unsupported_question_answer(question.locale);
+    if (const auto several = question.named_together(); !several.empty()) {
+        std::vector<std::string> told;
+        for (const LivePlayer* player : several)
+            told.push_back(question.text("score.level.one", fmt::arg("name", question.name_of(*player)),
+                                         fmt::arg("level", player->level.value_or(1))));
+        return plain_answer("scoreboard", "level", question.list(told), question.locale);
+    }
     if (const LivePlayer* enemy = question.enemy(), *mate = question.ally(); enemy && mate && mate != me)
         return question.say("score.level.both", fmt::arg("name", question.name_of(*enemy)),
                             fmt::arg("level", enemy->level.value_or(1)), fmt::arg("other", question.name_of(*mate)),

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <vector>
 #include "base/core/native_texts.hpp"
 #include "coach/facts/coach_live_context.hpp"
 #include "coach/questions/answer_phrases.hpp"
@@ -19,6 +20,7 @@ struct ScoreQuestion {
     const LivePlayer* ally() const { return player(plan["allyRef"]); }
     const LivePlayer* named() const { return enemy() ? enemy() : ally(); }
     const LivePlayer* named_or_opponent() const { return named() ? named() : match().lane_opponent(); }
+    std::vector<const LivePlayer*> named_together() const;  // empty where he names one alone
     bool is_about_own_team() const { return plan["side"].as_text() == "ally"; }
     Team team() const { return is_about_own_team() ? match().own_team : other_team(match().own_team); }
 

@@ -67,6 +67,13 @@ constexpr Topic topics[] = {
 
 const LivePlayer* ScoreQuestion::player(const Json& id) const { return player_with_id(match(), text_of(id)); }
 
+std::vector<const LivePlayer*> ScoreQuestion::named_together() const {
+    std::vector<const LivePlayer*> found;
+    for (const Json& id : plan["players"].items())
+        if (const LivePlayer* one = player(id)) found.push_back(one);
+    return found;
+}
+
 std::string ScoreQuestion::name_of(const LivePlayer& player) const {
     return everyday_champion_name(
         player.champion_name.empty() ? std::string_view(player.champion) : player.champion_name, locale);

@@ -1,7 +1,9 @@
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include "base/core/json_fields.hpp"
+#include "base/game/combat_stats.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/objective_timers.hpp"
@@ -110,50 +112,142 @@ LiveAnswer grubs(const ScoreQuestion& question) {
 
 namespace {
 
-LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double sign) {
-    const LivePlayer* found = nullptr;
-    auto team = question.match().of(question.team());
-    const auto has_fought = [](const LivePlayer& player) {
-        return player.scores.kills.value_or(0) + player.scores.deaths.value_or(0) > 0;
+// What somebody has gathered so far; of all of them by the same measure. Gold that isn't spent yet shows in his kills.
+std::vector<double> strengths_of(const std::vector<const LivePlayer*>& players, const LiveMatch& match) {
+    constexpr double each_level = 250, each_kill = 100;
+    const ItemPrices prices = item_prices_of(match);
+    const bool are_all_priced = std::ranges::all_of(
+        players, [&](const LivePlayer* player) { return items_worth(prices, *player).has_value(); });
+    const auto strength = [&](const LivePlayer& player) {
+        if (!are_all_priced) return player_power_score(player);
+        return static_cast<double>(*items_worth(prices, player)) +
+               each_level * static_cast<double>(player.level.value_or(1)) +
+               each_kill * static_cast<double>(player.scores.kills.value_or(0));
     };
-    if (std::ranges::none_of(team, has_fought)) return question.say("score.nobody_stands_out");
-    for (const LivePlayer& player : team)
-        if (!found || sign * player_power_score(player) > sign * player_power_score(*found)) found = &player;
+    std::vector<double> strengths;
+    for (const LivePlayer* player : players) strengths.push_back(strength(*player));
+    return strengths;
+}
+
+// How much it takes to kill somebody with full health, by damage of both kinds; nothing where that isn't known
+std::optional<double> toughness_of(const LivePlayer& player) {
+    const auto defenses = target_defenses(player);
+    if (!defenses) return {};
+    const double resistance =
+        (defenses->armor + defenses->bonus_armor + defenses->magic_resist + defenses->bonus_magic_resist) / 2;
+    return defenses->health * (100 + resistance) / 100;
+}
+
+// Those whom the player asks about: whom he names, or a team
+std::vector<const LivePlayer*> asked_about(const ScoreQuestion& question) {
+    auto found = question.named_together();
+    if (found.empty())
+        for (const LivePlayer& player : question.match().of(question.team())) found.push_back(&player);
+    return found;
+}
+
+const LivePlayer* greatest(const std::vector<const LivePlayer*>& players, const std::vector<double>& values) {
+    return players.empty() ? nullptr
+                           : players[static_cast<std::size_t>(std::ranges::max_element(values) - values.begin())];
+}
+
+bool has_fought(const LivePlayer* player) {
+    return player->scores.kills.value_or(0) + player->scores.deaths.value_or(0) > 0;
+}
+
+LiveAnswer tell_extreme(const ScoreQuestion& question, const LivePlayer& found, std::string_view key,
+                        std::string_view why) {
+    const std::string reason = question.text(
+        why, fmt::arg("kills", found.scores.kills.value_or(0)), fmt::arg("deaths", found.scores.deaths.value_or(0)),
+        fmt::arg("assists", found.scores.assists.value_or(0)), fmt::arg("level", found.level.value_or(1)),
+        fmt::arg("gold", items_worth(item_prices_of(question.match()), found).value_or(0)));
+    return question.say(key, fmt::arg("name", question.name_of(found)), fmt::arg("why", reason));
+}
+std::string_view why_strong(const LivePlayer& player) {
+    return has_fought(&player) ? "score.extreme.kills" : "score.extreme.equipped";
+}
+
+// Whom to kill first: the strongest of those who don't take much longer than the others. Who is dead can wait.
+LiveAnswer best_target(const ScoreQuestion& question) {
+    constexpr double much_longer = 1.5;
+    auto enemies = asked_about(question);
+    std::erase_if(enemies, [](const LivePlayer* player) { return player->dead == true; });
+    if (enemies.empty()) return question.say("group.dead");
+    const auto toughness = [](const LivePlayer* player) { return toughness_of(*player).value_or(0); };
+    const double easiest = std::ranges::min(enemies | std::views::transform(toughness));
+    if (easiest > 0)
+        std::erase_if(enemies, [&](const LivePlayer* player) { return toughness(player) > much_longer * easiest; });
+    const LivePlayer* found = greatest(enemies, strengths_of(enemies, question.match()));
+    return tell_extreme(question, *found, "score.target", why_strong(*found));
+}
+
+LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
+    const LivePlayer* found = nullptr;
+    for (const LivePlayer* player : asked_about(question))
+        if (const auto toughness = toughness_of(*player);
+            toughness && player->dead != true && (!found || *toughness < *toughness_of(*found)))
+            found = player;
     if (!found) return unsupported_question_answer(question.locale);
-    const bool is_me = found == question.match().me();
+    return question.say("score.easiest", fmt::arg("name", question.name_of(*found)),
+                        fmt::arg("health", std::round(target_defenses(*found)->health / 50) * 50));
+}
+
+// Whom of his team to look after
+LiveAnswer best_friend(const ScoreQuestion& question) {
+    auto friends = asked_about(question);
+    std::erase(friends, question.match().me());
+    const LivePlayer* found = greatest(friends, strengths_of(friends, question.match()));
+    if (!found) return unsupported_question_answer(question.locale);
+    return tell_extreme(question, *found, "score.protect", why_strong(*found));
+}
+
+LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double sign) {
+    const auto players = asked_about(question);
+    if (std::ranges::none_of(players, has_fought)) return question.say("score.nobody_stands_out");
+    std::vector<double> strengths = strengths_of(players, question.match());
+    for (double& strength : strengths) strength *= sign;
+    const LivePlayer* found = greatest(players, strengths);
+    if (!found) return unsupported_question_answer(question.locale);
     // Somebody with a kill and no death may still be the weakest: what he has is what tells.
-    const std::string why = question.text(
-        sign > 0 ? "score.extreme.kills" : "score.extreme.items", fmt::arg("kills", found->scores.kills.value_or(0)),
-        fmt::arg("deaths", found->scores.deaths.value_or(0)), fmt::arg("assists", found->scores.assists.value_or(0)),
-        fmt::arg("level", found->level.value_or(1)),
-        fmt::arg("gold", items_worth(item_prices_of(question.match()), *found).value_or(0)));
-    return question.say(is_me ? "score.you_are" : question.of_side(fmt::format("score.{}", which)),
-                        fmt::arg("name", question.name_of(*found)), fmt::arg("why", why));
+    const std::string_view why = sign > 0 ? "score.extreme.kills" : "score.extreme.items";
+    if (found == question.match().me()) return tell_extreme(question, *found, "score.you_are", why);
+    if (!question.plan["players"].empty()) return tell_extreme(question, *found, "score.that_one", why);
+    return tell_extreme(question, *found, question.of_side(fmt::format("score.{}", which)), why);
 }
 
 }
 
-LiveAnswer strongest(const ScoreQuestion& question) { return extreme(question, "strongest", 1); }
-LiveAnswer weakest(const ScoreQuestion& question) { return extreme(question, "weakest", -1); }
+LiveAnswer strongest(const ScoreQuestion& question) {
+    const Json& wish = question.plan["wish"];
+    return wish == Json("kill")      ? best_target(question)
+           : wish == Json("protect") ? best_friend(question)
+                                     : extreme(question, "strongest", 1);
+}
+LiveAnswer weakest(const ScoreQuestion& question) {
+    return question.plan["wish"] == Json("kill") ? easiest_to_kill(question) : extreme(question, "weakest", -1);
+}
 
 LiveAnswer lanes(const ScoreQuestion& question) {
     constexpr std::int64_t even = 300, unit = 50;
     const LiveMatch& match = question.match();
     const ItemPrices prices = item_prices_of(match);
-    std::vector<std::string> told;
-    for (const std::string_view lane : {"top", "mid", "bot"}) {
+    const auto tell = [&](std::string_view key, std::string_view lane) {
         std::int64_t gold = 0;
         for (const std::string_view role : lane_role_codes(lane)) {
             const LivePlayer *own = match.ally_in(match_role_named(role)),
                              *enemy = match.enemy_in(match_role_named(role));
             if (own && enemy) gold += items_worth(prices, *own).value_or(0) - items_worth(prices, *enemy).value_or(0);
         }
-        told.push_back(question.text(std::abs(gold) < even ? "score.lane.even"
-                                     : gold > 0            ? "score.lane.ahead"
-                                                           : "score.lane.behind",
-                                     fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
-                                     fmt::arg("gold", (std::abs(gold) + unit / 2) / unit * unit)));
-    }
+        const std::string_view verdict = std::abs(gold) < even ? "even" : gold > 0 ? "ahead" : "behind";
+        return question.text(fmt::format("{}.{}", key, verdict),
+                             fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
+                             fmt::arg("gold", (std::abs(gold) + unit / 2) / unit * unit));
+    };
+    const auto of_player = question.named() ? role_lane_word(question.named()->role) : std::nullopt;
+    if (const auto lane = of_player ? of_player : question.plan["lane"].as_text())
+        return plain_answer("scoreboard", "lane", tell("score.one_lane", *lane), question.locale);
+    std::vector<std::string> told;
+    for (const std::string_view lane : {"top", "mid", "bot"}) told.push_back(tell("score.lane", lane));
     return question.say("score.lanes", fmt::arg("list", question.list(told)));
 }
 

@@ -13,6 +13,7 @@
 #include "coach/questions/combos/combo_target.hpp"
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/named_together.hpp"
 #include "coach/questions/question_topics.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
@@ -156,8 +157,7 @@ private:
         const Json read = is_unasked ? plan_question(text_, facts_) : told["plan"];
         // What friends say to each other is nothing that the coach may guess at.
         const bool is_overheard = !is_for_coach_ && read["isDoubtful"] == Json(true);
-        const Json plan_of_words =
-            is_overheard ? Json::object({{"family", not_question}}) : plan_with_topic(text_, read);
+        const Json plan_of_words = is_overheard ? Json::object({{"family", not_question}}) : refined(read);
         const bool is_open = plan_of_words["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
@@ -170,6 +170,9 @@ private:
         return document;
     }
 
+    // With what his own words add
+    Json refined(const Json& plan) const { return plan_with_all_named(text_, plan_with_topic(text_, plan), facts_); }
+
     static Json as_own_plan(Json plan) {
         plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
         return Json::object({{"schemaVersion", "live_question_plan_v2"}, {"plan", std::move(plan)}});
@@ -177,7 +180,7 @@ private:
 
     // Who speaks to the coach asks him, with or without a question mark: "damage to lee".
     Result<Json> answer_as_question() {
-        Json plan = is_for_coach_ ? plan_with_topic(text_, plan_question(fmt::format("{}?", text_), facts_)) : Json();
+        Json plan = is_for_coach_ ? refined(plan_question(fmt::format("{}?", text_), facts_)) : Json();
         const std::string_view family = text_of(std::as_const(plan)["family"]);
         // Where there is no dragon, he isn't told to ask about it.
         const bool is_rift = context_.match().map.value_or(GameMap::rift) == GameMap::rift;
@@ -224,7 +227,8 @@ private:
     }
 
     Json next_purchase(const Json& plan) const {
-        const bool is_about_gold = plan["family"] == Json("next_item") || plan["about"] == Json("recall");
+        const bool is_about_gold =
+            one_of(plan["family"], {"next_item", "team_plan"}) || plan["about"] == Json("recall");
         return is_about_gold ? draft::build_purchase_context_for(services_, moment_.game_key,
                                                                  match_role_label(context_.lcu_cycle.role))
                              : Json();

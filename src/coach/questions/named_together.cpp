@@ -1,0 +1,77 @@
+#include "coach/questions/named_together.hpp"
+#include <algorithm>
+#include <set>
+#include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/question_sentence.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+Json named_together(std::string_view words, const Json& facts) {
+    const Words joining{"and", "&", "+", "n", "or", "/", ",", "，", "、", "跟", "和", "与", "或", "还是", "或者"};
+    const std::string text = sentences::without_choices(words);
+    const auto sentence = sentences::read_question(text, facts);
+    Json ids = Json::array();
+    const Json* last = nullptr;
+    const char* last_ends = nullptr;
+    for (const auto& word : sentence) {
+        const Json* player = sentences::player_called(word, facts);
+        if (!player) continue;
+        if (last && player != last &&
+            one_of(ascii_lower(trim(std::string_view(last_ends, word.text.begin()))), joining)) {
+            if (ids.size() == 0) ids.push((*last)["id"]);
+            ids.push((*player)["id"]);
+        }
+        last = player;
+        last_ends = word.text.end();
+    }
+    return ids;
+}
+
+bool are_on_one_side(const Json& ids, const Json& facts) {
+    std::set<std::string_view> sides;
+    for (const Json& player : facts["players"].items())
+        if (std::ranges::find(ids.items(), player["id"]) != ids.items().end()) sides.insert(text_of(player["side"]));
+    return sides.size() == 1;
+}
+
+bool is_told_of_each(const Json& plan) {
+    if (plan["family"] == Json("scoreboard"))
+        return one_of(plan["about"], {"items", "kill_score", "farm", "spells", "cooldown"});
+    return plan["family"] == Json("whereabouts");
+}
+
+}
+
+Json plan_with_all_named(std::string_view words, Json plan, const Json& match_facts) {
+    const std::string_view family = text_of(std::as_const(plan)["family"]);
+    if (!one_of(family, {"scoreboard", "whereabouts", "flash_state"})) return plan;
+    Json players = named_together(words, match_facts);
+    if (players.size() == 0) return plan;
+    const Json& about = std::as_const(plan)["about"];
+    if (about == Json("missing")) {
+        plan.set("family", "whereabouts");
+        plan.erase("about");
+    } else if (about == Json("comparison") && are_on_one_side(players, match_facts)) {
+        plan.set("about", "strongest");
+    }
+    plan.set("players", std::move(players));
+    return plan;
+}
+
+std::vector<Json> plans_for_each(const Json& plan) {
+    std::vector<Json> plans;
+    if (!is_told_of_each(plan)) return plans;
+    for (const Json& id : plan["players"].items()) {
+        Json one = plan;
+        one.erase("players");
+        one.erase("allyRef");
+        one.set("targetRef", id);
+        plans.push_back(std::move(one));
+    }
+    return plans;
+}
+
+}

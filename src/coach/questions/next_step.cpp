@@ -1,0 +1,129 @@
+#include "coach/questions/next_step.hpp"
+#include "base/core/native_texts.hpp"
+#include "base/game/laning.hpp"
+#include "coach/facts/objective_timers.hpp"
+#include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/fights/group_fight.hpp"
+#include "coach/questions/ganks/best_gank.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
+#include "coach/questions/own_answers.hpp"
+#include "coach/questions/pushes/push_verdict.hpp"
+#include "coach/questions/pushes/recall_answer.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+class NextStep {
+public:
+    NextStep(const CoachLiveContext& context, const Json& facts, const Json& purchase, std::string_view locale,
+             std::uint64_t now_ms)
+        : context_(context),
+          match_(context.match()),
+          facts_(facts),
+          purchase_(purchase),
+          locale_(locale),
+          now_ms_(now_ms),
+          is_jungler_(context.lcu_cycle.role == MatchRole::jungle) {}
+
+    LiveAnswer answer() const {
+        if (match_.own_dead() == true)
+            return say("wait_respawn", "next.dead",
+                       fmt::arg("time", timing_phrase(match_.me()->respawns_in.value_or(0), locale_)));
+        if (const auto here = fight_here(context_, locale_)) return meet(*here);
+        const bool comes_soon = does_monster_come_soon();
+        if (!comes_soon && answer_at_home(context_, locale_)) return say("home", after_shopping());
+        if (LiveAnswer recall = answer_recall(context_, Json(), purchase_, locale_, now_ms_); recall.stance == "recall")
+            return recall;
+        if (comes_soon) return go_for_monster();
+        return is_jungler_ ? roam_the_jungle() : stay_in_lane();
+    }
+
+private:
+    template <class... Parts>
+    LiveAnswer say(std::string_view stance, std::string_view key, const Parts&... parts) const {
+        return plain_answer("team_plan", stance, std::string(native_text(locale_, key, parts...)), locale_);
+    }
+
+    LiveAnswer meet(const FightHere& here) const {
+        const std::string names = join(here.enemies, native_text(locale_, "known.flash.between"));
+        const auto who = fmt::arg("names", names);
+        if (!here.odds.is_even() && here.odds.score > 0)
+            return say("fight", "next.fight", who, fmt::arg("why", here.odds.why));
+        return say("retreat", here.odds.is_even() ? "next.leave.even" : "next.leave", who,
+                   fmt::arg("is", here.enemies.size() == 1 ? "is" : "are"));
+    }
+
+    std::string_view after_shopping() const {
+        if (is_jungler_) return "next.home.jungle";
+        return context_.game_time < laning_ends ? "next.home.lane" : "next.home.team";
+    }
+
+    bool does_monster_come_soon() const {
+        constexpr double soon = 90;
+        const ObjectiveTimerSet timers = objective_timers(match_, context_.game_time);
+        const ObjectiveTimer* next = timers.find("next", context_.game_time);
+        return next && !next->is_gone && next->spawns_at - context_.game_time <= soon;
+    }
+
+    // "What now?" is answered with what to do; why is there to be read.
+    LiveAnswer go_for_monster() const {
+        LiveAnswer verdict = answer_objective_fight(context_, "next", locale_, now_ms_);
+        const LiveAnswer timer = answer_objective_timer(context_, "next", locale_);
+        // In Chinese a verdict on a monster says itself what to do.
+        if (locale_ != "en-US" || verdict.options.empty()) {
+            if (timer.evidence["etaS"].as_f64().value_or(0) > 0) verdict.situation = timer.conclusion;
+            return verdict;
+        }
+        const AnswerOption todo = verdict.options.front();
+        const std::string_view monster = monster_phrase(text_of(verdict.evidence["askedObjective"]), locale_);
+        const bool is_awaited = timer.evidence["etaS"].as_f64().value_or(0) > 0 && verdict.stance != "skip";
+        LiveAnswer answer =
+            is_awaited ? say(verdict.stance, "next.before_monster", fmt::arg("timer", timer.conclusion),
+                             fmt::arg("action", todo.action))
+                       : say(verdict.stance, "next.at_monster", fmt::arg("monster", monster),
+                             fmt::arg("verdict", ascii_lower(verdict.conclusion)), fmt::arg("action", todo.action));
+        answer.situation = todo.reason;
+        answer.options = {verdict.options.begin() + 1, verdict.options.end()};
+        return answer;
+    }
+
+    LiveAnswer with_next_monster(LiveAnswer answer) const {
+        const LiveAnswer timer = answer_objective_timer(context_, "next", locale_);
+        if (timer.stance == "timer") answer.situation = timer.conclusion;
+        return answer;
+    }
+
+    LiveAnswer roam_the_jungle() const {
+        LiveAnswer gank = answer_best_gank(context_, facts_, Json(), locale_, now_ms_);
+        return gank.stance == "gank" ? gank : with_next_monster(say("farm", "next.camps"));
+    }
+
+    LiveAnswer stay_in_lane() const {
+        LiveAnswer push = answer_push_wave(context_, "own", locale_);
+        if (push.stance == "unknown")
+            return with_next_monster(
+                say("farm", context_.lcu_cycle.role == MatchRole::support ? "next.support" : "next.lane"));
+        if (push.stance != "hold") return push;
+        const AnswerOption todo = push.options.front();
+        push.conclusion = todo.action;
+        push.options.erase(push.options.begin());
+        return answer_with_detail(std::move(push), todo.reason);
+    }
+
+    const CoachLiveContext& context_;
+    const LiveMatch& match_;
+    const Json &facts_, &purchase_;
+    const std::string_view locale_;
+    const std::uint64_t now_ms_;
+    const bool is_jungler_;
+};
+
+}
+
+LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, const Json& purchase,
+                            std::string_view locale, std::uint64_t now_ms) {
+    return NextStep(context, facts, purchase, locale, now_ms).answer();
+}
+
+}

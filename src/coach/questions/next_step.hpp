@@ -1,0 +1,11 @@
+#pragma once
+#include "coach/facts/coach_live_context.hpp"
+#include "coach/questions/live_answer.hpp"
+
+namespace tarnivel::coach {
+
+// "What do I do now?", by what the moment calls for: who is upon him, then his purse, the great monsters, the lanes
+LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, const Json& purchase,
+                            std::string_view locale, std::uint64_t now_ms);
+
+}
