@@ -59,6 +59,10 @@ Json other_options(LiveAnswer answer) {
     return answer.options_json();
 }
 
+bool is_on_rift(const CoachLiveContext& context) {
+    return context.match().map.value_or(GameMap::rift) == GameMap::rift;
+}
+
 // An answer of the coach's own, in the form that pages get
 Json written(const LiveAnswer& answer, std::string_view family) {
     Json result =
@@ -238,7 +242,7 @@ Result<Json> answer_fight(const QuestionInputs& in) {
         answer.set("unknowns", unknowns);
     return answer;
 }
-// Whoever asks about a pit where a great monster appears soon asks about the monster.
+// Whoever asks about a pit where a great monster is, or appears soon, asks about the monster.
 Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view objective) {
     Json plan = in.plan;
     plan.set("objective", objective);
@@ -259,8 +263,8 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     const FightQuestion question{in.context, in.facts, in.plan, in.locale, in.now_ms};
     if (auto answer = answer_objective_trip(question, trip_tables(), in.snapshot_id)) return std::move(*answer);
     if (names_a_monster(question.destination()))
-        if (const std::string_view soon = objective_soon_there(in.facts, question.destination()); !soon.empty())
-            return answer_trip_as_objective(in, soon);
+        if (const std::string_view monster = monster_to_join(in.facts, question.destination()); !monster.empty())
+            return answer_trip_as_objective(in, monster);
     const KnownPlaces places(question);
     auto told = tell_fight_facts(question, places);
     if (!told) return std::unexpected(invalid());
@@ -273,7 +277,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         assessment.set("renderNotMet", Json::object({{"reason", "factor_not_renderable"}}));
     }
     // "Should I go bot?" wants a yes or a no before the way there.
-    if (const auto fight = answer_lane_fight(in.context, in.facts, question.destination(), in.locale)) {
+    if (const auto fight = answer_whether_to_join(question, places)) {
         const std::string_view gap = in.locale == "en-US" && !told->way.empty() ? " " : "";
         told->conclusion = told->voice_line = fight->stance == "join.nobody"
                                                   ? fight->voice_line()
@@ -295,8 +299,11 @@ Result<Json> answer_flash_state(const QuestionInputs& in) {
     return written(answer_flash(in.context, in.facts, in.plan, in.locale, in.now_ms), "flash_state");
 }
 Result<Json> answer_place(const QuestionInputs& in) {
-    const auto answer = in.plan["about"].as_text() == "respawn" ? answer_respawn : answer_whereabouts;
-    return written(answer(in.facts, text_of(in.plan["targetRef"]), in.locale), "whereabouts");
+    const bool is_about_life = in.plan["about"].as_text() == "respawn" || !is_on_rift(in.context);
+    const auto answer = is_about_life ? answer_respawn : answer_whereabouts;
+    LiveAnswer place = answer(in.facts, text_of(in.plan["targetRef"]), in.locale);
+    if (!is_on_rift(in.context)) place.situation.clear();  // all are in one lane
+    return written(place, "whereabouts");
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
     const auto item = in.plan["about"].as_text() == "price" ? parse_u64(text_of(in.plan["item"])) : std::nullopt;
@@ -339,13 +346,13 @@ constexpr Family families[] = {
     {"objective_fight", answer_fight_for_objective},
     {"push_wave", answer_push},
     {"combat_budget", answer_ability_budget},
-    {"mana_budget", answer_ability_budget},
+    {"mana_budget", answer_ability_budget, true},
     {"gank_risk", answer_gank},
     {"fight_assessment", answer_fight, true},
     {"participation_brief", answer_participation},
     {"team_plan", answer_plan},
     {"flash_state", answer_flash_state, true},
-    {"whereabouts", answer_place},
+    {"whereabouts", answer_place, true},
     {"next_item", answer_purchase, true},
     {"scoreboard", answer_scores, true},
 };
@@ -353,6 +360,15 @@ constexpr Family families[] = {
 const Family* family_of(std::string_view name) {
     const auto* found = std::ranges::find(families, name, &Family::name);
     return found == std::end(families) ? nullptr : found;
+}
+
+// There is one lane, and whoever is alive stays in it.
+std::optional<LiveAnswer> answer_on_abyss(const QuestionInputs& in) {
+    const Json& about = in.plan["about"];
+    if (one_of(about, {"recall", "safe_recall"}))
+        return plain_answer("push_wave", "stay", std::string(native_text(in.locale, "next.abyss.recall")), in.locale);
+    const bool asks_what_to_do = one_of(in.plan["family"], {"team_plan", "push_wave"}) && about != Json("end");
+    return asks_what_to_do ? std::optional(answer_next_step_on_abyss(in.context, in.locale)) : std::nullopt;
 }
 
 // "Where are Corki and Rell?" gets an answer for each.
@@ -383,9 +399,9 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
             family->name);
     };
     if (inputs.plan["about"] == Json("unknown_player")) return say("answer.unknown_player");
-    const bool is_rift = inputs.context.match().map.value_or(GameMap::rift) == GameMap::rift,
-               is_about_life = inputs.plan["about"] == Json("respawn");
-    if (is_rift || family->is_for_any_map || is_about_life) return family->answer(inputs);
+    if (is_on_rift(inputs.context) || family->is_for_any_map) return family->answer(inputs);
+    if (inputs.context.match().map == GameMap::abyss)
+        if (const auto answer = answer_on_abyss(inputs)) return written(*answer, family->name);
     return say("answer.other_map");
 }
 

@@ -150,7 +150,7 @@ LiveAnswer answer_respawn(const Json& facts, std::string_view target, std::strin
     return answer;
 }
 
-LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_view locale) {
+LiveAnswer answer_dead(const Json& facts, std::string_view side, bool asks_who_lives, std::string_view locale) {
     constexpr std::size_t all = 5;
     std::vector<std::pair<double, std::string>> dead;
     for (const Json& player : facts["players"].items())
@@ -169,7 +169,9 @@ LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_vie
     for (const auto& [seconds, name] : dead)
         names.push_back(native_text(locale, "known.dead.entry", fmt::arg("name", name),
                                     fmt::arg("time", timing_phrase(seconds, locale))));
-    return say(whose, fmt::arg("count", dead.size()), fmt::arg("are", dead.size() == 1 ? "is" : "are"),
+    return say(asks_who_lives ? fmt::format("{}.alive", whose) : std::string(whose),
+               fmt::arg("alive", all - dead.size()), fmt::arg("count", dead.size()),
+               fmt::arg("are", dead.size() == 1 ? "is" : "are"),
                fmt::arg("list", join(names, native_text(locale, "known.flash.between"))));
 }
 

@@ -22,8 +22,8 @@ LiveAnswer answer_whereabouts(const Json& facts, std::string_view target, std::s
 // How long he is dead; where he is when he isn't
 LiveAnswer answer_respawn(const Json& facts, std::string_view target, std::string_view locale);
 
-// Who of a side, "ally" or "enemy", is dead, and for how long
-LiveAnswer answer_dead(const Json& facts, std::string_view side, std::string_view locale);
+// Who of a side, "ally" or "enemy", is dead, and for how long; for who asks about the living, first how many those are
+LiveAnswer answer_dead(const Json& facts, std::string_view side, bool asks_who_lives, std::string_view locale);
 
 // What to buy next, by the match's item plan: see draft::build_purchase_context_for
 LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);

@@ -14,6 +14,12 @@ namespace tarnivel::coach {
 
 namespace {
 
+LiveAnswer shop_while_dead(const LiveMatch& match, std::string_view locale) {
+    const double left = match.me()->respawns_in.value_or(0);
+    return plain_answer("team_plan", "wait_respawn",
+                        native_text(locale, "next.dead", fmt::arg("time", timing_phrase(left, locale))), locale);
+}
+
 class NextStep {
 public:
     NextStep(const CoachLiveContext& context, const Json& facts, const Json& purchase, std::string_view locale,
@@ -27,9 +33,7 @@ public:
           is_jungler_(context.lcu_cycle.role == MatchRole::jungle) {}
 
     LiveAnswer answer() const {
-        if (match_.own_dead() == true)
-            return say("wait_respawn", "next.dead",
-                       fmt::arg("time", timing_phrase(match_.me()->respawns_in.value_or(0), locale_)));
+        if (match_.own_dead() == true) return shop_while_dead(match_, locale_);
         if (const auto here = fight_here(context_, locale_)) return meet(*here);
         const bool comes_soon = does_monster_come_soon();
         if (!comes_soon && answer_at_home(context_, locale_)) return say("home", after_shopping());
@@ -124,6 +128,14 @@ private:
 LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, const Json& purchase,
                             std::string_view locale, std::uint64_t now_ms) {
     return NextStep(context, facts, purchase, locale, now_ms).answer();
+}
+
+LiveAnswer answer_next_step_on_abyss(const CoachLiveContext& context, std::string_view locale) {
+    if (context.match().own_dead() == true) return shop_while_dead(context.match(), locale);
+    const ExpectedFight fight = fight_of_all(context, locale);
+    const std::string_view step = fight.is_even() ? "even" : fight.score > 0 ? "fight" : "wait";
+    return plain_answer("team_plan", step,
+                        native_text(locale, fmt::format("next.abyss.{}", step), fmt::arg("why", fight.why)), locale);
 }
 
 }

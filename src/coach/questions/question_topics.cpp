@@ -39,8 +39,9 @@ constexpr Phrase dives_me[] = {"越我",      "越塔杀我",     "被越",     
                                " DIVE ME ", " DIVE US ",    " DIVED ",      " SIT UNDER ",  " SITTING UNDER ",
                                " I STAY ",  " STAY UNDER ", " FARM UNDER ", " HIDE UNDER ", " HUG "};
 
-constexpr Phrase ours[] = {"我们",  "咱",      "我方",       "队友",      "我家",         "自家",     "队里",
-                           " OUR ", " OF US ", " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES "};
+constexpr Phrase ours[] = {"全队",       "大腿",      "抱谁",         "跟着谁",   "带飞",       "我们",  "咱",
+                           "我方",       "队友",      "我家",         "自家",     "队里",       " OUR ", " OF US ",
+                           " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES "};
 constexpr Phrase theirs[] = {"对面", "对方", "敌", "他们", " THEM ", " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
 // "Who do I …", where the answer is whom to kill, and not merely who is strong
 constexpr Phrase targets[] = {
@@ -49,16 +50,21 @@ constexpr Phrase targets[] = {
     "定谁",     "大该丢谁", " FOCUS ", " TARGET ", " KILL ", " HIT ",     " SHOOT ", " R ",    " ATTACK ", " JUMP ",
     " ENGAGE ", " GO FOR ", " STUN ",  " HOOK ",   " ROOT ", " EXHAUST ", " DIVE ",  " BURST "};
 // "Who will kill me?" asks whom to fear.
-constexpr Phrase fears[] = {"怕",       "防",      "小心",        "威胁",        "秒我",     "杀我",       " SCARED ",
-                            " AFRAID ", " WORRY ", " WATCH OUT ", " DANGEROUS ", " THREAT ", " KILLS ME ", " KILL ME "};
-constexpr Phrase cares[] = {"保谁",      "保护",   "该保",        "护谁",     "盾给",       "套谁",
-                            "跟着谁",    "灯笼给", "挂谁",        "绑谁",     "抱谁",       "抱我",
-                            " PROTECT ", " PEEL ", " SHIELD ",    " FOLLOW ", " PLAY FOR ", " PLAY AROUND ",
-                            " HEAL ",    " LINK ", " STICK WITH "};
+constexpr Phrase fears[] = {"怕",         "防",        "小心",    "威胁",        "秒我",        "杀我",
+                            " SCARED ",   " AFRAID ",  " WORRY ", " WATCH OUT ", " DANGEROUS ", " THREAT ",
+                            " KILLS ME ", " KILL ME ", " FEAR ",  " AVOID ",     " CAREFUL ",   " WATCH "};
+// "Whom do I stun?" has a hundred verbs.
+constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
+constexpr Phrase cares[] = {"保谁",      "保护",     "该保",     "护谁",        "盾给",
+                            "套谁",      "灯笼给",   "挂谁",     "绑谁",        " PROTECT ",
+                            " PEEL ",    " SHIELD ", " FOLLOW ", " PLAY FOR ",  " PLAY AROUND ",
+                            " SUPPORT ", " HEAL ",   " LINK ",   " STICK WITH "};
 
 constexpr Phrase weak[] = {"最弱", "最菜", "最差", " WEAKEST ", " WORST "};
 constexpr Phrase easy[] = {"最脆",         "谁脆",      "好杀",      "容易死",      "最软",           " SQUISHY ",
                            " SQUISHIEST ", " SOFTEST ", " EASIEST ", " EASY KILL ", " DIES QUICKEST "};
+
+constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};
 
 constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下路", " BOT "}};
 
@@ -194,7 +200,7 @@ void add_wish(Json& plan, const QuestionWords& said) {
     if (said.say(cares)) plan.set("side", "ally");
     if (said.say(cares))
         plan.set("wish", "protect");
-    else if (said.say(easy) || (said.say(targets) && !said.say(fears)))
+    else if (said.say(easy) || ((said.say(targets) || said.say(chooses)) && !said.say(fears)))
         plan.set("wish", "kill");
 }
 
@@ -223,6 +229,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
         add_side(plan, said);
         const Json& known = plan;
         if (known["about"] == Json("strongest")) add_wish(plan, said);
+        if (known["about"] == Json("dead") && said.say(living)) plan.set("wish", "alive");
         if (const auto named = lanes_named(said); known["about"] == Json("lanes") && named.size() == 1)
             plan.set("lane", named.front());
         if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
@@ -247,6 +254,9 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "participation_brief" && said.say(either) && lanes_named(said).size() > 1) {
         be_about(family, "gank");  // "do I gank top or bot?"
         plan.set("lanes", Json(lanes_named(said)));
+    } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {
+        plan.erase("about");  // "is top gankable?"
+        plan.set("destination", lanes_named(said).front());
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(family, "respawn");
     } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody) && !said.say(would_die)) {

@@ -47,7 +47,10 @@ TEST_F(Fights, InALaneAreFoughtByThoseWhoAreThere) {
          {Case{700, 5, bot, true}, {700, 5, mid, false}, {700, 60, mid, true}, {1500, 60, mid, false}}) {
         this->at(game_time);
         for (const char* champion : {"caitlyn", "nautilus"}) enemy(champion, at, age);
-        const auto answer = answer_lane_fight(context, build_live_match_facts(context, now_ms, now_ms), "bot", "en-US");
+        const Json facts = build_live_match_facts(context, now_ms, now_ms),
+                   to_bot = parsed(R"({"destination": "bot"})");
+        const FightQuestion question{context, facts, to_bot, "en-US", now_ms};
+        const auto answer = answer_whether_to_join(question, KnownPlaces(question));
         EXPECT_EQ(answer->stance != "join.nobody", is_fight) << game_time << ' ' << age;
     }
 }
@@ -91,7 +94,7 @@ TEST_F(Fights, AtAMonsterThatIsntThereAreNotWorthTheWay) {
     };
     EXPECT_EQ(line("baron"), "Not yet, Baron in 8 min 20s.");
     EXPECT_EQ(line("baron", "zh-CN"), "还早，大龙还有8分20秒。");
-    EXPECT_EQ(line("dragon"), "Dragon takes 14 seconds.");
+    EXPECT_EQ(line("dragon"), "Leave it. 0 of you are near, up to 5 of them.");
     at(1100);
     ally("ahri", {7000, 7000});
     EXPECT_EQ(line("grubs"), "Grubs are gone.");

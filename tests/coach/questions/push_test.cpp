@@ -75,7 +75,7 @@ TEST_F(Pushes, SayWhyAWaveIsNotSeen) {
     for (const char* champion : {"ornn", "leesin", "syndra", "caitlyn", "nautilus"})
         context.sightings.enemies[champion] = {context.game_time - 1, {7000, 8000}, "mid"};
     const LiveAnswer answer = ask("top");
-    EXPECT_EQ(answer.voice_line(), "Cannot judge. The wave is not visible.");
+    EXPECT_EQ(answer.voice_line(), "I can't see the top wave.");
     EXPECT_EQ(answer.unknowns, std::vector<std::string>{"lane_wave_unavailable"});
 }
 

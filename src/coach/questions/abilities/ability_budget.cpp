@@ -67,7 +67,7 @@ public:
 
     AbilityAnswer answer() {
         const auto skills = wanted_skills();
-        if (!match_.is_classic() || !spells_.is_object() || !skills) return failed(no_data);
+        if ((!match_.is_classic() && !asks_for_mana_) || !spells_.is_object() || !skills) return failed(no_data);
         for (const std::string_view skill : *skills) skill == "IGNITE" ? add_ignite() : add_skill(skill);
         if (counted_.empty())
             return with_facts(say("ability.nothing", fmt::arg("version", version_note()),

@@ -46,7 +46,9 @@ private:
     }
 
     void tell_none(std::string_view reason, const std::string& key) {
-        told_.line = say(key + ".line", fmt::arg("total", in_tens(combo_.analysis.total)));
+        told_.line =
+            say(key + ".line", fmt::arg("total", in_tens(combo_.analysis.total)), fmt::arg("name", enemy_name(combo_)),
+                fmt::arg("health", in_tens(combo_.question.target.target.health)));
         told_.details += " " + say(key);
         told_.evidence.set("killLinePresentation", Json::object({{"available", false}, {"reason", reason}}));
     }

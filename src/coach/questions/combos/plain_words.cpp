@@ -15,12 +15,6 @@ std::string say(const ReckonedCombo& combo, std::string_view key, const Parts&..
     return std::string(native_text(combo.locale, key, parts...));
 }
 
-std::string enemy_name(const ReckonedCombo& combo) {
-    const LivePlayer& enemy = combo.question.enemy;
-    const Json known = Json::object({{"champion", enemy.champion_name}, {"token", enemy.champion}});
-    return champion_in(known, combo.locale).value_or(say(combo, "plain.they"));
-}
-
 std::string skills_of(const ReckonedCombo& combo) {
     const std::vector<std::string>& actions = combo.question.actions;
     std::vector<std::string> named;
@@ -50,13 +44,27 @@ std::string missing_ignite_words(const ReckonedCombo& combo) {
 
 }
 
+std::string enemy_name(const ReckonedCombo& combo) {
+    const LivePlayer& enemy = combo.question.enemy;
+    const Json known = Json::object({{"champion", enemy.champion_name}, {"token", enemy.champion}});
+    return champion_in(known, combo.locale).value_or(say(combo, "plain.they"));
+}
+
+// Where nobody can tell from which health it kills, how much of a full bar that is has to do.
+static std::string share_words(const ReckonedCombo& combo) {
+    const bool is_threshold_told = !kill_words(combo, WithIgnite::unless_needed).empty();
+    return is_threshold_told ? std::string()
+                             : say(combo, "plain.of_health", fmt::arg("name", enemy_name(combo)),
+                                   fmt::arg("health", in_tens(combo.question.target.target.health)));
+}
+
 std::string damage_words(const ReckonedCombo& combo) {
     const bool is_named = combo.question.is_explicit;
     const bool is_least = combo.precision_key() == "at_least";
     return say(combo, is_named ? "plain.named" : "plain.full", fmt::arg("skills", is_named ? skills_of(combo) : ""),
                fmt::arg("precision", say(combo, is_least ? "combos.precision.at_least" : "combos.precision.approx")),
                fmt::arg("total", in_tens(combo.analysis.total))) +
-           ignite_words(combo) + (grows_with_wounds(combo) ? say(combo, "plain.grows") : "") +
+           share_words(combo) + ignite_words(combo) + (grows_with_wounds(combo) ? say(combo, "plain.grows") : "") +
            missing_ignite_words(combo);
 }
 

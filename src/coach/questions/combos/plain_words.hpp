@@ -10,6 +10,7 @@ std::string damage_words(const ReckonedCombo& combo);  // "full combo does about
 // "Ahri dies below 830 health"; empty where that isn't known
 enum class WithIgnite : bool { unless_needed, too };
 std::string kill_words(const ReckonedCombo& combo, WithIgnite ignite);
+std::string enemy_name(const ReckonedCombo& combo);
 std::string hit_condition(const ReckonedCombo& combo);  // a sentence: what all of it rests on
 
 }

@@ -48,6 +48,20 @@ std::string sentences_within(const Sentences& sentences, std::size_t most, std::
 
 std::string_view plural(double count) { return to_even(count) == 1 ? "" : "s"; }
 
+// The great monster that appears soon where the player would go; empty without one
+std::string_view objective_soon_there(const Json& facts, std::string_view destination) {
+    constexpr double soon = 90;
+    const std::string_view lane = lane_of(facts, destination);
+    const Json* next = nullptr;
+    for (const Json& objective : facts["objectives"].items()) {
+        const auto seconds = objective["spawnInSec"].as_f64();
+        if (objective["gone"].as_bool() != true && seconds && *seconds > 0 && *seconds <= soon &&
+            is_there(objective, destination, lane) && (!next || *seconds < *(*next)["spawnInSec"].as_f64()))
+            next = &objective;
+    }
+    return next ? text_of((*next)["objective"]) : std::string_view();
+}
+
 struct Factor {
     std::string_view key;
     std::string sentence;
@@ -285,8 +299,11 @@ private:
     std::string unseen_sentence(const Json& player) const {
         const std::string name = champion_in(player, question_.locale).value_or(say("fight.an_enemy"));
         const Json& seen = player["lastSeen"];
-        const auto age = seen["ageSec"].as_f64();
-        if (!age || !seen["region"].is_text()) return say("fight.never_seen", fmt::arg("name", name));
+        const auto age = seen["ageSec"].as_f64(), revived = player["revivedSec"].as_f64();
+        if (!age || !seen["region"].is_text())
+            return revived ? say("known.place.revived", fmt::arg("name", name),
+                                 fmt::arg("time", timing_phrase(*revived, question_.locale)))
+                           : say("fight.never_seen", fmt::arg("name", name));
         return say("fight.seen", fmt::arg("name", name), fmt::arg("time", timing_phrase(*age, question_.locale)),
                    fmt::arg("region", region_in(text_of(seen["region"]), question_.locale)));
     }
@@ -371,17 +388,12 @@ bool names_a_monster(std::string_view destination) {
     return one_of(destination, {"dragon", "elder", "grubs", "herald", "baron"});
 }
 
-std::string_view objective_soon_there(const Json& facts, std::string_view destination) {
-    constexpr double soon = 90;
-    const std::string_view lane = lane_of(facts, destination);
-    const Json* next = nullptr;
-    for (const Json& objective : facts["objectives"].items()) {
-        const auto seconds = objective["spawnInSec"].as_f64();
-        if (objective["gone"].as_bool() != true && seconds && *seconds > 0 && *seconds <= soon &&
-            is_there(objective, destination, lane) && (!next || *seconds < *(*next)["spawnInSec"].as_f64()))
-            next = &objective;
-    }
-    return next ? text_of((*next)["objective"]) : std::string_view();
+std::string_view monster_to_join(const Json& facts, std::string_view destination) {
+    for (const Json& objective : facts["objectives"].items())
+        if (objective["objective"].as_text() == destination && objective["gone"].as_bool() != true &&
+            objective["spawnInSec"].as_f64() == 0.0)
+            return text_of(objective["objective"]);
+    return objective_soon_there(facts, destination);
 }
 
 }

@@ -10,6 +10,7 @@
 #include "coach/facts/company.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/fights/fight_facts.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/match_facts.hpp"
 
@@ -44,14 +45,14 @@ public:
     LiveAnswer answer() const { return enemies_.empty() ? say("group.dead") : worded("group"); }
     // "Should I go there?" wants a yes or a no.
     LiveAnswer answer_whether_to_join() const { return worded("join"); }
-    LaneFight told() const {
+    ExpectedFight told() const {
         const int score = odds_.score() + for_numbers();
         return {score, reasons(score > 0 ? 1 : -1)};
     }
 
 private:
     LiveAnswer worded(std::string_view question) const {
-        const LaneFight fight = told();
+        const ExpectedFight fight = told();
         const std::string_view verdict = fight.is_even() ? "even" : fight.score > 0 ? "win" : "lose";
         return say(fmt::format("{}.{}", question, verdict), fmt::arg("why", fight.why));
     }
@@ -227,25 +228,35 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
 
 namespace {
 
-// Those who live and are in the lane, as far as is known, and the player; none where he can't come, or plays there
-// himself
-Players fighters_in(const CoachLiveContext& context, const Json& facts, std::string_view lane) {
-    const LiveMatch& match = context.match();
+// The player, and those who live and are where he would go, or in that lane as far as is known. None where he can't
+// come or is there already; whoever asks about a monster asks for more than a fight.
+Players fighters_there(const FightQuestion& question, const KnownPlaces& places) {
+    constexpr double there = 10;  // seconds
+    const std::string_view to = question.destination();
+    const LiveMatch& match = question.context.match();
     const LivePlayer* me = match.me();
-    if (!one_of(lane, {"top", "mid", "bot"}) || !me || me->dead != false || role_lane_word(me->role) == lane) return {};
+    const bool is_lane = one_of(to, {"top", "mid", "bot"}),
+               is_there = me && role_lane_word(me->role) == to && places.travel_seconds().value_or(0) < there;
+    if (!me || me->dead != false || is_there || names_a_monster(to)) return {};
+    std::vector<const Json*> near = places.near_destination("ally"), enemies = places.near_destination("enemy");
+    near.insert(near.end(), enemies.begin(), enemies.end());
     Players fighters{me};
-    for (const Json& player : facts["players"].items())
-        if (const LivePlayer* found = may_be_in_lane(player, lane, context.game_time)
-                                          ? player_with_id(match, text_of(player["id"]))
-                                          : nullptr;
-            found && found != me)
+    for (const Json& player : question.facts["players"].items()) {
+        const bool is_near = std::ranges::find(near, &player) != near.end();
+        if (!is_near && !(is_lane && may_be_in_lane(player, to, question.game_time()))) continue;
+        if (const LivePlayer* found = player_with_id(match, text_of(player["id"])); found && found != me)
             fighters.push_back(found);
+    }
     return fighters;
 }
 bool has_enemies(const LiveMatch& match, const Players& fighters) {
     return std::ranges::any_of(fighters, [&](const LivePlayer* player) { return match.is_enemy(*player); });
 }
 
+}
+
+ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale) {
+    return GroupFight(context, locale, [](const LivePlayer&) { return true; }).told();
 }
 
 std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale) {
@@ -262,21 +273,20 @@ std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string
     return fight;
 }
 
-std::optional<LaneFight> lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
-                                    std::string_view locale) {
-    const Players fighters = fighters_in(context, facts, lane);
-    return has_enemies(context.match(), fighters) ? std::optional(GroupFight(context, locale, fighters).told())
-                                                  : std::nullopt;
+std::optional<ExpectedFight> fight_there(const FightQuestion& question, const KnownPlaces& places) {
+    const Players fighters = fighters_there(question, places);
+    return has_enemies(question.context.match(), fighters)
+               ? std::optional(GroupFight(question.context, question.locale, fighters).told())
+               : std::nullopt;
 }
 
-std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
-                                            std::string_view locale) {
-    const Players fighters = fighters_in(context, facts, lane);
-    if (fighters.empty()) return {};
-    return has_enemies(context.match(), fighters)
-               ? GroupFight(context, locale, fighters).answer_whether_to_join()
-               : plain_answer("fight_assessment", "join.nobody", std::string(native_text(locale, "join.nobody")),
-                              locale);
+std::optional<LiveAnswer> answer_whether_to_join(const FightQuestion& question, const KnownPlaces& places) {
+    const Players fighters = fighters_there(question, places);
+    if (has_enemies(question.context.match(), fighters))
+        return GroupFight(question.context, question.locale, fighters).answer_whether_to_join();
+    if (fighters.empty() || !one_of(question.destination(), {"top", "mid", "bot"})) return {};
+    return plain_answer("fight_assessment", "join.nobody", std::string(native_text(question.locale, "join.nobody")),
+                        question.locale);
 }
 
 }

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 #include "coach/facts/coach_live_context.hpp"
+#include "coach/questions/fights/known_places.hpp"
 #include "coach/questions/live_answer.hpp"
 
 namespace tarnivel::coach {
@@ -12,25 +13,26 @@ namespace tarnivel::coach {
 // speaks of ("sides"), or between all who live
 LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale);
 
-// How it would go in a lane if the player came; above zero he would win
-struct LaneFight {
+// How a fight would go; above zero the player's side would win
+struct ExpectedFight {
     int score = 0;
     std::string why;
 
     bool is_even() const { return score > -2 && score < 2; }
 };
-std::optional<LaneFight> lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
-                                    std::string_view locale);
+ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale);  // who live
 
 // The fight with those who are upon the player, with his friends there; none while nobody is
 struct FightHere {
     std::vector<std::string> enemies;  // by name
-    LaneFight odds;
+    ExpectedFight odds;
 };
 std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale);
 
-// Whether those who are in a lane would win there if the player came; none for his own lane and while he is dead
-std::optional<LiveAnswer> answer_lane_fight(const CoachLiveContext& context, const Json& facts, std::string_view lane,
-                                            std::string_view locale);
+// Where he would go: to a lane, a fight or a teammate
+std::optional<ExpectedFight> fight_there(const FightQuestion& question, const KnownPlaces& places);
+
+// Whether to go there, by who would win; none where he is there already, can't come, or nobody knows of a fight
+std::optional<LiveAnswer> answer_whether_to_join(const FightQuestion& question, const KnownPlaces& places);
 
 }

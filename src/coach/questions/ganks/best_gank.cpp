@@ -28,7 +28,9 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
     const auto asked = plan["lanes"].items();
     for (const std::string_view lane : {"top", "mid", "bot"}) {
         if (!asked.empty() && std::ranges::find(asked, Json(lane)) == asked.end()) continue;
-        const LaneFight fight = lane_fight(context, facts, lane, locale).value_or(LaneFight());
+        const Json there = Json::object({{"destination", lane}});
+        const FightQuestion question{context, facts, there, locale, now_ms};
+        const ExpectedFight fight = fight_there(question, KnownPlaces(question)).value_or(ExpectedFight());
         if (!fight.is_even() && fight.score < 0) continue;  // who asks about that lane alone is told not to go
         Gank gank{.score = 0, .odds = fight.score, .lane = lane, .why = {}};
         const LaneWaveReading& wave = scene.wave(lane);

@@ -4,6 +4,7 @@
 #include <vector>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/game/laning.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
@@ -24,7 +25,7 @@ public:
         jungler_ = find_jungler_entry();
         lane_ = find_lane();
         for (const Json* enemy : enemies_) {
-            if (nearness(*enemy).empty()) continue;
+            if (nearness(*enemy).empty() || minds_his_lane(*enemy)) continue;
             ++possible_;
             const auto role = gank_lane((*enemy)["role"]);
             if (!role || !lane_ || (lane_ != "jungle" && role == lane_)) continue;
@@ -82,6 +83,14 @@ private:
                earliest_arrival(*jungler_).value_or(0) > far;
     }
 
+    // A jungler passes by lanes all the time.
+    bool minds_his_lane(const Json& enemy) const {
+        const auto lane = gank_lane(enemy["role"]);
+        return lane_ == "jungle" && lane && *lane != "jungle" &&
+               facts_["gameTimeSec"].as_f64().value_or(0) < laning_ends &&
+               gank_lane(latest_sighting(enemy)["region"]) == lane;
+    }
+
     void grade() {
         const auto under_tower = self_["underOwnTower"].as_bool();
         if (!assumption_.empty()) return;  // medium: nobody knows where he is
@@ -97,13 +106,8 @@ private:
         }
     }
 
-    // The enemy of whom a medium risk speaks
-    const Json* sighted() const {
-        if (jungler_ && !latest_sighting(*jungler_).is_null()) return jungler_;
-        const auto found =
-            std::ranges::find_if(enemies_, [](const Json* enemy) { return !latest_sighting(*enemy).is_null(); });
-        return found == enemies_.end() ? nullptr : *found;
-    }
+    // Where another one was seen says nothing of whether somebody comes.
+    const Json* sighted() const { return jungler_ && !latest_sighting(*jungler_).is_null() ? jungler_ : nullptr; }
     const Json& selected() const {
         const Json* enemy = grade_ == "high" ? threat_ : grade_ == "medium" ? sighted() : jungler_;
         return enemy ? *enemy : nobody;

@@ -26,7 +26,11 @@ public:
     LiveAnswer answer() {
         const auto advice = decide();
         if (!advice) {
-            LiveAnswer unknown = cannot_judge(kind, "live_question.push.unknown", say("push.unseen"), {}, q_.locale);
+            LiveAnswer unknown = plain_answer(
+                kind, "unknown",
+                native_text(q_.locale, "push.unseen", fmt::arg("lane", ascii_lower(lane_phrase(q_.lane, q_.locale)))),
+                q_.locale);
+            unknown.copy_id = "live_question.push.unknown";
             for (const std::string_view code : q_.wave.codes) unknown.unknowns.emplace_back(code);
             unknown.evidence = facts();
             return unknown;

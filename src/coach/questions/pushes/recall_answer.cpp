@@ -7,6 +7,7 @@
 #include "coach/facts/company.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
@@ -65,6 +66,8 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     };
     const LiveMatch& match = context.match();
     if (match.own_dead() == true) return say("wait_respawn", "push.recall.dead");
+    if (const auto here = fight_here(context, locale))
+        return say("stay", "push.recall.interrupted", fmt::arg("name", here->enemies.front()));
     const auto said = plan["ownHealth"].as_f64();
     const double health =
         said && match.own.max_health ? *said / *match.own.max_health : match.own.health_share().value_or(1);

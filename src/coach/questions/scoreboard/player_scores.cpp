@@ -89,7 +89,7 @@ std::vector<std::string> spells_of(const ScoreQuestion& question, const LivePlay
 
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
-    if (!me || !me->level) return unsupported_question_answer(question.locale);
+    if (!me || !me->level) return question.say("score.unknown");
     if (const auto several = question.named_together(); !several.empty()) {
         std::vector<std::string> told;
         for (const LivePlayer* player : several)
@@ -108,7 +108,7 @@ LiveAnswer level(const ScoreQuestion& question) {
 
 LiveAnswer kill_score(const ScoreQuestion& question) {
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
-    if (!player) return unsupported_question_answer(question.locale);
+    if (!player) return question.say("score.unknown");
     const bool is_me = player == question.match().me();
     return question.say(
         is_me ? "score.kill_score.own" : "score.kill_score", fmt::arg("name", question.name_of(*player)),
@@ -119,35 +119,51 @@ LiveAnswer kill_score(const ScoreQuestion& question) {
 LiveAnswer farm(const ScoreQuestion& question) {
     constexpr double minute = 60;
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
-    if (!me || !me->scores.creeps) return unsupported_question_answer(question.locale);
+    if (!me || !me->scores.creeps) return question.say("score.unknown");
     const auto creeps = static_cast<double>(*me->scores.creeps);
     const std::string rate = fmt::format("{:.1f}", creeps * minute / std::max(question.context.game_time, minute));
     const auto own = fmt::arg("own", *me->scores.creeps);
     const auto each_minute = fmt::arg("rate", rate);
     if (!other || !other->scores.creeps) return question.say("score.farm.own", own, each_minute);
-    return question.say("score.farm", own, each_minute, fmt::arg("name", question.name_of(*other)),
-                        fmt::arg("other", *other->scores.creeps));
+    return question.say(question.named() ? "score.farm.his" : "score.farm", own, each_minute,
+                        fmt::arg("name", question.name_of(*other)), fmt::arg("other", *other->scores.creeps));
 }
 
 LiveAnswer gold(const ScoreQuestion& question) {
     const auto gold = question.match().own.gold;
-    return gold ? question.say("score.gold", fmt::arg("gold", rounded_i64(*gold)))
-                : unsupported_question_answer(question.locale);
+    return gold ? question.say("score.gold", fmt::arg("gold", rounded_i64(*gold))) : question.say("score.unknown");
+}
+
+namespace {
+
+constexpr std::int64_t even_gold = 300, gold_unit = 50;
+std::string_view verdict_of(std::int64_t gold) {
+    return std::abs(gold) < even_gold ? "even" : gold > 0 ? "ahead" : "behind";
+}
+
+LiveAnswer against_average(const ScoreQuestion& question, std::int64_t own) {
+    const LiveMatch& match = question.match();
+    const auto theirs = team_items_worth(item_prices_of(match), match, other_team(match.own_team));
+    const auto count = std::ranges::distance(match.enemies());
+    if (!theirs || count == 0) return question.say("score.unknown");
+    const std::int64_t lead = (own - *theirs / count) / gold_unit * gold_unit;
+    return question.say(fmt::format("score.average.{}", verdict_of(lead)), fmt::arg("gold", std::abs(lead)));
+}
+
 }
 
 LiveAnswer comparison(const ScoreQuestion& question) {
-    constexpr std::int64_t even = 300, unit = 50;
     const LiveMatch& match = question.match();
     const LivePlayer* one = question.ally() ? question.ally() : match.me();
     const LivePlayer* other = question.enemy() ? question.enemy() : one ? match.enemy_in(one->role) : nullptr;
     const ItemPrices prices = item_prices_of(match);
     const auto own = one ? items_worth(prices, *one) : std::nullopt,
                theirs = other ? items_worth(prices, *other) : std::nullopt;
-    if (!own || !theirs) return unsupported_question_answer(question.locale);
-    const std::int64_t gold = (*own - *theirs) / unit * unit;
-    const std::string_view verdict = std::abs(gold) < even ? "even" : gold > 0 ? "ahead" : "behind";
+    if (own && !other) return against_average(question, *own);  // nobody has a lane of his own there
+    if (!own || !theirs) return question.say("score.unknown");
+    const std::int64_t gold = (*own - *theirs) / gold_unit * gold_unit;
     LiveAnswer answer =
-        question.say(fmt::format("score.{}.{}", one == match.me() ? "you" : "he", verdict),
+        question.say(fmt::format("score.{}.{}", one == match.me() ? "you" : "he", verdict_of(gold)),
                      fmt::arg("one", question.name_of(*one)), fmt::arg("name", question.name_of(*other)));
     const std::string parts = differences(question, *one, *other, gold);
     return parts.empty() ? answer : answer_with_detail(std::move(answer), parts);
@@ -157,7 +173,7 @@ LiveAnswer items(const ScoreQuestion& question) {
     const bool is_about_one = question.plan["item"].is_text() || question.plan["category"].is_text();
     if (is_about_one && !question.named()) return who_has_item(question);
     const LivePlayer* player = question.named_or_opponent();
-    if (!player) return unsupported_question_answer(question.locale);
+    if (!player) return question.say("score.unknown");
     const std::string all = item_list(question, *player), champion = question.name_of(*player);
     const auto name = fmt::arg("name", champion);
     if (const auto found = is_about_one ? asked_item_of(question, *player) : std::nullopt)
@@ -171,7 +187,7 @@ LiveAnswer spells(const ScoreQuestion& question) {
     if (question.named() || asked.empty()) {
         const LivePlayer* player = question.named_or_opponent();
         const auto names = player ? spells_of(question, *player) : std::vector<std::string>();
-        if (names.size() != 2) return unsupported_question_answer(question.locale);
+        if (names.size() != 2) return question.say("score.unknown");
         return answer_with_detail(question.say("score.spells", fmt::arg("name", question.name_of(*player)),
                                                fmt::arg("one", names[0]), fmt::arg("other", names[1])),
                                   question.text("score.spells.unseen"));

@@ -15,7 +15,8 @@ namespace tarnivel::coach {
 namespace {
 
 LiveAnswer who_is_dead(const ScoreQuestion& question) {
-    return answer_dead(question.facts, question.is_about_own_team() ? "ally" : "enemy", question.locale);
+    return answer_dead(question.facts, question.is_about_own_team() ? "ally" : "enemy",
+                       question.plan["wish"] == Json("alive"), question.locale);
 }
 
 LiveAnswer killer(const ScoreQuestion& question) {
@@ -85,7 +86,7 @@ std::string ScoreQuestion::list(const std::vector<std::string>& entries) const {
 
 LiveAnswer answer_scoreboard(const ScoreQuestion& question) {
     const auto* topic = std::ranges::find(topics, text_of(question.plan["about"]), &Topic::name);
-    if (topic == std::end(topics)) return unsupported_question_answer(question.locale);
+    if (topic == std::end(topics)) return question.say("score.unknown");
     const bool is_rift = question.match().map.value_or(GameMap::rift) == GameMap::rift;
     return topic->is_of_rift && !is_rift ? question.say("answer.other_map") : topic->answer(question);
 }

@@ -164,7 +164,8 @@ LiveAnswer tell_extreme(const ScoreQuestion& question, const LivePlayer& found, 
     return question.say(key, fmt::arg("name", question.name_of(found)), fmt::arg("why", reason));
 }
 std::string_view why_strong(const LivePlayer& player) {
-    return has_fought(&player) ? "score.extreme.kills" : "score.extreme.equipped";
+    return player.scores.kills.value_or(0) + player.scores.assists.value_or(0) > 0 ? "score.extreme.kills"
+                                                                                   : "score.extreme.equipped";
 }
 
 // Whom to kill first: the strongest of those who don't take much longer than the others. Who is dead can wait.
@@ -187,7 +188,7 @@ LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
         if (const auto toughness = toughness_of(*player);
             toughness && player->dead != true && (!found || *toughness < *toughness_of(*found)))
             found = player;
-    if (!found) return unsupported_question_answer(question.locale);
+    if (!found) return question.say("score.unknown");
     return question.say("score.easiest", fmt::arg("name", question.name_of(*found)),
                         fmt::arg("health", std::round(target_defenses(*found)->health / 50) * 50));
 }
@@ -197,7 +198,7 @@ LiveAnswer best_friend(const ScoreQuestion& question) {
     auto friends = asked_about(question);
     std::erase(friends, question.match().me());
     const LivePlayer* found = greatest(friends, strengths_of(friends, question.match()));
-    if (!found) return unsupported_question_answer(question.locale);
+    if (!found) return question.say("score.unknown");
     return tell_extreme(question, *found, "score.protect", why_strong(*found));
 }
 
@@ -207,9 +208,9 @@ LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double
     std::vector<double> strengths = strengths_of(players, question.match());
     for (double& strength : strengths) strength *= sign;
     const LivePlayer* found = greatest(players, strengths);
-    if (!found) return unsupported_question_answer(question.locale);
+    if (!found) return question.say("score.unknown");
     // Somebody with a kill and no death may still be the weakest: what he has is what tells.
-    const std::string_view why = sign > 0 ? "score.extreme.kills" : "score.extreme.items";
+    const std::string_view why = sign > 0 ? why_strong(*found) : "score.extreme.items";
     if (found == question.match().me()) return tell_extreme(question, *found, "score.you_are", why);
     if (!question.plan["players"].empty()) return tell_extreme(question, *found, "score.that_one", why);
     return tell_extreme(question, *found, question.of_side(fmt::format("score.{}", which)), why);
