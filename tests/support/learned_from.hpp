@@ -9,6 +9,9 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/said_moment.hpp"
+#include "support/meant_reminder.hpp"
+#include "support/sentences.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -29,6 +32,27 @@ inline std::vector<std::string> known_sentences(std::string_view kind) {
     std::vector<std::string> sentences = sentences_in(folder / "chinese.txt");
     std::ranges::move(sentences_in(folder / "english.txt"), std::back_inserter(sentences));
     return sentences;
+}
+
+// Who plays, tells a line before them: "@ garen sejuani *syndra …" (match_of). Without one it is the match of the first
+// examples.
+struct KnownQuestion {
+    std::string line;
+    std::shared_ptr<const Json> match;
+};
+inline std::vector<KnownQuestion> known_questions() {
+    std::vector<KnownQuestion> questions;
+    for (const char* file : {"chinese.txt", "english.txt"}) {
+        const std::string text = read_file(test::source_folder() / "resources/sources/questions" / file).value();
+        auto match = std::make_shared<const Json>(match_of_questions());
+        for (const std::string_view line : split(text, '\n')) {
+            if (line.starts_with("@ "))
+                match = std::make_shared<const Json>(match_of(line.substr(2)));
+            else if (line.contains(" | "))
+                questions.push_back({std::string(line), match});
+        }
+    }
+    return questions;
 }
 
 // "is he coming for me | gank_risk", "how much does R do to her | combat_budget p7", "is lee 6 yet | scoreboard level
@@ -97,12 +121,30 @@ inline ReminderExample read_reminder_example(std::string_view line) {
     return example;
 }
 
+// What comes of such an example: its moment filled with his words
+inline MeantReminder meant_by(const ReminderExample& example) {
+    const auto words = sentences::words_of_reminder(example.text);
+    const bool is_one = !example.kind.contains('+');
+    const auto moment = is_one ? sentences::moment_of(example.kind, example.wanted(), words) : std::nullopt;
+    MeantReminder meant;
+    meant.is_unknowable = example.kind == "cant" || !moment || !moment->refusal.empty();
+    if (!moment || !moment->refusal.empty()) return meant;
+    MeantReminder::Way way{{}, moment->joined == "or", {}, std::string(example.wanted())};
+    if (moment->delay) way.delay = static_cast<std::uint64_t>(*moment->delay);
+    for (const Json& phrase : std::as_const(moment->phrases).items())
+        way.phrases.push_back(replace_all(std::string(text_of(phrase)), sentences::perhaps, ""));
+    meant.ways.push_back(std::move(way));
+    return meant;
+}
+
 inline std::string digest_of_known(std::string_view kind) {
     Hasher all(Digest::sha256);
-    for (const std::string& sentence : known_sentences(kind)) all.add(sentence);
+    for (const char* file : {"chinese.txt", "english.txt"})
+        all.add(read_file(test::source_folder() / "resources/sources" / kind / file).value());
     all.add(json_resource(fmt::format("service/{}.json", kind))["words"].to_text());
     for (const char* words : {"names", "units", "numbers", "spellings"})
         all.add(resource(fmt::format("service/{}.json", words)));
+    all.add(read_file(test::source_folder() / "resources/sources/champion_names.json").value());
     return to_hex(all.finish());
 }
 

@@ -222,16 +222,23 @@ std::optional<std::string_view> named_objective(const Sentence& sentence) {
     return named;
 }
 
-// Of questions that were never learned from, one in twenty is misread below the second and one in a hundred above it;
-// below the first it is one in three.
-constexpr double likely = 0.35, sure = 0.6;
+// Of questions that were never learned from. Who asks for something that nobody here can know would rather hear that
+// than an answer to something else, so a fair chance of it is enough.
+constexpr double likely = 0.35, sure = 0.6, may_be_none = 0.3;
 
 // What is asked about; "not_question" where that is mere guesswork
 sentences::LearnedMeanings::Guess family_of(const Sentence& sentence, std::string_view text,
                                             std::span<const std::uint32_t> traits) {
-    if (!sentences::asks_something(sentence, text)) return {not_question, 1};
-    const auto guess = learned().guess("family", traits);
-    return guess.sureness < likely ? sentences::LearnedMeanings::Guess{not_question, 1} : guess;
+    const sentences::LearnedMeanings::Guess none{not_question, 1};
+    if (!sentences::asks_something(sentence, text)) return none;
+    const auto families = learned().values("family");
+    const std::vector<double> chances = learned().chances("family", traits);
+    sentences::LearnedMeanings::Guess best;
+    for (std::size_t i = 0; i < families.size(); ++i) {
+        if (families[i] == not_question && chances[i] > may_be_none) return none;
+        if (families[i] != not_question && chances[i] > best.sureness) best = {families[i], chances[i]};
+    }
+    return best.sureness < likely ? none : best;
 }
 
 bool names_alone(const Sentence& sentence) {

@@ -27,8 +27,8 @@ TEST(Questions, AskedInMatchesAreUnderstood) {
             others += fmt::format("{}: {}\n", line, told);
         }
     }
-    EXPECT_GE(100 * understood, 88 * all);
-    EXPECT_LE(100 * wrong, 6 * all) << others;
+    EXPECT_GE(100 * understood, 87 * all);
+    EXPECT_LE(100 * wrong, 5 * all) << others;
 }
 
 }

@@ -86,26 +86,25 @@ void learn_evidence() {
     };
     std::vector<Known> known;
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        const std::string_view line = lines[i], said = line.substr(0, line.rfind(" | "));
-        const MeantReminder meant = read_meant_reminder(i < own ? line.substr(line.rfind(" | ") + 3) : "cant");
+        const std::string_view line = lines[i];
         const ReminderExample example = i < own ? ReminderExample{} : read_reminder_example(line);
+        const std::string_view said = i < own ? line.substr(0, line.rfind(" | ")) : std::string_view(example.text);
+        const MeantReminder meant =
+            i < own ? read_meant_reminder(line.substr(line.rfind(" | ") + 3)) : meant_by(example);
         Known ways;
         float best = 0;
         for (const sentences::Wish& wish : wishes[i]) {
             Way& way = ways.emplace_back();
-            if (i < own) {
+            if (example.kind.contains('+')) {
+                const bool is_text = ascii_lower(wish.text).ends_with(ascii_lower(example.wanted()));
+                way.worth = wish.kind == sentences::several && is_text ? 1 : 0;
+            } else {
                 way.worth = worth_of(judge_reminder(meant, answer_with(wish, said)), !meant.ways.empty());
                 double likeness = 0;
                 for (const auto& each : meant.ways)
                     likeness = std::max(
                         likeness, each.text.empty() ? !wish.has_own_text : judging::likeness(wish.text, each.text));
                 if (wish.conditions.refusal.empty()) way.worth *= static_cast<float>(0.2 + 0.8 * likeness);
-            } else {
-                const bool is_text = example.wanted().empty()
-                                         ? !wish.has_own_text
-                                         : ascii_lower(wish.text).ends_with(ascii_lower(example.wanted()));
-                const bool is_kind = wish.kind == (example.kind.contains('+') ? sentences::several : example.kind);
-                way.worth = is_kind && (is_text || example.kind == "cant") ? 1 : 0;
             }
             best = std::max(best, way.worth);
             for (const auto& [name, much] : wish.evidence)

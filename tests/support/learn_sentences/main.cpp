@@ -24,19 +24,19 @@ struct Example {
 };
 
 // The lane may be that of a player who is named: "help garen".
-std::string destination_of(std::string_view place, const std::vector<sentences::Word>& words) {
+std::string destination_of(std::string_view place, const std::vector<sentences::Word>& words, const Json& match) {
     const auto says = [&](const sentences::Word& word) {
         const auto* lane = word.as("lane");
         return lane && lane->value == place;
     };
-    const bool is_his = one_of(place, {"top", "bot"}) && sentences::lane_of_named(words, match_of_questions()) == place;
+    const bool is_his = one_of(place, {"top", "bot"}) && sentences::lane_of_named(words, match) == place;
     return is_his && std::ranges::none_of(words, says) ? "his" : std::string(place);
 }
 
-void add_question(std::string_view line, std::vector<Example>& examples) {
+void add_question(std::string_view line, const Json& match, std::vector<Example>& examples) {
     const auto [said, meant, about, who] = read_question_example(line);
     const std::string text = sentences::without_choices(said);
-    const auto words = sentences::read_question(text, match_of_questions());
+    const auto words = sentences::read_question(text, match);
     const std::string_view family = meant == "none"    ? "not_question"
                                     : about == "group" ? "group_fight"
                                     : about == "gank"  ? "gank_lane"
@@ -46,12 +46,12 @@ void add_question(std::string_view line, std::vector<Example>& examples) {
     if (family.starts_with("objective")) example.meaning["objective"] = about;
     if (family == "push_wave" && about != "recall") example.meaning["lane"] = about.empty() ? "any" : about;
     if (family == "participation_brief" && !about.empty())
-        example.meaning["destination"] = destination_of(about, words);
+        example.meaning["destination"] = destination_of(about, words, match);
     if (family == "scoreboard") example.meaning["topic"] = about;
     examples.push_back(std::move(example));
     if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget", "scoreboard"})) return;
     for (const sentences::Word& word : words)
-        if (const Json* player = sentences::player_called(word, match_of_questions()))
+        if (const Json* player = sentences::player_called(word, match))
             examples.push_back(
                 {sentences::traits_of(words, &word), {{"is_meant", text_of((*player)["id"]) == who ? "yes" : "no"}}});
 }
@@ -191,36 +191,38 @@ void write_learned(const Lesson& lesson, const std::vector<Example>& examples,
 
 // Many players say something before they ask, or after it: "lux wasted her flash, can i fight her". Every second
 // question is learned with some talk beside it, too.
-std::vector<std::string> questions_beside_talk(const std::vector<std::string>& lines) {
+std::vector<KnownQuestion> questions_beside_talk(const std::vector<KnownQuestion>& lines) {
     constexpr std::size_t shortest = 6, longest = 45, far_apart = 7919;
     std::vector<std::string_view> chinese, english;
-    for (const std::string& line : lines) {
+    for (const auto& [line, match] : lines) {
         const auto [text, family, about, who] = read_question_example(line);
         const bool is_talk = family == "none" && text.size() > shortest && text.size() < longest &&
-                             !sentences::asks_something(sentences::read_question(text, match_of_questions()), text);
+                             !sentences::asks_something(sentences::read_question(text, *match), text);
         if (is_talk) (is_ascii(text) ? english : chinese).push_back(text);
     }
-    std::vector<std::string> made;
+    std::vector<KnownQuestion> made;
     for (std::size_t i = 0; i < lines.size(); i += 2) {
-        const auto [text, family, about, who] = read_question_example(lines[i]);
+        const auto& [line, match] = lines[i];
+        const auto [text, family, about, who] = read_question_example(line);
         if (family == "none") continue;
         const bool is_english = is_ascii(text), comes_last = made.size() % 4 == 0, has_comma = made.size() % 3 != 0;
         const auto& talk = is_english ? english : chinese;
         const std::string_view said = talk[made.size() * far_apart % talk.size()],
                                mark = is_english ? (has_comma ? ", " : ". ") : (has_comma ? "，" : " ");
-        const std::string_view meaning = std::string_view(lines[i]).substr(text.size());
-        made.push_back(comes_last ? fmt::format("{}{}{}{}", text, mark, said, meaning)
-                                  : fmt::format("{}{}{}{}", said, mark, text, meaning));
+        const std::string_view meaning = std::string_view(line).substr(text.size());
+        made.push_back({comes_last ? fmt::format("{}{}{}{}", text, mark, said, meaning)
+                                   : fmt::format("{}{}{}{}", said, mark, text, meaning),
+                        match});
     }
     return made;
 }
 
 void learn_questions() {
     std::vector<Example> examples;
-    const std::vector<std::string> known = known_sentences("questions");
-    for (const std::string& line : known) add_question(line, examples);
+    const std::vector<KnownQuestion> known = known_questions();
+    for (const auto& [line, match] : known) add_question(line, *match, examples);
     const std::size_t known_count = examples.size();
-    for (const std::string& line : questions_beside_talk(known)) add_question(line, examples);
+    for (const auto& [line, match] : questions_beside_talk(known)) add_question(line, *match, examples);
     write_learned(
         {"questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "is_meant"}},
         examples, known_count);
@@ -344,6 +346,27 @@ void judge_file(const char* file) {
     fmt::print("\n");
 }
 
+// For people: the same for known reminders, whose moment is filled by their own kind
+void judge_known(const char* file) {
+    std::map<std::string_view, int> counts;
+    for (const std::string& line : sentences_in(file)) {
+        const ReminderExample example = read_reminder_example(line);
+        if (example.kind.contains('+')) continue;
+        const auto answer = read_reminder(Json::object({{"text", example.text}, {"mode", "settings"}}));
+        std::string_view verdict;
+        if (example.kind == "no_reminder") {
+            verdict = !answer ? "none: right" : answer->contains("spec") ? "none: WRONG" : "none: told";
+        } else {
+            verdict = name_of(judge_reminder(meant_by(example), answer.value_or(Json())));
+        }
+        ++counts[verdict];
+        fmt::print("{:<8} {}\n         {} {}\n", verdict, line, reminder_reading(example.text),
+                   text_of(answer.value_or(Json())["message"]));
+    }
+    for (const auto& [verdict, count] : counts) fmt::print("{} {}  ", count, verdict);
+    fmt::print("\n");
+}
+
 // For people: the likeliest ways to understand a reminder, and what speaks for and against each
 void tell_ways(std::string_view said) {
     constexpr std::size_t most = 7;
@@ -361,9 +384,11 @@ void tell_ways(std::string_view said) {
 
 int main(int count, char** arguments) {
     const std::string_view only = count > 1 ? arguments[1] : "";
-    if (!tarnivel::one_of(only, {"", "reminders", "questions", "company", "evidence", "judge", "weigh"})) return 2;
+    if (!tarnivel::one_of(only, {"", "reminders", "questions", "company", "evidence", "judge", "weigh", "known"}))
+        return 2;
     if (only == "company") return tarnivel::learn_company(), 0;
     if (only == "evidence") return tarnivel::learn_evidence(), 0;
+    if (only == "known" && count > 2) return tarnivel::judge_known(arguments[2]), 0;
     if (only == "judge" && count > 2) return tarnivel::judge_file(arguments[2]), 0;
     if (only == "weigh" && count > 2) return tarnivel::tell_ways(arguments[2]), 0;
     if (only != "reminders") tarnivel::learn_questions();

@@ -126,7 +126,7 @@ private:
 
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     // Of 500 sentences, three in a hundred were taken for something else more surely than that.
-    constexpr double surely = 0.9, asks_surely = 0.8;
+    constexpr double surely = 0.85, asks_surely = 0.8;
     const std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
