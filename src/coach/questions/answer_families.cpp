@@ -24,6 +24,7 @@
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
+#include "coach/questions/purchases.hpp"
 #include "coach/questions/pushes/end_answer.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/pushes/recall_answer.hpp"
@@ -306,9 +307,15 @@ Result<Json> answer_place(const QuestionInputs& in) {
     return written(place, "whereabouts");
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
-    const auto item = in.plan["about"].as_text() == "price" ? parse_u64(text_of(in.plan["item"])) : std::nullopt;
-    if (item) return written(answer_item_price(in.context.match(), *item, in.locale), "next_item");
-    return written(answer_next_item(in.purchase, in.locale), "next_item");
+    const LiveMatch& match = in.context.match();
+    if (in.plan["about"] == Json("resistance")) return written(answer_resistance(match, in.locale), "next_item");
+    const auto item = parse_u64(text_of(in.plan["item"]));
+    if (item && in.plan["about"] == Json("price"))
+        return written(answer_item_price(match, *item, in.locale), "next_item");
+    LiveAnswer answer = answer_next_item(in.purchase, in.locale);
+    // What it costs is known without a plan, too.
+    if (item && answer.stance == "unknown") answer.situation = answer_item_price(match, *item, in.locale).conclusion;
+    return written(answer, "next_item");
 }
 Result<Json> answer_scores(const QuestionInputs& in) {
     return written(answer_scoreboard({in.context, in.facts, in.plan, in.locale}), "scoreboard");

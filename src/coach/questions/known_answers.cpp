@@ -1,16 +1,13 @@
 #include "coach/questions/known_answers.hpp"
 #include <algorithm>
-#include <map>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/roles.hpp"
-#include "coach/context/runtime_mechanics.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/match_facts.hpp"
-#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -41,21 +38,6 @@ std::string name_of(const Json& player, std::string_view locale) {
 std::optional<bool> took_flash(const CoachLiveContext& context, std::string_view id) {
     const LivePlayer* player = player_with_id(context.match(), id);
     return player ? player->has_spell(SummonerSpell::flash) : std::nullopt;
-}
-
-// What an item still costs with these parts, each of which counts once
-std::int64_t cost_of_rest(std::uint64_t item, std::map<std::uint64_t, std::uint64_t>& owned) {
-    if (const auto part = owned.find(item); part != owned.end() && part->second > 0) {
-        --part->second;
-        return 0;
-    }
-    const Json& entry = item_catalogue_entry(item);
-    std::int64_t cost = entry["totalGold"].as_i64().value_or(0);
-    for (const Json& id : entry["from"].items()) {
-        const std::uint64_t part = parse_u64(text_of(id)).value_or(0);
-        cost += cost_of_rest(part, owned) - item_catalogue_entry(part)["totalGold"].as_i64().value_or(0);
-    }
-    return cost;
 }
 
 // Of those whom he names, or of all enemies
@@ -173,46 +155,6 @@ LiveAnswer answer_dead(const Json& facts, std::string_view side, bool asks_who_l
                fmt::arg("alive", all - dead.size()), fmt::arg("count", dead.size()),
                fmt::arg("are", dead.size() == 1 ? "is" : "are"),
                fmt::arg("list", join(names, native_text(locale, "known.flash.between"))));
-}
-
-std::int64_t gold_missing(const Json& purchase) {
-    const auto cost = purchase["target"]["remainingCost"].as_f64(), gold = purchase["currentGold"].as_f64();
-    return cost && gold ? rounded_i64(std::max(*cost - *gold, 0.0)) : 0;
-}
-
-LiveAnswer answer_next_item(const Json& purchase, std::string_view locale) {
-    constexpr std::string_view kind = "next_item";
-    const Json& item = purchase["target"];
-    const std::string_view name = trim(text_of(item["name"]));
-    if (purchase.is_object() && item.is_null())
-        return plain_answer(kind, "complete", std::string(native_text(locale, "known.item.complete")), locale);
-    if (name.empty())
-        return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
-    if (purchase["canComplete"].as_bool() == true)
-        return plain_answer(kind, "buy", native_text(locale, "known.item.now", fmt::arg("item", name)), locale);
-    const std::int64_t missing = gold_missing(purchase);
-    return plain_answer(
-        kind, "save",
-        missing > 0 ? native_text(locale, "known.item.missing", fmt::arg("item", name), fmt::arg("gold", missing))
-                    : native_text(locale, "known.item.next", fmt::arg("item", name)),
-        locale);
-}
-
-LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale) {
-    constexpr std::string_view kind = "next_item";
-    const auto name = item_display_name(item, locale == "en-US");
-    const auto price = item_catalogue_entry(item)["totalGold"].as_i64();
-    if (!name || !price || !match.own.gold || !match.me() || !match.me()->items)
-        return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
-    std::map<std::uint64_t, std::uint64_t> owned;
-    for (const LiveItem& each : *match.me()->items) owned[each.id] += each.count;
-    const auto say = [&](std::string_view stance, std::string_view key, std::int64_t gold) {
-        return plain_answer(kind, stance, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", gold)),
-                            locale);
-    };
-    if (owned.contains(item)) return say("complete", "known.item.owned", 0);
-    const std::int64_t cost = cost_of_rest(item, owned), missing = cost - rounded_i64(*match.own.gold);
-    return missing > 0 ? say("save", "known.item.short", missing) : say("buy", "known.item.affordable", cost);
 }
 
 std::optional<LiveAnswer> answer_next_task(const Json& quest_state, std::string_view locale) {

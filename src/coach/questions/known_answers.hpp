@@ -25,12 +25,6 @@ LiveAnswer answer_respawn(const Json& facts, std::string_view target, std::strin
 // Who of a side, "ally" or "enemy", is dead, and for how long; for who asks about the living, first how many those are
 LiveAnswer answer_dead(const Json& facts, std::string_view side, bool asks_who_lives, std::string_view locale);
 
-// What to buy next, by the match's item plan: see draft::build_purchase_context_for
-LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);
-// Whether the player can afford this item, with what he has of its parts
-LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale);
-std::int64_t gold_missing(const Json& purchase);  // for it; 0 also where that isn't known
-
 // What to do next, by the player's tasks ("quest_runtime_state_v1"); none without a task
 std::optional<LiveAnswer> answer_next_task(const Json& quest_state, std::string_view locale);
 

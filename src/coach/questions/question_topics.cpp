@@ -64,6 +64,8 @@ constexpr Phrase weak[] = {"最弱", "最菜", "最差", " WEAKEST ", " WORST "}
 constexpr Phrase easy[] = {"最脆",         "谁脆",      "好杀",      "容易死",      "最软",           " SQUISHY ",
                            " SQUISHIEST ", " SOFTEST ", " EASIEST ", " EASY KILL ", " DIES QUICKEST "};
 
+constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "布甲鞋",      "水银鞋", " ARMOR ",
+                                  " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
 constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};
 
 constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下路", " BOT "}};
@@ -230,6 +232,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
         const Json& known = plan;
         if (known["about"] == Json("strongest")) add_wish(plan, said);
         if (known["about"] == Json("dead") && said.say(living)) plan.set("wish", "alive");
+        if (const auto level = ultimate_level_said(said); known["about"] == Json("level") && level)
+            plan.set("level", *level);
         if (const auto named = lanes_named(said); known["about"] == Json("lanes") && named.size() == 1)
             plan.set("lane", named.front());
         if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
@@ -268,6 +272,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
         be_about(family, "price");
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
+    } else if (family == "next_item" && said.say(resistances)) {
+        be_about(family, "resistance");
     } else if (family == "objective_fight" && said.say(or_ends)) {
         plan.set("orEnd", true);
     } else if (family == "objective_timer" && said.say(leaves)) {

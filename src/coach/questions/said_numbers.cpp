@@ -97,6 +97,14 @@ std::optional<SidesSaid> sides_said(const QuestionWords& said) {
     return said.say(both_of_them) ? std::optional(SidesSaid{0, 2}) : std::nullopt;
 }
 
+std::optional<int> ultimate_level_said(const QuestionWords& said) {
+    constexpr std::string_view sixteen[] = {"十六", "16", " SIXTEEN "}, eleven[] = {"十一", "11", " ELEVEN "},
+                               six[] = {"六级", "六了", "六没", "到六", "6级", "6了", "6没", "到6", " 6 ", " SIX "};
+    if (said.say(sixteen)) return 16;
+    if (said.say(eleven)) return 11;
+    return said.say(six) ? std::optional(6) : std::nullopt;
+}
+
 std::optional<int> health_said(const QuestionWords& said) {
     constexpr std::string_view about[] = {"多", "来", "点"}, health[] = {"血", "滴血", "HP", "HEALTH"};
     const std::string_view all = said.all;

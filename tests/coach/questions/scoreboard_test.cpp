@@ -71,6 +71,11 @@ TEST_F(Scoreboard, TellsHowPlayersStand) {
     const std::pair<const char*, const char*> cases[] = {
         {"what level is syndra?", "Syndra is level 11, you're level 9."},
         {"is jinx level 9?", "Jinx is level 9, you're level 9."},
+        {"is syndra 6 yet?", "Yes, Syndra is level 11."},
+        {"辛德拉到16了没", "还没，辛德拉11级。"},
+        {"does syndra have heal?", "Yes, Syndra took Heal. I can't see whether it's ready."},
+        {"does syndra have ignite?", "No, Syndra took Flash and Heal."},
+        {"how much cs does syndra have?", "Syndra has 95 creeps, you have 80."},
         {"what's my kda?", "You're 1/1/1."},
         {"how many kills does syndra have?", "Syndra is 4/0/2."},
         {"what's my cs?", "You have 80 creeps, 6.9 a minute. Syndra has 95."},
@@ -128,6 +133,14 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     gold(2400);
     EXPECT_EQ(ask("can i afford infinity edge?"), "You can afford Infinity Edge, it costs you 2200 now.");
     EXPECT_EQ(ask("能出中娅吗", "zh-CN"), "中娅沙漏还差850块。") << "no blank tells where the item begins";
+}
+
+TEST_F(Scoreboard, KnowsWhichResistanceHelps) {
+    EXPECT_EQ(ask("armor or mr?"), "I can't tell yet, they've bought next to nothing.");
+    set(8, R"({"items": [{"itemID": 3031, "count": 1}]})");
+    EXPECT_EQ(ask("护甲还是魔抗", "zh-CN"), "护甲：对面主要出的是攻击力。");
+    for (const std::size_t enemy : {5, 7}) set(enemy, R"({"items": [{"itemID": 3089, "count": 1}]})");
+    EXPECT_EQ(ask("armor or mr?"), "Magic resist: they've bought mostly ability power.");
 }
 
 TEST_F(Scoreboard, WeighsAFightOfSeveral) {

@@ -9,8 +9,8 @@
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
-#include "coach/questions/known_answers.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
+#include "coach/questions/purchases.hpp"
 
 namespace tarnivel::coach {
 

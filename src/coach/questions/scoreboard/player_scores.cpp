@@ -102,6 +102,9 @@ LiveAnswer level(const ScoreQuestion& question) {
                             fmt::arg("level", enemy->level.value_or(1)), fmt::arg("other", question.name_of(*mate)),
                             fmt::arg("own", mate->level.value_or(1)));
     if (!other || !other->level) return question.say("score.level.own", fmt::arg("own", *me->level));
+    if (const auto asked = question.plan["level"].as_u64(); asked && question.named())
+        return question.say(*other->level >= *asked ? "score.level.reached" : "score.level.not_yet",
+                            fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
     return question.say(question.named() ? "score.level.his" : "score.level", fmt::arg("own", *me->level),
                         fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
 }
@@ -188,9 +191,17 @@ LiveAnswer spells(const ScoreQuestion& question) {
         const LivePlayer* player = question.named_or_opponent();
         const auto names = player ? spells_of(question, *player) : std::vector<std::string>();
         if (names.size() != 2) return question.say("score.unknown");
-        return answer_with_detail(question.say("score.spells", fmt::arg("name", question.name_of(*player)),
-                                               fmt::arg("one", names[0]), fmt::arg("other", names[1])),
-                                  question.text("score.spells.unseen"));
+        const auto spell = summoner_spell_label(asked, question.locale == "en-US");
+        const bool has_it = spell && std::ranges::find(names, *spell) != names.end();
+        const std::string_view key = asked.empty() ? "score.spells"
+                                     : has_it      ? "score.spells.has"
+                                                   : "score.spells.hasnt";
+        LiveAnswer answer = question.say(key, fmt::arg("name", question.name_of(*player)), fmt::arg("one", names[0]),
+                                         fmt::arg("other", names[1]), fmt::arg("spell", spell.value_or(asked)));
+        return key == "score.spells.hasnt"
+                   ? answer
+                   : answer_with_detail(std::move(answer), question.text(asked.empty() ? "score.spells.unseen"
+                                                                                       : "score.spells.unseen.one"));
     }
     std::vector<std::string> owners;
     for (const LivePlayer& player : question.match().of(question.team()))

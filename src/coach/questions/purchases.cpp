@@ -1,0 +1,89 @@
+#include "coach/questions/purchases.hpp"
+#include <algorithm>
+#include <map>
+#include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/combat_values.hpp"
+#include "coach/context/runtime_mechanics.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+constexpr std::string_view kind = "next_item";
+
+// What an item still costs with these parts, each of which counts once
+std::int64_t cost_of_rest(std::uint64_t item, std::map<std::uint64_t, std::uint64_t>& owned) {
+    if (const auto part = owned.find(item); part != owned.end() && part->second > 0) {
+        --part->second;
+        return 0;
+    }
+    const Json& entry = item_catalogue_entry(item);
+    std::int64_t cost = entry["totalGold"].as_i64().value_or(0);
+    for (const Json& id : entry["from"].items()) {
+        const std::uint64_t part = parse_u64(text_of(id)).value_or(0);
+        cost += cost_of_rest(part, owned) - item_catalogue_entry(part)["totalGold"].as_i64().value_or(0);
+    }
+    return cost;
+}
+
+}
+
+std::int64_t gold_missing(const Json& purchase) {
+    const auto cost = purchase["target"]["remainingCost"].as_f64(), gold = purchase["currentGold"].as_f64();
+    return cost && gold ? rounded_i64(std::max(*cost - *gold, 0.0)) : 0;
+}
+
+LiveAnswer answer_next_item(const Json& purchase, std::string_view locale) {
+    const Json& item = purchase["target"];
+    const std::string_view name = trim(text_of(item["name"]));
+    if (purchase.is_object() && item.is_null())
+        return plain_answer(kind, "complete", std::string(native_text(locale, "known.item.complete")), locale);
+    if (name.empty())
+        return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
+    if (purchase["canComplete"].as_bool() == true)
+        return plain_answer(kind, "buy", native_text(locale, "known.item.now", fmt::arg("item", name)), locale);
+    const std::int64_t missing = gold_missing(purchase);
+    return plain_answer(
+        kind, "save",
+        missing > 0 ? native_text(locale, "known.item.missing", fmt::arg("item", name), fmt::arg("gold", missing))
+                    : native_text(locale, "known.item.next", fmt::arg("item", name)),
+        locale);
+}
+
+LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale) {
+    const auto name = item_display_name(item, locale == "en-US");
+    const auto price = item_catalogue_entry(item)["totalGold"].as_i64();
+    if (!name || !price || !match.own.gold || !match.me() || !match.me()->items)
+        return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
+    std::map<std::uint64_t, std::uint64_t> owned;
+    for (const LiveItem& each : *match.me()->items) owned[each.id] += each.count;
+    const auto say = [&](std::string_view stance, std::string_view key, std::int64_t gold) {
+        return plain_answer(kind, stance, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", gold)),
+                            locale);
+    };
+    if (owned.contains(item)) return say("complete", "known.item.owned", 0);
+    const std::int64_t cost = cost_of_rest(item, owned), missing = cost - rounded_i64(*match.own.gold);
+    return missing > 0 ? say("save", "known.item.short", missing) : say("buy", "known.item.affordable", cost);
+}
+
+LiveAnswer answer_resistance(const LiveMatch& match, std::string_view locale) {
+    constexpr double gold_of_attack_damage = 35, gold_of_ability_power = 20;  // what a point of them costs
+    constexpr double next_to_nothing = 2500, clearly_more = 1.5;
+    double physical = 0, magic = 0;
+    for (const LivePlayer& player : match.enemies())
+        for (const LiveItem& item : player.items.value_or(std::vector<LiveItem>())) {
+            const Json& values = combat_values()["items"][std::to_string(item.id)];
+            physical += gold_of_attack_damage * values["ad"].as_f64().value_or(0);
+            magic += gold_of_ability_power * values["ap"].as_f64().value_or(0);
+        }
+    const std::string_view needed = physical + magic < next_to_nothing ? "unknown"
+                                    : physical > clearly_more * magic  ? "armor"
+                                    : magic > clearly_more * physical  ? "magic_resist"
+                                                                       : "both";
+    return plain_answer(kind, needed, std::string(native_text(locale, fmt::format("known.resist.{}", needed))), locale);
+}
+
+}

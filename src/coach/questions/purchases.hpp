@@ -1,0 +1,18 @@
+#pragma once
+#include <cstdint>
+#include <string_view>
+#include "base/game/live_match.hpp"
+#include "coach/questions/live_answer.hpp"
+
+namespace tarnivel::coach {
+
+// What to buy next, by the match's item plan: see draft::build_purchase_context_for
+LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);
+// Whether the player can afford this item, with what he has of its parts
+LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale);
+std::int64_t gold_missing(const Json& purchase);  // for it; 0 also where that isn't known
+
+// Whether armor or magic resistance helps more against these enemies
+LiveAnswer answer_resistance(const LiveMatch& match, std::string_view locale);
+
+}
