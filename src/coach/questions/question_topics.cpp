@@ -78,6 +78,11 @@ constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时�
                                  "还躺",    "才活",     " DEAD ",  " ALIVE ",    " RESPAWN ", " RESPAWNS ",
                                  " DEATH ", " GROUND ", " FLOOR ", " UP AGAIN ", " BACK UP ", " FEET "};
 
+// Whoever says that of nobody and nothing means himself.
+constexpr Phrase revives[] = {"复活", " RESPAWN "},
+                 monsters[] = {"龙",      "先锋",   "虫",      "男爵",     "蟹",      "水晶",    " DRAGON ", " DRAKE ",
+                               " BARON ", " NASH ", " ELDER ", " HERALD ", " GRUBS ", " INHIB ", " SCUTTLE "};
+
 constexpr Phrase returns[] = {" BACK ", " ALIVE ", " DEAD ", "回来", "复活", "起来", "活"};
 
 // Then it is about all who live, whoever else is named: "Garen's splitting, can we fight 4v5?"
@@ -214,78 +219,88 @@ std::vector<std::string_view> lanes_named(const QuestionWords& said) {
     return named;
 }
 
+bool asks_for_own_respawn(const Json& plan, const QuestionWords& said) {
+    if (!said.say(revives) || said.say(monsters) || said.say(his_opponent)) return false;
+    return plan["family"] == Json("objective_timer") ||
+           (plan["family"] == Json("whereabouts") && plan["assassinTargetExplicit"] == Json(false));
+}
+
+void be_about(Json& plan, std::string_view family, std::string_view topic) {
+    plan.set("family", family);
+    plan.set("about", topic);
+}
+
+void add_score_topic(Json& plan, const QuestionWords& said) {
+    add_side(plan, said);
+    const Json& known = plan;
+    if (known["about"] == Json("strongest")) add_wish(plan, said);
+    if (known["about"] == Json("dead") && said.say(living)) plan.set("wish", "alive");
+    if (const auto level = ultimate_level_said(said); known["about"] == Json("level") && level)
+        plan.set("level", *level);
+    if (const auto named = lanes_named(said); known["about"] == Json("lanes") && named.size() == 1)
+        plan.set("lane", named.front());
+    if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
+        plan.set("spell", "flash");
+    // "How much gold am I off Zhonya's?", "how much is Zhonya's?"
+    const bool asks_price = known["about"] == Json("items") && said.say(price);
+    if ((asks_price || known["about"] == Json("gold")) && (known["item"].is_text() || known["category"].is_text()))
+        return be_about(plan, "next_item", "price");
+    if (known["about"] == Json("spells") && known["spell"].is_text() && said.say(how_long))
+        plan.set("about", "cooldown");
+    // "Are they doing Baron?", but not "is anybody near Baron?"
+    if (known["about"] == Json("missing") && !said.say(nearby) && (said.say(baron) || said.say(dragon)))
+        plan.set("objective", said.say(baron) ? "baron" : "dragon");
+    if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
+    // "How many seconds until Volibear is back?" names no ability.
+    if (known["about"] == Json("cooldown") && known["targetRef"].is_text() && !known["slot"].is_text() &&
+        !known["spell"].is_text() && said.say(returns))
+        be_about(plan, "whereabouts", "respawn");
+}
+
 }
 
 Json plan_with_topic(std::string_view words, Json plan) {
     const QuestionWords said(words);
+    if (asks_for_own_respawn(plan, said))
+        return Json::object({{"family", "scoreboard"}, {"about", "respawn"}, {"wish", "anybody"}});
     const std::string family(text_of(std::as_const(plan)["family"]));
     if (family == "fight_assessment") add_sides(plan, said);
     const bool is_dive = said.say(dive) && !said.say(dives_me);
     if (is_dive && std::as_const(plan)["about"] == Json("group")) plan.set("isDive", true);
     if (family == "push_wave") add_state(plan, said);
-    const auto be_about = [&](std::string_view wanted, std::string_view topic) {
-        plan.set("family", wanted);
-        plan.set("about", topic);
-    };
     if (family == "scoreboard") {
-        add_side(plan, said);
-        const Json& known = plan;
-        if (known["about"] == Json("strongest")) add_wish(plan, said);
-        if (known["about"] == Json("dead") && said.say(living)) plan.set("wish", "alive");
-        if (const auto level = ultimate_level_said(said); known["about"] == Json("level") && level)
-            plan.set("level", *level);
-        if (const auto named = lanes_named(said); known["about"] == Json("lanes") && named.size() == 1)
-            plan.set("lane", named.front());
-        if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
-            plan.set("spell", "flash");
-        // "How much gold am I off Zhonya's?", "how much is Zhonya's?"
-        const bool asks_price = known["about"] == Json("items") && said.say(price);
-        if ((asks_price || known["about"] == Json("gold")) &&
-            (known["item"].is_text() || known["category"].is_text())) {
-            be_about("next_item", "price");
-            return plan;
-        }
-        if (known["about"] == Json("spells") && known["spell"].is_text() && said.say(how_long))
-            plan.set("about", "cooldown");
-        // "Are they doing Baron?", but not "is anybody near Baron?"
-        if (known["about"] == Json("missing") && !said.say(nearby) && (said.say(baron) || said.say(dragon)))
-            plan.set("objective", said.say(baron) ? "baron" : "dragon");
-        if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
-        // "How many seconds until Volibear is back?" names no ability.
-        if (known["about"] == Json("cooldown") && known["targetRef"].is_text() && !known["slot"].is_text() &&
-            !known["spell"].is_text() && said.say(returns))
-            be_about("whereabouts", "respawn");
+        add_score_topic(plan, said);
     } else if (family == "participation_brief" && said.say(either) && lanes_named(said).size() > 1) {
-        be_about(family, "gank");  // "do I gank top or bot?"
+        be_about(plan, family, "gank");  // "do I gank top or bot?"
         plan.set("lanes", Json(lanes_named(said)));
     } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {
         plan.erase("about");  // "is top gankable?"
         plan.set("destination", lanes_named(said).front());
     } else if (family == "whereabouts" && said.say(comes_back)) {
-        be_about(family, "respawn");
+        be_about(plan, family, "respawn");
     } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody) && !said.say(would_die)) {
         plan.erase("players");
     } else if (family == "team_plan" && !plan.contains("about") && said.say(last_alive)) {
-        be_about(family, "alone");
+        be_about(plan, family, "alone");
         plan.erase("isDoubtful");
     } else if (family == "next_item" && (said.say(costs) || said.say(price))) {
-        be_about(family, "price");
+        be_about(plan, family, "price");
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
     } else if (family == "next_item" && said.say(resistances)) {
-        be_about(family, "resistance");
+        be_about(plan, family, "resistance");
     } else if (family == "objective_fight" && said.say(or_ends)) {
         plan.set("orEnd", true);
     } else if (family == "objective_timer" && said.say(leaves)) {
-        be_about(family, "leaves");
+        be_about(plan, family, "leaves");
     } else if (family == "fight_assessment" && !plan.contains("about") && is_dive) {
-        be_about(family, "dive");
+        be_about(plan, family, "dive");
     } else if ((one_of(family, {"team_plan", "push_wave"}) || std::as_const(plan)["destination"] == Json("fight")) &&
                said.say(roam)) {
-        be_about("push_wave", "roam");
+        be_about(plan, "push_wave", "roam");
         plan.erase("isDoubtful");
     } else if (one_of(family, {"gank_risk", "push_wave"}) && said.say(safe) && said.say(recall)) {
-        be_about("push_wave", "safe_recall");
+        be_about(plan, "push_wave", "safe_recall");
     }
     doubt_target(plan, said);
     return plan;

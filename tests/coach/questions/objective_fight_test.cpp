@@ -127,6 +127,15 @@ struct ObjectiveAnswers : testing::Test {
     ObjectiveQuestion question;
 };
 
+TEST_F(ObjectiveAnswers, SpeakOtherwiseToWhoIsLateHimself) {
+    fighters(3, 4);
+    question.arrival.rows[3].arrival = 60;
+    question.arrival.rows[4].arrival = 40;
+    EXPECT_EQ(answer_objective_question(question).voice_line(), "Don't start. Your top arrives in 40s.");
+    question.self = 4;
+    EXPECT_EQ(answer_objective_question(question).voice_line(), "Don't start. You need 40s to get there.");
+}
+
 TEST_F(ObjectiveAnswers, CountWhoCanCome) {
     EXPECT_EQ(code(), "take v2");
     fighters(4, 4);

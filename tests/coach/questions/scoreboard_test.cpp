@@ -73,7 +73,7 @@ TEST_F(Scoreboard, TellsHowPlayersStand) {
         {"is jinx level 9?", "Jinx is level 9, you're level 9."},
         {"is syndra 6 yet?", "Yes, Syndra is level 11."},
         {"辛德拉到16了没", "还没，辛德拉11级。"},
-        {"does syndra have heal?", "Yes, Syndra took Heal. I can't see whether it's ready."},
+        {"does syndra have heal?", "Syndra took Heal. I can't see whether it's ready."},
         {"does syndra have ignite?", "No, Syndra took Flash and Heal."},
         {"how much cs does syndra have?", "Syndra has 95 creeps, you have 80."},
         {"what's my kda?", "You're 1/1/1."},
@@ -84,9 +84,15 @@ TEST_F(Scoreboard, TellsHowPlayersStand) {
         {"how long until syndra respawns?", "Syndra is dead, back in 18s."},
         {"am i ahead of syndra?", "You're behind Syndra. 2850 less gold in items, 2 levels down, 15 fewer creeps."},
         {"我还要死多久", "你活着呢。"},
+        {"几秒复活", "辛德拉死了，18秒后复活。"},
     };
     for (const auto& [words, expected] : cases)
         EXPECT_EQ(ask(words, is_ascii(words) ? "en-US" : "zh-CN"), expected) << words;
+
+    set(2, R"({"isDead": true, "respawnTimer": 9.0})");
+    for (const char* words : {"几秒复活", "复活还有多久", "how long till i'm back alive?"})
+        EXPECT_EQ(ask(words), "You're back in 9s.") << words;
+    set(2, R"({"isDead": false})");
 
     const Json before = plan_of("what level is syndra?");
     const Json next = plan_going_on(before, "and darius?", build_live_match_facts(context, 1000, 1000));

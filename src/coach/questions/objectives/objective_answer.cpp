@@ -146,7 +146,8 @@ private:
         switch (veto_) {
             case jungler_late:
                 return native_text(
-                    q_.locale, "objective.veto.jungler_late",
+                    q_.locale,
+                    q_.own_jungler()->index == q_.self ? "objective.self_late" : "objective.veto.jungler_late",
                     fmt::arg("time", timing_phrase(latest_arrival(*q_.own_jungler()).value_or(0), q_.locale)));
             case outnumbered: {
                 if (is_bot_lane_dead(q_)) return say("objective.veto.bot_dead");
@@ -172,7 +173,9 @@ private:
     LiveAnswer refuse() {
         std::string line = veto_line();
         const bool waits_for_allies = veto_ == Veto::jungler_late || veto_ == Veto::outnumbered;
-        AnswerOption first = q_.is_critical()   ? option("objective.contest_later", "objective.contest_later.why")
+        const bool waits_for_him = veto_ == Veto::jungler_late && q_.own_jungler()->index == q_.self;
+        AnswerOption first = waits_for_him      ? option("objective.go_there", "objective.go_there.why")
+                             : q_.is_critical() ? option("objective.contest_later", "objective.contest_later.why")
                              : waits_for_allies ? AnswerOption{say("objective.wait_for_allies"), line}
                                                 : objective_trade(q_);
         evidence_.set("veto", fmt::format("V{}", static_cast<int>(veto_)));

@@ -126,8 +126,8 @@ std::string situation_line(const ObjectiveQuestion& question) {
     if (const ArrivalRow* back = find([&](const ArrivalRow& row) {
             return row.is_ally && row.is_dead && is_listed(question.arrival.allies, row);
         }))
-        return native_text(locale, "situation.ally_back", fmt::arg("role", role_words(back->role, locale)),
-                           fmt::arg("lanes", lanes_word(question)));
+        return native_text(locale, back->index == question.self ? "situation.self_back" : "situation.ally_back",
+                           fmt::arg("role", role_words(back->role, locale)), fmt::arg("lanes", lanes_word(question)));
     if (const ArrivalRow* enemy = find([&](const ArrivalRow& row) { return enemy_may_teleport(question, row); }))
         return native_text(locale, "situation.enemy_teleport", fmt::arg("role", player_word(enemy->role, locale)));
     const ArrivalRow* unseen = find([](const ArrivalRow& row) { return !row.is_ally && row.is_missing; });
@@ -137,9 +137,11 @@ std::string situation_line(const ObjectiveQuestion& question) {
 
 std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& ally) {
     const std::string_view locale = question.locale, role = role_words(ally.role, locale);
+    const bool is_self = ally.index == question.self;
     if (ally.clear_delay.value_or(0) <= 0)
-        return native_text(locale, "objective.ally_late", fmt::arg("role", role),
+        return native_text(locale, is_self ? "objective.self_late" : "objective.ally_late", fmt::arg("role", role),
                            fmt::arg("time", time_phrase(latest_arrival(ally).value_or(0), locale)));
+    if (is_self) return std::string(native_text(locale, "objective.self_clears"));
     if (!question.eta || !question.arrival.unsure_allies.empty())
         return native_text(locale, "objective.ally_clears", fmt::arg("role", role));
     const auto there = std::ranges::count_if(question.arrival.rows, [&](const ArrivalRow& row) {

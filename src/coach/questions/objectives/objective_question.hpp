@@ -24,7 +24,8 @@ struct ObjectiveQuestion {
     bool jungler_is_here = false, jungler_is_elsewhere = false;  // the enemy's, seen just now
     bool lanes_are_pinned = false, lanes_are_pushed = false;     // the middle one and the nearer one
     bool may_gank_first = false, may_push_first = false;
-    bool has_herald_target = true;  // a lane in which the Herald could ram a turret
+    bool has_herald_target = true;         // a lane in which the Herald could ram a turret
+    std::optional<std::size_t> self = {};  // the player among all
 
     double ends() const { return arrival.begins + arrival.lasts; }
     bool is_lower() const { return objective == "dragon" || objective == "elder"; }  // on the dragon's half

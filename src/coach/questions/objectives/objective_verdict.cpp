@@ -140,7 +140,8 @@ private:
             .jungler_is_elsewhere = one_of(jungler, {"upper", "lower"}) && jungler != half,
             .lanes_are_pinned = mid.at == ally_turret && side.at == ally_turret,
             .lanes_are_pushed = mid.push == "ally" && side.push == "ally",
-            .has_herald_target = timer.objective != "herald" || has_herald_target()};
+            .has_herald_target = timer.objective != "herald" || has_herald_target(),
+            .self = match_.own_place};
         const bool has_jungle_edge = scene_.is_enemy_jungler_dead() || question.jungler_is_elsewhere;
         const ArrivalRow* own_jungler = question.own_jungler();
         const bool own_jungler_lives =

@@ -24,7 +24,12 @@ LiveAnswer own_respawn(const ScoreQuestion& question) {
     const LivePlayer* me = question.match().me();
     if (const LivePlayer* other = question.named(); other && other != me)
         return answer_respawn(question.facts, fmt::format("p{}", other->place), question.locale);
-    if (!me || me->dead != true) return question.say("score.respawn.alive");
+    if (!me || me->dead != true) {
+        const LivePlayer* opponent = question.match().lane_opponent();
+        const bool means_opponent = question.plan["wish"] == Json("anybody") && opponent && opponent->dead == true;
+        if (!means_opponent) return question.say("score.respawn.alive");
+        return answer_respawn(question.facts, fmt::format("p{}", opponent->place), question.locale);
+    }
     return question.say("score.respawn", fmt::arg("time", time_in(question, me->respawns_in.value_or(0))));
 }
 
