@@ -233,7 +233,10 @@ void be_about(Json& plan, std::string_view family, std::string_view topic) {
 void add_score_topic(Json& plan, const QuestionWords& said) {
     add_side(plan, said);
     const Json& known = plan;
-    if (known["about"] == Json("strongest")) add_wish(plan, said);
+    if (known["about"] == Json("strongest")) {
+        plan.erase("targetRef");  // "whom of them do I follow?"
+        add_wish(plan, said);
+    }
     if (known["about"] == Json("dead") && said.say(living)) plan.set("wish", "alive");
     if (const auto level = ultimate_level_said(said); known["about"] == Json("level") && level)
         plan.set("level", *level);
