@@ -168,7 +168,7 @@ struct Lesson {
     std::string_view name;   // of the document under resources/service
     std::string_view known;  // sentences
     Words aspects;
-    int fewest = 8;
+    int fewest = 5;
 };
 
 // Which traits are common, all examples tell, or the first ones alone.
