@@ -42,7 +42,8 @@ void add_question(std::string_view line, const Json& match, std::vector<Example>
                                     : about == "gank"  ? "gank_lane"
                                     : about == "end"   ? "end_match"
                                                        : meant;
-    Example example{sentences::traits_of(words), {{"family", std::string(about == "recall" ? about : family)}}};
+    Example example{sentences::traits_of_reminder(words),
+                    {{"family", std::string(about == "recall" ? about : family)}}};
     if (family.starts_with("objective")) example.meaning["objective"] = about;
     if (family == "push_wave" && about != "recall") example.meaning["lane"] = about.empty() ? "any" : about;
     if (family == "participation_brief" && !about.empty())
@@ -52,8 +53,8 @@ void add_question(std::string_view line, const Json& match, std::vector<Example>
     if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget", "scoreboard"})) return;
     for (const sentences::Word& word : words)
         if (const Json* player = sentences::player_called(word, match))
-            examples.push_back(
-                {sentences::traits_of(words, &word), {{"is_meant", text_of((*player)["id"]) == who ? "yes" : "no"}}});
+            examples.push_back({sentences::traits_of_reminder(words, &word),
+                                {{"is_meant", text_of((*player)["id"]) == who ? "yes" : "no"}}});
 }
 
 struct Known {
