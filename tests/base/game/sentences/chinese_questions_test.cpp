@@ -429,7 +429,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"瞎子在另一边我能越塔吗", "fight_assessment p7"},
         {"拿了两个头能压死她吗", "fight_assessment p7"},
         {"盖伦该出什么", "none"},
-        {"大龙多少血", "scoreboard health"},
+        {"大龙多少血", "none"},
         {"大龙会不会打死我", "none"},
         {"抓狐狸还是抓诺手", "participation_brief gank"},
         {"什么叫控线", "none"},

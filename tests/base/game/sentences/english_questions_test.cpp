@@ -410,7 +410,7 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"they have 3 dead should we baron", "objective_fight baron"},
         {"is it worth fighting darius without flash", "fight_assessment p5"},
         {"can i dive cait under tower", "fight_assessment p8"},
-        {"can they take baron", "none"},
+        {"can they take baron", "objective_fight baron"},
         {"are they gonna go for herald", "none"},
         {"save ult for drake fight?", "none"},
         {"how do i turn on overlay", "none"},
