@@ -74,7 +74,9 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     const bool is_timer = answer.stance == "timer";
     result.set("conclusion", is_timer ? begin_sentence(answer.conclusion, answer.locale) : answer.voice_line());
     result.set("situation", is_timer || answer.kind == "objective_fight" ? "" : answer.situation);
-    result.set("options", is_timer && !is_worth_preparing(answer.evidence) ? Json::array() : other_options(answer));
+    const bool is_about_later = is_timer || answer.stance == "early";
+    result.set("options",
+               is_about_later && !is_worth_preparing(answer.evidence) ? Json::array() : other_options(answer));
     return result;
 }
 
@@ -216,6 +218,13 @@ Result<Json> answer_gank(const QuestionInputs& in) {
     if (const auto home = answer_safe_at_home(in.context, in.locale)) return written(*home, "gank_risk");
     const auto risk = assess_gank_risk(in.facts, in.locale);
     if (!risk) return std::unexpected(invalid());
+    // Who is near is no danger to those who are stronger, unless more may come.
+    const auto here = fight_here(in.context, in.locale);
+    if (risk->facts["grade"] == Json("high") && here && here->odds.is_won() &&
+        risk->facts["possibleEnemyCount"].as_u64().value_or(0) <= here->enemies.size())
+        return written(plain_answer("gank_risk", "fight",
+                                    native_text(in.locale, "gank.beaten", fmt::arg("why", here->odds.why)), in.locale),
+                       "gank_risk");
     Json answer = answer_json(
         "gank_risk", risk->voice_line, finish_gank_caption(in, risk->caption),
         Json::object(
@@ -258,6 +267,12 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
     return answer;
 }
 Result<Json> answer_participation(const QuestionInputs& in) {
+    constexpr double too_low = 0.3;
+    const LiveMatch& match = in.context.match();
+    if (is_on_rift(in.context) && match.own_dead() == false && match.own.health_share().value_or(1) < too_low)
+        return written(
+            plain_answer("participation_brief", "recall", std::string(native_text(in.locale, "join.low")), in.locale),
+            "participation_brief");
     if (in.plan["about"].as_text() == "gank")
         return written(answer_best_gank(in.context, in.facts, in.plan, in.locale, in.now_ms), "participation_brief");
     if (in.plan_version == 1) return answer_in_its_words(in);

@@ -1,6 +1,8 @@
 #include "coach/questions/next_step.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/laning.hpp"
+#include "coach/facts/battlefield.hpp"
+#include "coach/facts/company.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/fights/group_fight.hpp"
@@ -40,6 +42,8 @@ public:
         if (LiveAnswer recall = answer_recall(context_, Json(), purchase_, locale_, now_ms_); recall.stance == "recall")
             return recall;
         if (comes_soon) return go_for_monster();
+        if (const ExpectedFight fight = fight_of_all(context_, locale_); is_with_team() && fight.is_won())
+            return say("push", "next.siege", fmt::arg("why", fight.why));
         return is_jungler_ ? roam_the_jungle() : stay_in_lane();
     }
 
@@ -52,10 +56,15 @@ private:
     LiveAnswer meet(const FightHere& here) const {
         const std::string names = join(here.enemies, native_text(locale_, "known.flash.between"));
         const auto who = fmt::arg("names", names);
-        if (!here.odds.is_even() && here.odds.score > 0)
-            return say("fight", "next.fight", who, fmt::arg("why", here.odds.why));
+        if (here.odds.is_won()) return say("fight", "next.fight", who, fmt::arg("why", here.odds.why));
         return say("retreat", here.odds.is_even() ? "next.leave.even" : "next.leave", who,
                    fmt::arg("is", here.enemies.size() == 1 ? "is" : "are"));
+    }
+
+    bool is_with_team() const {
+        constexpr std::size_t a_team = 2;  // and himself
+        const Json battlefield = battlefield_view(context_.sightings, match_, context_.game_time);
+        return context_.game_time >= laning_ends && company_of_player(battlefield, match_).allies.size() >= a_team;
     }
 
     std::string_view after_shopping() const {
@@ -133,7 +142,7 @@ LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, 
 LiveAnswer answer_next_step_on_abyss(const CoachLiveContext& context, std::string_view locale) {
     if (context.match().own_dead() == true) return shop_while_dead(context.match(), locale);
     const ExpectedFight fight = fight_of_all(context, locale);
-    const std::string_view step = fight.is_even() ? "even" : fight.score > 0 ? "fight" : "wait";
+    const std::string_view step = fight.is_even() ? "even" : fight.is_won() ? "fight" : "wait";
     return plain_answer("team_plan", step,
                         native_text(locale, fmt::format("next.abyss.{}", step), fmt::arg("why", fight.why)), locale);
 }

@@ -61,8 +61,10 @@ constexpr Phrase cares[] = {"保谁",      "保护",     "该保",     "护谁",
                             " SUPPORT ", " HEAL ",   " LINK ",   " STICK WITH "};
 
 constexpr Phrase weak[] = {"最弱", "最菜", "最差", " WEAKEST ", " WORST "};
-constexpr Phrase easy[] = {"最脆",         "谁脆",      "好杀",      "容易死",      "最软",           " SQUISHY ",
-                           " SQUISHIEST ", " SOFTEST ", " EASIEST ", " EASY KILL ", " DIES QUICKEST "};
+constexpr Phrase easy[] = {
+    "最脆",          "谁脆",         "更脆",      "好杀",     "容易死",    "最软",        " SQUISHY ",
+    " SQUISHIER ",   " SQUISHIEST ", " SOFTEST ", " EASIER ", " EASIEST ", " EASY KILL ", " DIES QUICKEST ",
+    " DIES FASTER ", " DIES FIRST "};
 
 constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "布甲鞋",      "水银鞋", " ARMOR ",
                                   " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};

@@ -34,6 +34,26 @@ TEST_F(Pushes, NobodyBesideAnEnemyWhomHeWontBeat) {
         context.sightings.allies[ally] = {.last = {context.game_time, {7300, 7300}}};
     EXPECT_EQ(ask().voice_line(), "Push. Your opponent respawns in 30s.");
     EXPECT_THAT(next(), testing::StartsWith("Fight Lee Sin: you're 3 against 1"));
+    context.sightings.allies.erase("garen");
+    EXPECT_THAT(next(), testing::StartsWith("Fight Lee Sin: you're 2 against 1"));
+    document.member("activePlayer").member("championStats").set("currentHealth", 200);
+    read();
+    EXPECT_THAT(next(), testing::StartsWith("Back off: Lee Sin is on you")) << "he'd be the first to die";
+}
+
+TEST_F(Pushes, AreMadeTogetherWhereTheTeamIsStronger) {
+    at(1230);
+    happened(R"([{"EventID": 0, "EventName": "BaronKill", "EventTime": 1210.0, "KillerName": "P5"},
+                 {"EventID": 1, "EventName": "DragonKill", "EventTime": 1200.0, "KillerName": "P5"}])");
+    set(5, R"({"isDead": true, "respawnTimer": 30.0})");
+    set(6, R"({"isDead": true, "respawnTimer": 30.0})");
+    context.sightings.frame_time = context.game_time;
+    const auto next = [&] { return answer_next_step(context, {}, {}, "en-US", 1000).voice_line(); };
+    for (const char* ally : {"ahri", "vi"})
+        context.sightings.allies[ally] = {.last = {context.game_time, {7300, 7300}}};
+    EXPECT_THAT(next(), testing::Not(testing::StartsWith("Push together")));
+    context.sightings.allies["garen"] = {.last = {context.game_time, {7300, 7300}}};
+    EXPECT_THAT(next(), testing::StartsWith("Push together: you're 5 against 3"));
 }
 
 TEST_F(Pushes, AskForTheLaneOfAJungler) {

@@ -84,6 +84,12 @@ public:
         const Sentences unseen = unseen_sentences(missing), waiting = told(dead, &FightFacts::dead_sentence),
                         spawned = spawned_sentences();
 
+        // Who stands at an empty pit doesn't matter.
+        if (!absent.empty() && !appears_soon()) {
+            const std::string line = spoken_line({absent});
+            return FightFactsAnswer{line, line, line, line, {}, evidence(travel, missing, dead)};
+        }
+
         // Who has the soul, or was seen somewhere, says nothing to who asks about a fight that isn't there.
         const bool is_nowhere = way.empty() && question_.destination() == "fight" && !places_.fight();
         Sentences spoken;
@@ -168,6 +174,14 @@ private:
         if (!timer || is_doubtful || (!timer->is_gone && timer->spawns_at <= now)) return {};
         const std::string told = answer_objective_timer(question_.context, to, question_.locale).conclusion;
         return timer->is_gone ? told : say("join.not_yet", fmt::arg("timer", told));
+    }
+
+    bool appears_soon() const {
+        constexpr double soon = 60;
+        const double now = question_.game_time();
+        const ObjectiveTimerSet timers = objective_timers(question_.context.match(), now);
+        const ObjectiveTimer* timer = timers.find(question_.destination(), now);
+        return timer && !timer->is_gone && timer->spawns_at - now <= soon;
     }
 
     // Who is ahead in something by at least so much

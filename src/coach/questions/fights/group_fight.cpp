@@ -28,6 +28,10 @@ Players living(const LiveMatch& match, const Test& takes_part) {
     return found;
 }
 
+bool is_among(const Players& players, const LivePlayer* player) {
+    return std::ranges::find(players, player) != players.end();
+}
+
 class GroupFight {
 public:
     GroupFight(const CoachLiveContext& context, std::string_view locale, const Test& takes_part)
@@ -40,20 +44,21 @@ public:
         odds_ = assess_fight_odds(
             {.match = match, .game_time = context.game_time, .power_window = context.lane_meta["teamPowerContext"]},
             {allies_, enemies_});
+        if (is_among(fighters, match.me())) own_health_ = match.own.health_share().value_or(1);
     }
 
     LiveAnswer answer() const { return enemies_.empty() ? say("group.dead") : worded("group"); }
     // "Should I go there?" wants a yes or a no.
     LiveAnswer answer_whether_to_join() const { return worded("join"); }
     ExpectedFight told() const {
-        const int score = odds_.score() + for_numbers();
+        const int score = odds_.score() + for_numbers() + for_health();
         return {score, reasons(score > 0 ? 1 : -1)};
     }
 
 private:
     LiveAnswer worded(std::string_view question) const {
         const ExpectedFight fight = told();
-        const std::string_view verdict = fight.is_even() ? "even" : fight.score > 0 ? "win" : "lose";
+        const std::string_view verdict = fight.is_even() ? "even" : fight.is_won() ? "win" : "lose";
         return say(fmt::format("{}.{}", question, verdict), fmt::arg("why", fight.why));
     }
 
@@ -64,13 +69,17 @@ private:
         return each * (static_cast<int>(allies_.size()) - static_cast<int>(enemies_.size()));
     }
 
+    // Who is nearly dead is missing as good as any other.
+    int for_health() const {
+        constexpr double nearly_dead = 0.3, wounded = 0.5;
+        return own_health_ < nearly_dead ? -3 : own_health_ < wounded ? -1 : 0;
+    }
+
     std::string reasons(int sign) const {
         constexpr std::size_t most = 2;
-        std::vector<std::pair<int, std::string_view>> all{{for_numbers(), "numbers"},
-                                                          {odds_.equipment_points, "items"},
-                                                          {odds_.level_points, "levels"},
-                                                          {odds_.buff_points, "buffs"},
-                                                          {odds_.phase_points, "phase"}};
+        std::vector<std::pair<int, std::string_view>> all{
+            {for_numbers(), "numbers"},     {for_health(), "health"},     {odds_.equipment_points, "items"},
+            {odds_.level_points, "levels"}, {odds_.buff_points, "buffs"}, {odds_.phase_points, "phase"}};
         std::erase_if(all, [&](const auto& reason) { return reason.first * sign <= 0; });
         std::ranges::stable_sort(all, std::greater(), [](const auto& reason) { return std::abs(reason.first); });
         std::vector<std::string> told;
@@ -89,11 +98,8 @@ private:
     const std::string_view locale_;
     std::vector<std::size_t> allies_, enemies_;
     FightOdds odds_;
+    double own_health_ = 1;  // a part of a full bar, where the player is among them
 };
-
-bool is_among(const Players& players, const LivePlayer& player) {
-    return std::ranges::find(players, &player) != players.end();
-}
 
 bool plays_beside(const LivePlayer& one, const LivePlayer& other) {
     const auto roles = roles_beside(one.role);
@@ -108,11 +114,11 @@ Players most_likely(const LiveMatch& match, const Players& named, const Players&
                                    return player != me && match.is_ally(*player);
                                });
     Players side = living(match, [&](const LivePlayer& player) {
-        return match.is_ally(player) == are_allies && !is_among(absent, player);
+        return match.is_ally(player) == are_allies && !is_among(absent, &player);
     });
     std::ranges::stable_sort(side, {}, [&](const LivePlayer* player) {
         return player == me                        ? (is_mate_alone ? 2 : 0)
-               : is_among(named, *player)          ? 1
+               : is_among(named, player)           ? 1
                : me && plays_beside(*me, *player)  ? 2
                : player->role == MatchRole::jungle ? 3
                                                    : 4;
@@ -132,7 +138,7 @@ void add_company(Players& named, const CoachLiveContext& context) {
         around = living(
             match, [&](const LivePlayer& player) { return match.is_ally(player) && me && plays_beside(*me, player); });
     std::ranges::copy_if(around, std::back_inserter(named),
-                         [&](const LivePlayer* player) { return !is_among(named, *player); });
+                         [&](const LivePlayer* player) { return !is_among(named, player); });
 }
 
 // "Can I 1v2?" with the numbers that he says, which are his to know
@@ -151,7 +157,7 @@ LiveAnswer answer_fight_of(const CoachLiveContext& context, Players named, const
             enemies = most_likely(match, named, absent, false, against);
     // Nobody takes the place of an enemy whom he names and who is dead.
     if (std::ranges::count_if(named, [&](auto* player) { return match.is_enemy(*player); }) >= against)
-        std::erase_if(enemies, [&](auto* player) { return !is_among(named, *player); });
+        std::erase_if(enemies, [&](auto* player) { return !is_among(named, player); });
     fighters.insert(fighters.end(), enemies.begin(), enemies.end());
     LiveAnswer answer = GroupFight(context, locale, fighters).answer();
     std::vector<std::string> names;
@@ -192,27 +198,27 @@ LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::
     const Json& sides = plan["sides"];
     if (named.empty() && sides.is_null()) {
         LiveAnswer answer =
-            GroupFight(context, locale, [&](const LivePlayer& player) { return !is_among(absent, player); }).answer();
+            GroupFight(context, locale, [&](const LivePlayer& player) { return !is_among(absent, &player); }).answer();
         if (absent.empty()) answer.situation = native_text(locale, "group.everybody");
         return answer;
     }
     const bool names_enemy = std::ranges::any_of(named, [&](auto*player) { return match.is_enemy(*player); }),
                names_ally = std::ranges::any_of(named, [&](auto*player) { return match.is_ally(*player); });
     const bool is_with_him = names_ally || sides.is_object();
-    if (is_with_him && match.me() && !is_among(named, *match.me())) named.push_back(match.me());
+    if (is_with_him && match.me() && !is_among(named, match.me())) named.push_back(match.me());
     if (auto waiting = wait_for(named, match, locale)) return *std::move(waiting);
     if (sides.is_object()) return answer_fight_of(context, named, absent, sides, locale);
 
     // "Can Teemo and I take these two" is about those who play where they do, "can we take Corki" about all allies.
     return GroupFight(context, locale,
                       [&](const LivePlayer& player) {
-                          if (is_among(absent, player)) return false;
+                          if (is_among(absent, &player)) return false;
                           const bool is_ally = match.is_ally(player);
                           if (is_ally ? !names_ally : !names_enemy)
                               return is_ally || std::ranges::any_of(named, [&](const LivePlayer* one) {
                                          return plays_beside(*one, player);
                                      });
-                          return is_among(named, player);
+                          return is_among(named, &player);
                       })
         .answer();
 }

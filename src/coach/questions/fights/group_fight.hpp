@@ -19,6 +19,7 @@ struct ExpectedFight {
     std::string why;
 
     bool is_even() const { return score > -2 && score < 2; }
+    bool is_won() const { return score >= 2; }
 };
 ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale);  // who live
 

@@ -4,7 +4,6 @@
 #include <vector>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
-#include "base/game/laning.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
@@ -86,9 +85,7 @@ private:
     // A jungler passes by lanes all the time.
     bool minds_his_lane(const Json& enemy) const {
         const auto lane = gank_lane(enemy["role"]);
-        return lane_ == "jungle" && lane && *lane != "jungle" &&
-               facts_["gameTimeSec"].as_f64().value_or(0) < laning_ends &&
-               gank_lane(latest_sighting(enemy)["region"]) == lane;
+        return lane_ == "jungle" && lane && *lane != "jungle" && gank_lane(latest_sighting(enemy)["region"]) == lane;
     }
 
     void grade() {

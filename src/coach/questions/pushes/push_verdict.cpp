@@ -56,7 +56,7 @@ public:
         compare_with_opponent(question);
         count_enemies(question);
         look_for_danger(question);
-        if (const auto here = fight_here(context_, locale_); here && (here->odds.is_even() || here->odds.score < 0))
+        if (const auto here = fight_here(context_, locale_); here && !here->odds.is_won())
             question.too_strong_here = here->enemies;
         return answer_push_question(question);
     }

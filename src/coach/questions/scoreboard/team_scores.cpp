@@ -114,7 +114,7 @@ namespace {
 
 // What somebody has gathered so far; of all of them by the same measure. Gold that isn't spent yet shows in his kills.
 std::vector<double> strengths_of(const std::vector<const LivePlayer*>& players, const LiveMatch& match) {
-    constexpr double each_level = 250, each_kill = 100;
+    constexpr double each_level = 250, each_kill = 200;
     const ItemPrices prices = item_prices_of(match);
     const bool are_all_priced = std::ranges::all_of(
         players, [&](const LivePlayer* player) { return items_worth(prices, *player).has_value(); });
