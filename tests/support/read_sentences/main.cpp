@@ -27,6 +27,17 @@ Understood understand_question(std::string_view said) {
     return {std::move(plan), is_doubtful ? "if that is meant" : "", is_settled};
 }
 
+// "After 300 s, once a match": what belongs to a reminder beside its moment
+std::string settings_of(const Json& rule) {
+    constexpr std::uint64_t usual_pause = 30;
+    std::string told;
+    if (const auto delay = rule["delaySec"].as_u64().value_or(0)) told += fmt::format(" after {} s", delay);
+    if (const auto pause = rule["cooldownSec"].as_u64().value_or(usual_pause); pause != usual_pause)
+        told += fmt::format(" pause {} s", pause);
+    if (const auto most = rule["maxPerGame"].as_u64()) told += fmt::format(" {} a match", *most);
+    return told;
+}
+
 // As an editor does it that has no service: it may show a preview, or ask back.
 Understood understand_reminder(std::string_view said) {
     coach::AuthoringState state;
@@ -47,8 +58,8 @@ Understood understand_reminder(std::string_view said) {
     const bool is_settled = text_of(reply["kind"]) == "preview";
     if (is_settled) {
         const Json& rule = reply["preview"]["rule"];
-        told =
-            fmt::format("{} “{}” {}", text_of(reply["message"]), text_of(rule["text"]), rule["conditions"].to_text());
+        told = fmt::format("{} “{}” {}{}", text_of(reply["message"]), text_of(rule["text"]),
+                           rule["conditions"].to_text(), settings_of(rule));
     }
     return {reminder_reading(said), std::move(told), is_settled};
 }

@@ -191,6 +191,11 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (one_of(kind, {"more_alive", "fewer_alive"}) && !compares_numbers(when)) reminder.kind = "cant";
     if (one_of(kind, {"kills", "others_kills"}) && says_any(when, {"things"})) reminder.kind = "cant";  // "4 items"
     if (one_of(kind, {"i_buy", "cant"}) && wants_to_afford(when)) reminder.kind = "gold";
+    // "Less than 6 a minute", "十分钟补刀没过八十"
+    if (kind == "cant" && says_any(when, {"cs", "cs_word", "rate"}) &&
+        says_any(when, {"low", "less", "negation", "not"}) && says_any(when, {"cs", "rate", "number", "people"}))
+        reminder.kind = "cs_below";
+    if (kind == "cant" && says_any(when, {"no_deaths"})) reminder.kind = "kills";  // "when I'm 5/0"
     // "He flashed, tell me when it's back"
     const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
         return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "inhibitor"; });

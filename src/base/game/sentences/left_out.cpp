@@ -50,10 +50,19 @@ bool is_left_undone(std::string_view kind, Part when, std::size_t at) {
            means_any(when[at + 1], {"back", "leave"});
 }
 
+// "At 3:15, when his clear ends, so at 3:15"
+bool is_repeated(Part when, std::size_t at, const Filling& filling) {
+    for (std::size_t i = 0; i < when.size(); ++i)
+        for (const Meaning& meaning : when[at].meanings)
+            if (filling.is_taken(i) && when[i].as(meaning.group) && when[i].as(meaning.group)->value == meaning.value)
+                return true;
+    return false;
+}
+
 // "Infinity Edge | or Shieldbow", whatever that is
 bool is_alternative(Part when, std::size_t at, const Filling& filling) {
     return when[at].as("or") && at + 1 < when.size() && !filling.is_taken(at + 1) &&
-           !means_any(when[at + 1], {"ask", "then", "stop", "fill", "or"});
+           !is_repeated(when, at + 1, filling) && !means_any(when[at + 1], {"ask", "then", "stop", "fill", "or"});
 }
 
 // "After we won": how it ended, nobody tells.
@@ -68,19 +77,7 @@ bool is_somebody_else(std::string_view kind, Part when, std::size_t at) {
                                           "can_gank", "leaves_base", "recall"});
     const bool is_himself = when[at].text.starts_with("我") && one_of(kind, {"my_health", "my_mana", "level"});
     if (is_company || is_himself || says_any(when, {"opponent"})) return false;
-    const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "",
-                      after = at + 1 < when.size() ? ascii_lower(when[at + 1].text) : "";
-    return !one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) &&
-           !one_of(after, {"玩家", "game", "main"});
-}
-
-// "At 3:15, when his clear ends, so at 3:15"
-bool is_repeated(Part when, std::size_t at, const Filling& filling) {
-    for (std::size_t i = 0; i < when.size(); ++i)
-        for (const Meaning& meaning : when[at].meanings)
-            if (filling.is_taken(i) && when[i].as(meaning.group) && when[i].as(meaning.group)->value == meaning.value)
-                return true;
-    return false;
+    return !is_played_by_himself(when, at);
 }
 
 // "When | bobby | dies": somebody, but not he himself
@@ -102,6 +99,13 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
            (is_amount(word) && !is_repeated(when, at, filling));
 }
 
+}
+
+bool is_played_by_himself(Part when, std::size_t at) {
+    const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "",
+                      after = at + 1 < when.size() ? ascii_lower(when[at + 1].text) : "";
+    return one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) ||
+           one_of(after, {"玩家", "game", "main"});
 }
 
 bool tells_when(const Word& word) {

@@ -45,7 +45,9 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
     if (!can_be_chosen(conditions)) return doubt(conditions);
     std::vector<std::pair<std::string, double>> moments;
     for (const Wish& wish : wishes) {
-        if (!can_be_chosen(wish.conditions)) continue;
+        // What is only near to his words is no choice beside what may be meant itself.
+        const bool is_only_near = !wish.conditions.why.empty() && wish.conditions.phrases != conditions.phrases;
+        if (!can_be_chosen(wish.conditions) || is_only_near) continue;
         std::string phrase = replace_all(std::string(text_of(wish.conditions.phrases[0])), perhaps, "");
         const auto known = std::ranges::find(moments, phrase, &std::pair<std::string, double>::first);
         if (known == moments.end())

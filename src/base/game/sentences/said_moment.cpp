@@ -80,9 +80,13 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         if (const auto refusal = phrase["refuse"].as_text()) conditions.refusal = *refusal;
         if (const auto why = phrase["why"].as_text()) conditions.why = *why;
         if (const auto delay = phrase["delay"].as_f64()) {
-            // "Twenty seconds before their inhibitor respawns"
-            const auto lead = filling.fill(fmt::format("{{notice={}}}", phrase["lead"].as_u64().value_or(0)));
+            // "Twenty seconds before their inhibitor respawns", "when it's about to"
+            constexpr std::uint64_t soon = 30;
+            const std::uint64_t usual = says_any(when, {"soon"}) ? soon : phrase["lead"].as_u64().value_or(0);
+            const auto lead = filling.fill(fmt::format("{{notice={}}}", usual));
             conditions.delay = *delay - parse_f64(*lead).value_or(0);
+        } else if (const auto said = phrase["delay"].as_text()) {
+            conditions.delay = parse_f64(*filling.fill(*said));  // "when I've been in base for 10 seconds"
         }
         const bool is_something_else = phrase["asks"].as_bool() == true;
         conditions.phrases.push(is_something_else ? in_doubt(*filled) : *filled);
@@ -197,6 +201,22 @@ void part_time(std::vector<Word>& when) {
 
 double value_in(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
 
+// "每分钟不到 | 六个", "CS per minute drops under | 8"
+void tell_rate(std::vector<Word>& when) {
+    const auto is_each = [](const Word& word, const Word& next) {
+        return word.as("every") && next.as("time") && next.as("time")->value == "60";
+    };
+    const auto each = std::ranges::adjacent_find(when, is_each);
+    if (each == when.end() || says_any(when, {"rate"})) return;
+    each[1].meanings = {{"fill", ""}};
+    for (Word& word : when)
+        for (const char* group : {"cs", "number", "people"})
+            if (word.as(group)) {
+                word.meanings = {{"rate", word.as(group)->value}};
+                return;
+            }
+}
+
 // "Under 70 at 10", "less than 6 per minute at 15": which number is the farm, and which the time
 void tell_farm_from_time(std::vector<Word>& when) {
     constexpr double minute = 60;
@@ -215,7 +235,12 @@ void tell_farm_from_time(std::vector<Word>& when) {
         word.meanings = {{"moment", fmt::format("{:.0f}", minutes * minute)}};
         break;
     }
-    if (rate)
+    if (rate && minutes == 0) {
+        constexpr double usual = 10;
+        const double each = value_in(*rate, "rate");
+        rate->meanings.push_back({"cs", fmt::format("{:.0f}", each * usual)});
+        when.push_back({rate->text.substr(rate->text.size()), {{"moment", fmt::format("{:.0f}", usual * minute)}}});
+    } else if (rate)
         rate->meanings = {{"cs", fmt::format("{:.0f}", value_in(*rate, "rate") * minutes)}};
     else if (farm)
         farm->meanings = {{"cs", farm->as("cs") ? farm->as("cs")->value : farm->as("number")->value}};
@@ -245,14 +270,13 @@ void tell_seconds(std::vector<Word>& when) {
             word.meanings.push_back({"seconds", word.as("number")->value});
 }
 
-// Plates fall at a time that everybody knows.
+// Plates fall at a time that everybody knows, and so do the first minions come.
 void tell_plates(std::vector<Word>& when) {
-    constexpr std::string_view plates_fall = "840";
     const bool is_told = std::ranges::any_of(when, [](const Word& word) {
         return means_any(word, {"moment", "match_minute"}) && !word.as("notice");
     });
     const auto plates = std::ranges::find_if(when, [](const Word& word) { return word.as("plates") != nullptr; });
-    if (!is_told && plates != when.end()) plates->meanings.push_back({"moment", std::string(plates_fall)});
+    if (!is_told && plates != when.end()) plates->meanings.push_back({"moment", plates->as("plates")->value});
 }
 
 // "Plates fall at 14 minutes, tell me a minute before", "提前一分钟": the time itself, less that
@@ -271,6 +295,20 @@ void tell_lead(std::vector<Word>& when) {
     when.erase(lead);
 }
 
+// "Before 14 minutes": in time to do something about it
+void warn_ahead(std::vector<Word>& when) {
+    constexpr double ahead = 60;
+    if (says_any(when, {"notice", "no", "not", "negation", "until", "every"})) return;
+    const auto is_before = [](const Word& word, const Word& next) {
+        return (word.as("before") && next.as("moment")) || (word.as("moment") && next.as("before"));
+    };
+    const auto found = std::ranges::adjacent_find(when, is_before);
+    if (found == when.end()) return;
+    Word& time = found->as("moment") ? *found : found[1];
+    if (value_in(time, "moment") > ahead)
+        time.meanings = {{"moment", fmt::format("{:.0f}", value_in(time, "moment") - ahead)}};
+}
+
 // "We're five and they're four", "5v4": by how many there are more
 void tell_difference(std::vector<Word>& when) {
     std::vector<Word*> counts;
@@ -286,6 +324,19 @@ void tell_difference(std::vector<Word>& when) {
     if (difference < 1) return;
     counts[0]->meanings = {{"people", fmt::format("{:.0f}", difference)}};
     counts[1]->meanings = {{"fill", "fill"}};
+}
+
+// "If I haven't backed for 5 minutes", "五分钟没参团": how long, and no time of the match
+void tell_span(std::vector<Word>& when) {
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "";
+        const bool is_span = one_of(before, {"for", "in", "over", "within", "超过", "连续"}) ||
+                             (at + 1 < when.size() && means_any(when[at + 1], {"negation", "not", "no", "untold"}));
+        if (when[at].as("time") && is_span)
+            std::erase_if(when[at].meanings, [](const Meaning& each) {
+                return one_of(each.group, {"moment", "match_minute"});
+            });
+    }
 }
 
 // "In 5 minutes", "五分钟后": from now on
@@ -342,6 +393,12 @@ void heed_called_amount(std::vector<Word>& when) {
                 return word->as(group) && (called->as(group) || called->as("number"));
             }))
             word->meanings = {{"fill", ""}};
+}
+
+// "1300 gold | on me": nobody is near.
+void forget_purse(std::vector<Word>& when) {
+    for (Word& word : when)
+        if (one_of(ascii_lower(word.text), {"on me", "身上"})) word.meanings = {{"fill", ""}};
 }
 
 // "还差50块就够卢登了": what he lacks isn't what he must have.
@@ -408,6 +465,13 @@ void mark_unsided(std::vector<Word>& when) {
     }
 }
 
+// "When I'm | Sivir": he plays her, and nobody does anything.
+void mark_own_champion(std::vector<Word>& when) {
+    for (std::size_t at = 0; at < when.size(); ++at)
+        if (const Meaning* champion = when[at].as("champion"); champion && is_played_by_himself(when, at))
+            when[at].meanings = {{"own_champion", champion->value}};
+}
+
 // "Set a reminder" and "容易" name no champions.
 void forget_namesakes(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at)
@@ -456,6 +520,16 @@ void end_at_request(std::vector<Word>& when) {
     if (asks == when.end() || !names_something({when.begin(), asks}) || std::any_of(asks, when.end(), tells_more))
         return;
     when.erase(asks, when.end());
+}
+
+// "When three of them are dead | so we can take baron": why he wants it
+void end_at_purpose(std::vector<Word>& when) {
+    const auto purpose = std::ranges::find_if(
+        when, [](const Word& word) { return word.as("joint") && ascii_lower(word.text).starts_with("so "); });
+    if (!names_something({when.begin(), purpose})) return;
+    when.erase(purpose, std::find_if(purpose, when.end(), [](const Word& word) {
+                   return means_any(word, {"ask", "stop", "clause"});
+               }));
 }
 
 // "If Brand gets Liandry's | I need mr": what he needs isn't what the other buys.
@@ -510,6 +584,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
         heed_called_amount(when);
     end_at_request(when);
+    end_at_purpose(when);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
     forget_farming(when);
@@ -522,8 +597,12 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         part_time(when);
         tell_interval(when);
     }
-    if (kind == "cs_below") tell_farm_from_time(when);
+    if (kind == "cs_below") {
+        tell_rate(when);
+        tell_farm_from_time(when);
+    }
     if (kind == "gold") {
+        forget_purse(when);
         forget_lacking(when);
         tell_prices(when);
     }
@@ -531,10 +610,13 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "at_time") {
         tell_plates(when);
         tell_lead(when);
+        warn_ahead(when);
     }
     if (one_of(kind, {"more_alive", "fewer_alive"})) tell_difference(when);
     if (kind == "cant") {
+        mark_own_champion(when);
         end_at_then(when);
+        tell_span(when);
         mark_time_from_now(when);
     }
     return when;

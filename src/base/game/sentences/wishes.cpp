@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/asked_facts.hpp"
 #include "base/game/sentences/delays.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/negations.hpp"
@@ -146,6 +147,22 @@ bool holds_until(std::string_view kind, std::string_view text, const std::vector
     });
 }
 
+// "If I haven't bought boots by 10", "十分钟了我还没买鞋": he is asked, as nobody sees whether he has.
+std::string ask_whether_done(std::span<const Word> words, std::string_view language) {
+    const auto denies = [](const Word& word) { return word.as("negation") != nullptr; };
+    const auto no = std::ranges::find_if(words, denies);
+    const auto begin = std::find_if_not(no, words.end(), denies);
+    const auto end = std::find_if(begin, words.end(), [](const Word& word) {
+        return means_any(word, {"ask", "then", "stop", "time", "moment", "clause", "when", "told"}) ||
+               one_of(ascii_lower(word.text), {"by", "at", "for", "in", "before", "yet", "after"});
+    });
+    if (begin == end) return "";
+    const std::string_view deed(begin->text.data(), (end - 1)->text.end());
+    if (language == "zh") return fmt::format("{}了吗？", deed);
+    const bool has_done = ascii_lower(no->text).starts_with("ha");
+    return fmt::format("{} you {}?", has_done ? "Have" : "Do", deed);
+}
+
 // The sentence without what he says beside the moment and the text
 struct Plain {
     std::vector<Word> words;
@@ -192,13 +209,28 @@ std::vector<Wish> likely_wishes(std::string_view said) {
         Wish wish{reading.kind,     std::move(reading.conditions), "", way.settings, false,
                   reading.sureness, std::move(reading.evidence)};
         if (!heard.empty()) heard = to_its_end(heard, whole, wish.conditions.left_out.held);
-        wish.text = with_its_no(whole, without_courtesies(with_its_noun(heard, whole), whole));
+        const auto fact = fact_asked(reading.kind, heard, whole, language_of(said));
+        if (fact && fact->empty() && wish.conditions.refusal.empty()) wish.conditions.refusal = "fixed_words";
+        wish.text = fact.value_or(with_its_no(whole, without_courtesies(with_its_noun(heard, whole), whole)));
         wish.has_own_text = !wish.text.empty();
-        const bool is_price = wish.conditions.why == "price",
+        // Of what only he has said it is named, as the item that he can buy: the moment itself wouldn't tell.
+        const std::string_view why = wish.conditions.why;
+        const bool is_named = reminder_table()["kinds"].contains(why),
                    is_one = wish.conditions.phrases.size() == 1 || wish.conditions.joined == "and";
-        if (!wish.has_own_text)
-            wish.text = usual_text(is_price ? "afford" : is_one ? reading.kind : several, way.words, language_of(said));
-        wish.has_own_text |= is_price;  // which item it was, only he has said
+        if (!wish.has_own_text) {
+            const std::string_view usual = is_named                      ? why
+                                           : says_any(whole, {"praise"}) ? "praise"
+                                           : is_one                      ? reading.kind
+                                                                         : several;
+            wish.text = usual_text(usual, way.words, language_of(said));
+            wish.has_own_text = usual == "praise";
+        }
+        wish.has_own_text |= is_named;
+        if (!wish.has_own_text && one_of(why, {"not_done", "since_last"}))
+            if (std::string asked = ask_whether_done(way.words, language_of(said)); !asked.empty()) {
+                wish.text = std::move(asked);
+                wish.has_own_text = true;
+            }
         wish.settings.is_for_once |= wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions);
         if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;
         wishes.push_back(std::move(wish));

@@ -154,6 +154,7 @@ private:
             return time;
         }
         if (is_article && !(unit && one_of(unit->value, {"level", "kills"}))) return {};
+        if (is_bare_one && unit && unit->value == "hour") return {};  // "肉一点" is no time of day
         if (amount->value == 0.5) return measure("percent", 50, amount->pieces);
         if (unit && unit->value == "tenths") return measure("percent", amount->value * 10, end);
         if (unit && unit->value == "level" && !is_level(amount->value)) return Measure{{{"no_level", ""}}, end};
@@ -200,14 +201,16 @@ private:
         return Measure{{{"range", ""}}, end};
     }
 
-    // "0/3", "0 and 3", "0杠3": no kills and three deaths
+    // "0/3", "0 and 3", "0杠3": no kills and three deaths, and the other way round
     std::optional<Measure> read_score(const Amount& first) const {
-        if (first.value != 0 || first.pieces >= rest().size()) return {};
+        if (first.pieces >= rest().size()) return {};
         if (!one_of(pieces_[at_ + first.pieces].key, {"/", "-", "and", "杠", "比"})) return {};
         const auto second = read_amount(rest(first.pieces + 1));
-        if (!second) return {};
-        Measure score = measure("deaths", second->value, first.pieces + 1 + second->pieces);
-        score.meanings.push_back({"no_kills", ""});
+        if (!second || (first.value == 0) == (second->value == 0)) return {};
+        const bool has_kills = first.value > 0;
+        Measure score = measure(has_kills ? "kills" : "deaths", has_kills ? first.value : second->value,
+                                first.pieces + 1 + second->pieces);
+        score.meanings.push_back({has_kills ? "no_deaths" : "no_kills", ""});
         return score;
     }
 

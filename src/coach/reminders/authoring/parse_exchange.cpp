@@ -212,7 +212,7 @@ private:
         auto draft = parse_rule_reading(given);
         if (!draft)
             return parse_.in_game ? give_up({}) : marked(dialogue_reply(state_, turn_, "clarify", "unreadable"));
-        // Nobody can know when that is, and other moments are offered.
+        // Nobody can know when that is, and he names another moment.
         draft->doubt = draft->conditions.empty() ? authoring_text("moment_unknown") : std::string(told_reason());
         draft->locale = locale_for(language_of(parse_.sentence) == "en");
         const auto defaults = result_["defaultFields"].items();

@@ -67,13 +67,9 @@ std::vector<ClarifyChoice> gold_directions(std::string_view phrase) {
     return choices;
 }
 
-// Where nobody can know when it is, there are moments near to most things.
+// Where nobody can know when it is, he names another moment.
 Clarification ask_for_near_moment(const LocalReminderRequest& request, std::string_view doubt = {}) {
-    Clarification question{with_doubt(doubt, authoring_text("ask_near", fmt::arg("speech", request.text))),
-                           {Kind::condition}};
-    for (const char* moment : {"我在我方高地", "我阵亡", "对局开始", "每隔180秒"})
-        question.choices.push_back({moment, moment});
-    return question;
+    return {with_doubt(doubt, authoring_text("ask_near", fmt::arg("speech", request.text))), {Kind::condition}};
 }
 
 Question open_question(const LocalReminderRequest& request) {
@@ -151,6 +147,14 @@ std::variant<Json, Clarification> read_conditions(const LocalReminderRequest& re
     return conditions;
 }
 
+// Who plays is known from the first second on, so it never becomes true: that is told once, at the start.
+void tell_lineup_at_start(Json& conditions) {
+    const bool is_only_lineup = std::ranges::all_of(std::as_const(conditions).items(), [](const Json& condition) {
+        return condition_kind(condition) == ConditionKind::roster;
+    });
+    if (is_only_lineup) conditions.push(own_condition("opening_once"));
+}
+
 Json new_rule(const LocalReminderRequest& request, std::string_view id) {
     const std::string name = request.text.empty() ? authoring_text("light_name")
                                                   : std::string(first_characters(request.text, longest_reminder_name));
@@ -206,6 +210,10 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
     if (request.has_usual_text && is_one_event)
         request.text = usual_words(std::get<Json>(conditions), request.delay.value_or(0), request.locale)
                            .value_or(std::move(request.text));
+    if (is_one_event) {
+        tell_lineup_at_start(std::get<Json>(conditions));
+        request.logic = "and";
+    }
     const bool is_new = place == changed.size();
     if (is_new) changed.push(new_rule(request, new_id));
     Json& rule = changed.item(place);

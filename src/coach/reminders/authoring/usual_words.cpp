@@ -13,7 +13,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::uint64_t inhibitor_is_back = 240;  // seconds after its fall, and more
+constexpr std::uint64_t inhibitor_is_back = 300, inhibitor_is_soon_back = 120;  // seconds after its fall
 
 class UsualWords {
 public:
@@ -43,6 +43,8 @@ private:
             case ConditionKind::enemy_role_unseen:
             case ConditionKind::enemy_jungler_unseen:
                 return condition.contains("mode") ? std::nullopt : about(condition, "unseen");
+            case ConditionKind::enemy_jungler_seen:
+                return about(condition, "jungler_seen");
             case ConditionKind::at_time:
                 return at_time(condition["value"].as_f64().value_or(0));
             case ConditionKind::objective_spawn:
@@ -59,12 +61,14 @@ private:
     std::string structure_event(const Json& condition) const {
         const bool is_inhibitor = text_of(condition["metric"]) == "inhib_open";
         return fmt::format("{}_{}", text_of(condition["team"]),
-                           !is_inhibitor                 ? "turret"
-                           : delay_ >= inhibitor_is_back ? "inhibitor_back"
-                                                         : "inhibitor");
+                           !is_inhibitor                      ? "turret"
+                           : delay_ >= inhibitor_is_back      ? "inhibitor_back"
+                           : delay_ >= inhibitor_is_soon_back ? "inhibitor_soon"
+                                                              : "inhibitor");
     }
 
     std::optional<std::string> of_player(const Json& condition, std::string_view event) const {
+        if (one_of(condition["compare"], {"lt", "lte"})) return {};  // "less than 60 CS" has no usual words
         const bool is_own = text_of(condition["position"]) == "self" && text_of(condition["team"]) == "my";
         return about(condition, fmt::format("{}{}", is_own ? "own_" : "", event));
     }
@@ -93,13 +97,12 @@ private:
             {"TOP", "top"}, {"JUNGLE", "jungler"}, {"MID", "mid"}, {"ADC", "adc"}, {"SUPPORT", "support"}};
         const bool is_jungler = condition_kind(condition) == ConditionKind::enemy_jungler_unseen;
         const std::string_view position = is_jungler ? "JUNGLE" : text_of(condition["position"]);
+        if (position == "any") return "{champion}";  // whoever it will be
         const char* side = text_of(condition["team"]) == "my" ? "ally" : "enemy";
         const auto role = meaning_of(roles, position);
         const auto name = position == "self" ? find_native_text(locale_, "word.player.opponent")
-                          : position == "any"
-                              ? find_native_text(locale_, fmt::format("usual.{}_any", text_of(condition["team"])))
-                          : role ? find_native_text(locale_, fmt::format("word.player.{}_{}", side, *role))
-                                 : std::nullopt;
+                          : role             ? find_native_text(locale_, fmt::format("word.player.{}_{}", side, *role))
+                                             : std::nullopt;
         return name ? std::optional(std::string(*name)) : std::nullopt;
     }
 

@@ -34,7 +34,6 @@ const Understood = ({ rule }: { rule: Rule }) => {
     const when = useWhen();
     const timing = [
         rule.cooldownSec > 0 && rule.cooldownSec !== usualPause && t.pause(rule.cooldownSec),
-        (rule.delaySec ?? 0) > 0 && t.delay(rule.delaySec!),
         rule.sessionOnly && t.forMatch,
     ];
     return (
