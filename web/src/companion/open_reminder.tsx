@@ -1,5 +1,6 @@
 import { useState } from "preact/hooks";
 import * as conditionTexts from "../areas/reminders/condition_texts";
+import { withNames } from "../areas/reminders/fill_ins";
 import type { Condition, Rule } from "../areas/reminders/reminder_library";
 import { useWhen } from "../areas/reminders/when";
 import { Button } from "../shared/parts/button";
@@ -60,7 +61,7 @@ export const OpenReminder = ({ reply, answer }: { reply: OpenReply; answer: Answ
         return (
             <>
                 <p class="scrolls">
-                    <b>{preview.rule.text || preview.rule.name}</b>
+                    <b>{withNames(preview.rule.text) || preview.rule.name}</b>
                     {(preview.rule.branches ?? [preview.rule]).map((each) => (
                         <span key={each.id}>{when(each)}</span>
                     ))}

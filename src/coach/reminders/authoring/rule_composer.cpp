@@ -148,11 +148,9 @@ std::variant<Json, Clarification> read_conditions(const LocalReminderRequest& re
 }
 
 // Who plays is known from the first second on, so it never becomes true: that is told once, at the start.
-void tell_lineup_at_start(Json& conditions) {
-    const bool is_only_lineup = std::ranges::all_of(std::as_const(conditions).items(), [](const Json& condition) {
-        return condition_kind(condition) == ConditionKind::roster;
-    });
-    if (is_only_lineup) conditions.push(own_condition("opening_once"));
+bool is_only_lineup(const Json& conditions) {
+    return std::ranges::all_of(
+        conditions.items(), [](const Json& condition) { return condition_kind(condition) == ConditionKind::roster; });
 }
 
 Json new_rule(const LocalReminderRequest& request, std::string_view id) {
@@ -210,8 +208,8 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
     if (request.has_usual_text && is_one_event)
         request.text = usual_words(std::get<Json>(conditions), request.delay.value_or(0), request.locale)
                            .value_or(std::move(request.text));
-    if (is_one_event) {
-        tell_lineup_at_start(std::get<Json>(conditions));
+    if (is_one_event && is_only_lineup(std::get<Json>(conditions))) {
+        std::get<Json>(conditions).push(own_condition("opening_once"));
         request.logic = "and";
     }
     const bool is_new = place == changed.size();

@@ -150,10 +150,10 @@ TEST(ReminderAuthoring, TellsWhyHeGetsSomethingNear) {
         EXPECT_TRUE(rule["conditions"].to_text().contains(c.condition)) << rule["conditions"].to_text();
     }
     Player player;
-    ASSERT_EQ(player.read("remind me to buy an elixir when i'm full build", away), "clarify");
-    EXPECT_TRUE(player.message().contains("elixir")) << player.message();
-    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
-    EXPECT_EQ(player.last["preview"]["rule"]["conditions"][0]["kind"], Json("base_area"));
+    ASSERT_EQ(player.read("if the surrender vote comes up remind me to vote no", away), "clarify");
+    EXPECT_TRUE(player.message().contains("Vote no")) << player.message();
+    EXPECT_EQ(player.read("at 15 minutes", away), "preview") << player.message();
+    EXPECT_EQ(player.last["preview"]["rule"]["conditions"][0]["kind"], Json("at_time"));
     player.in_game = true;
     EXPECT_EQ(player.read("let me know when kayle is 16", away), "unsupported") << "nobody asked him";
 }

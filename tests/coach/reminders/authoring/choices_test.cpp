@@ -58,7 +58,12 @@ private:
         const Json& choices = reply["choices"];
         const std::string question = fmt::format("{} {}", text_of(reply["message"]), choices.to_text());
         ASSERT_TRUE(asked.insert(question).second) << way << ": asked again: " << question;
-        ASSERT_TRUE(!choices.empty() || !reply["missing"].empty()) << way << ": nothing to choose: " << question;
+        if (choices.is_array() && choices.empty() && reply["missing"].empty()) {
+            AuthoringState next = state;
+            const Json named = read(next, language_of(said_) == "en" ? "at 10 minutes" : "十分钟的时候");
+            EXPECT_EQ(text_of(named["kind"]), "preview") << way << ": " << question;
+            return;
+        }
         ASSERT_LE(asked.size(), 4u) << way;
         const Json answer = Json::object({{"op", "reminders_answer"}, {"clarificationId", reply["clarificationId"]}});
         if (choices.empty()) {

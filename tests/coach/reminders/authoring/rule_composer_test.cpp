@@ -59,7 +59,7 @@ TEST(RuleComposer, AsksOneThingAtATime) {
         {"对局时间不到10分钟提醒我X", "“前几分钟”只能限定时间范围"},
         {"也许：敌方水晶被摧毁提醒我X", "{"},
         {"也许：敌方水晶被摧毁｜敌方拿下大龙提醒我X", "什么时候说“X”"},
-        {"也许：30秒内在river露过头的敌人至少1人提醒我X", "那是什么时候，我看不出来。\n换个时候说“X”"},
+        {"也许：30秒内在river露过头的敌人至少1人提醒我X", "那是什么时候，我看不到。\n换个时候说“X”"},
     };
     for (const Case& c : cases) EXPECT_TRUE(outcome(request(c.sentence)).starts_with(c.beginning)) << c.sentence;
 
@@ -105,6 +105,11 @@ TEST(RuleComposer, OffersWhatAReminderCanHold) {
         }
         EXPECT_EQ(fmt::format("{}: {}", join(labels, " "), question->choices.back().reply), c.choices);
     }
+}
+
+TEST(RuleComposer, TellsALineupAtTheStart) {
+    EXPECT_TRUE(outcome(request("敌方阵容有提莫提醒我X")).contains("opening_once"));
+    EXPECT_FALSE(outcome(request("敌方阵容有提莫并且我到六级提醒我X")).contains("opening_once"));
 }
 
 TEST(RuleComposer, ALightNeedsNoWords) {

@@ -44,6 +44,11 @@ struct Reminders : testing::Test {
              {"cycles", Json::array({Json::object({{"objective", "dragon"}, {"spawnAtGameTime", 300.0}})})}});
         return at(time).size();
     }
+    std::vector<std::size_t> notices_at_times(std::initializer_list<double> times) {
+        std::vector<std::size_t> notices;
+        for (const double time : times) notices.push_back(at(time).size());
+        return notices;
+    }
     std::vector<std::size_t> notices_at_levels(std::initializer_list<int> levels) {
         std::vector<std::size_t> notices;
         for (const int each : levels) {
@@ -69,6 +74,16 @@ TEST_F(Reminders, KnowTheWayBackToTheLane) {
 }
 
 TEST_F(Reminders, FireWhenAFigureIsReached) { EXPECT_THAT(notices_at_levels({5, 6, 6}), ElementsAre(0, 1, 0)); }
+
+// Who plays never becomes true, so that alone would never be told.
+TEST_F(Reminders, TellWhoPlaysAtTheStartAlone) {
+    const Json zed = parsed(
+                   R"({"kind": "roster", "team": "enemy", "position": "any", "compare": "gte", "championKey": "Zed"})"),
+               start = parsed(R"({"kind": "opening_once", "team": "my", "position": "self", "compare": "gte"})");
+    rule.set("op", "and");
+    rule.set("conditions", Json::array({zed, start}));
+    EXPECT_THAT(notices_at_times({10, 11, 12, 300}), ElementsAre(0, 1, 0, 0));
+}
 
 TEST_F(Reminders, StartFromWhatTheyFirstSee) {
     EXPECT_THAT(notices_at_levels({6, 6}), ElementsAre(0, 0));

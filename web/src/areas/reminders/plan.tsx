@@ -9,7 +9,7 @@ import { TrialOfPack, TrialOfRule, usePackTrial } from "./pack_on_matches";
 import { isEditable, isOn, ownPlan } from "./plans";
 import { useAttempts } from "./refusals";
 import { change, type Deck, question, type Rule, saveRules, type Snapshot, type Template } from "./reminder_library";
-import { sayTheSame } from "./reminder_names";
+import { reminderName, sayTheSame } from "./reminder_names";
 import type { ReminderTalk } from "./reminder_talk";
 import { Say } from "./say";
 import { Silence } from "./silence";
@@ -23,7 +23,7 @@ const Reminder = (props: { rule: Rule; marks?: string; open?: () => void; childr
     const content = (
         <>
             <b>
-                {rule.name || withNames(rule.text)} {marks && <i>{marks}</i>}
+                {reminderName(rule)} {marks && <i>{marks}</i>}
             </b>
             {rule.name && rule.text && !sayTheSame(rule.name, rule.text) && <span>{withNames(rule.text)}</span>}
             <small>{when(rule)}</small>
@@ -58,7 +58,7 @@ const More = ({ snapshot, deck, rule }: { snapshot: Snapshot; deck: Deck; rule: 
         ...targets.map(({ id, name }) => ({ value: `to ${id}`, text: name, group: t.moveTo })),
     ];
     const remove = async () => {
-        const yes = await ask({ title: t.deleteReminderTitle, text: rule.name || rule.text, yes: t.delete, danger: true });
+        const yes = await ask({ title: t.deleteReminderTitle, text: reminderName(rule), yes: t.delete, danger: true });
         return yes && saveRules(deck.id, (rules) => rules.filter(({ id }) => id !== rule.id));
     };
     const act = (what: string) =>
@@ -100,7 +100,7 @@ const Reminders = ({ snapshot, deck }: { snapshot: Snapshot; deck: Deck }) => {
                     canEdit ? (
                         <Reminder key={rule.id} rule={rule} marks={marksOf(snapshot, deck, rule)} open={() => open(`/reminders?plan=${deck.id}&edit=${rule.id}`)}>
                             <More snapshot={snapshot} deck={deck} rule={rule} />
-                            <Switch label={rule.name || rule.text} on={rule.enabled} change={(on) => turn(rule, on)} />
+                            <Switch label={reminderName(rule)} on={rule.enabled} change={(on) => turn(rule, on)} />
                             <TrialOfRule rule={rule} {...trial} />
                         </Reminder>
                     ) : (

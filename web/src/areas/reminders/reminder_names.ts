@@ -15,7 +15,7 @@ export const sayTheSame = (name: string, text: string) => {
     return words(name) === words(text);
 };
 
-export const reminderName = ({ name, text }: Rule) => name || withNames(text);
+export const reminderName = ({ name, text = "" }: { name?: string; text?: string }) => withNames(name || text);
 
 /** What a reminder is called, by its id. */
 export const useReminderNames = () => {

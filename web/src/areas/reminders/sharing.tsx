@@ -13,7 +13,7 @@ import { changesOf, type WordsOf } from "./pack_changes";
 import { isEditable, plansInForce } from "./plans";
 import { refusalWords, useAttempts } from "./refusals";
 import { change, type Conflict, type Deck, library, type Pack, question, type Rule, type Snapshot } from "./reminder_library";
-import { sayTheSame } from "./reminder_names";
+import { reminderName, sayTheSame } from "./reminder_names";
 import * as texts from "./sharing_texts";
 import "./reminders.css";
 
@@ -70,7 +70,7 @@ const PackContent = ({ pack, earlier, trial }: Pick<Preview, "pack" | "earlier">
                 {pack.rules.map((rule, index) => (
                     <li key={index} class="reminder">
                         <div>
-                            <b>{rule.name || withNames(rule.text ?? "")}</b>
+                            <b>{reminderName(rule)}</b>
                             {rule.name && rule.text && !sayTheSame(rule.name, rule.text) && <span>{withNames(rule.text)}</span>}
                             <small>{when(rule as Rule)}</small>
                             {rule.branches?.map((situation) => <small key={situation.id}>{words(situation)[0]}</small>)}
@@ -80,7 +80,7 @@ const PackContent = ({ pack, earlier, trial }: Pick<Preview, "pack" | "earlier">
                     </li>
                 ))}
             </ul>
-            {earlier && gone.length > 0 && <p class="reminder-note">{t.gone(earlier.name, gone.map(({ name, text }) => name || withNames(text)).join(" | "))}</p>}
+            {earlier && gone.length > 0 && <p class="reminder-note">{t.gone(earlier.name, gone.map(reminderName).join(" | "))}</p>}
         </>
     );
 };

@@ -9,12 +9,12 @@ import type { Rule } from "./reminder_library";
 /** When a reminder comes, in words, and to which roles, if it isn't for all. */
 export const useWhen = () => {
     const t = useTexts(conditionTexts);
-    const { or, later, most } = useTexts(texts);
+    const { or, after, most } = useTexts(texts);
     const names = useTexts(roleNames);
     return ({ conditions, op, roles = [], delaySec = 0, maxPerGame }: Pick<Rule, "conditions" | "op" | "roles" | "delaySec" | "maxPerGame">) => {
         const forSome = roles.length > 0 && roles.length < allRoles.length && roles.map((role) => names[role]).join(" / ");
         const when = conditions.map((condition) => describe(t, condition)).join(op === "or" ? or : " · ");
-        const wait = delaySec > 0 && later(delaySec < 60 ? `${delaySec}${t.units.秒}` : matchTime(delaySec));
+        const wait = delaySec > 0 && after(delaySec < 60 ? `${delaySec}${t.units.秒}` : matchTime(delaySec));
         return [forSome, when, wait, maxPerGame && most(maxPerGame)].filter(Boolean).join(" · ");
     };
 };
