@@ -1,10 +1,12 @@
 #include "coach/questions/question_topics.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/question_words.hpp"
 #include "coach/questions/said_numbers.hpp"
+#include "coach/questions/situation_topics.hpp"
 
 namespace tarnivel::coach {
 
@@ -75,6 +77,8 @@ constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下�
 constexpr Phrase either[] = {" WHICH ", " OR TOP ", " OR MID ", " OR BOT ", "还是上",
                              "还是中",  "还是下",   "哪路",     "哪边"};
 
+constexpr Phrase helps[] = {"帮", "支援", " HELP "};  // "do I push or help bot?"
+
 constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时候活",     "候起来",    "久起来",
                                  "秒起来",  "起来了",   "活了",    "活着",       "死了",      "还要躺",
                                  "还躺",    "才活",     " DEAD ",  " ALIVE ",    " RESPAWN ", " RESPAWNS ",
@@ -116,11 +120,35 @@ constexpr Phrase last_alive[] = {"就剩我",
                                  " ONLY ONE LEFT ",
                                  " ONLY IM ALIVE "};
 
-constexpr Phrase costs[] = {"够",          "差多少",     "还差",       "差几百",     "多少钱",      "差两百",
-                            " AFFORD ",    " ENOUGH ",   " MORE FOR ", " NEED FOR ", " GOLD FOR ",  " GOLD TILL ",
-                            " AM I OFF ",  "能出",       "买得起",     "出得起",     " MONEY FOR ", " COST ",
-                            " COSTS ",     " PRICE ",    " SHORT ",    "能买",       "够买",        "买了没",
-                            " CAN I BUY ", " CAN I GET "};
+constexpr Phrase costs[] = {"够",
+                            "差多少",
+                            "还差",
+                            "差几百",
+                            "多少钱",
+                            "差两百",
+                            " AFFORD ",
+                            " ENOUGH ",
+                            " MORE FOR ",
+                            " NEED FOR ",
+                            " GOLD FOR ",
+                            " GOLD TILL ",
+                            " AM I OFF ",
+                            "能出",
+                            "买得起",
+                            "出得起",
+                            " MONEY FOR ",
+                            " COST ",
+                            " COSTS ",
+                            " PRICE ",
+                            " SHORT ",
+                            "能买",
+                            "够买",
+                            "买了没",
+                            " CAN I BUY ",
+                            " CAN I GET ",
+                            " HOW MUCH GOLD ",
+                            " WHEN DO I GET ",
+                            " WHEN CAN I GET "};
 constexpr Phrase price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", "多少钱"};
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
@@ -197,6 +225,31 @@ std::string hidden_item(std::string_view words) {
     return {};
 }
 
+// By a name that only players use; the longest counts: "大饮魔刀" isn't "饮魔刀".
+std::string nicknamed_item(const QuestionWords& said) {
+    static const Json nicknames = json_resource("game/item_nicknames.json");
+    std::string longest, found;
+    for (const auto& [item, names] : nicknames.members())
+        for (const Json& name : names.items()) {
+            const std::string phrase = fmt::format(fmt::runtime(said.is_chinese ? "{}" : " {} "), text_of(name));
+            if (phrase.size() <= longest.size() || !said.all.contains(phrase)) continue;
+            longest = phrase;
+            found = item;
+        }
+    return found;
+}
+
+void add_item(Json& plan, const QuestionWords& said) {
+    const Json& known = plan;
+    const bool is_purchase =
+        known["family"] == Json("next_item") || (known["family"] == Json("not_question") && said.say(costs));
+    if (!is_purchase || known["item"].is_text()) return;
+    if (const std::string item = nicknamed_item(said); !item.empty()) {
+        plan.set("family", "next_item");
+        plan.set("item", item);
+    }
+}
+
 void add_side(Json& plan, const QuestionWords& said) {
     const bool is_own = said.say(ours) && !said.say(targets);
     if (is_own != said.say(theirs)) plan.set("side", is_own ? "ally" : "enemy");
@@ -268,6 +321,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
     const QuestionWords said(words);
     if (asks_for_own_respawn(plan, said))
         return Json::object({{"family", "scoreboard"}, {"about", "respawn"}, {"wish", "anybody"}});
+    if (auto situation = plan_of_situation(plan, said)) return *std::move(situation);
+    add_item(plan, said);
     const std::string family(text_of(std::as_const(plan)["family"]));
     if (family == "fight_assessment") add_sides(plan, said);
     const bool is_dive = said.say(dive) && !said.say(dives_me);
@@ -278,6 +333,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "participation_brief" && said.say(either) && lanes_named(said).size() > 1) {
         be_about(plan, family, "gank");  // "do I gank top or bot?"
         plan.set("lanes", Json(lanes_named(said)));
+    } else if (family == "push_wave" && said.say(helps) && lanes_named(said).size() == 1) {
+        plan = Json::object({{"family", "participation_brief"}, {"destination", lanes_named(said).front()}});
     } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {
         plan.erase("about");  // "is top gankable?"
         plan.set("destination", lanes_named(said).front());

@@ -128,6 +128,22 @@ TEST_F(Topics, WhoIsFarAwayDoesntFight) {
     EXPECT_EQ(absent("darius is splitting, can me and vi kill him?"), "null") << "it is about him";
 }
 
+TEST_F(Topics, TakeUpWhatHeNamesWhereHeAsksWhatToDo) {
+    happened(R"([{"EventID": 1, "EventName": "TurretKilled", "EventTime": 600, "KillerName": "P2",
+                  "TurretKilled": "Turret_TChaos_L1_P3_1"}])");
+    const std::pair<const char*, const char*> cases[] = {
+        {"where do i stand in a teamfight", "Stay behind Vi, who can take the most."},
+        {"mid tower is down, what do i do now", "Go bot: their outer tower still stands there."},
+        {"im 0/4 what do i do", "Farm safely, and fight only beside your team."},
+        {"how many plates are left bot", "Plates fall in 2 min 20s."},
+        {"when do i get lord doms", "2900 more gold for Lord Dominik's Regards."},
+        {"do we win late game", "I can't tell that far ahead. It's about even: kills 5 to 5, towers 1 to 0."},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(answer(words), expected) << words;
+    EXPECT_EQ(answer("还差多少钱出大剑", "zh-CN"), "暴风之剑还差900块。");
+    EXPECT_EQ(plan_of("do we take grubs or dragon")["objective"], Json("next"));
+}
+
 TEST_F(Topics, TheLastOneAliveFightsNobody) {
     constexpr std::string_view advice = "Don't fight alone. Clear waves at your tower until your team is back.";
     EXPECT_EQ(answer("i'm alive, the rest of my team isn't, what do i do"), advice);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/objective_buffs.hpp"
 #include "coach/facts/skills.hpp"
@@ -18,6 +19,12 @@ std::string time_in(const ScoreQuestion& question, double seconds) { return timi
 
 LiveAnswer clock(const ScoreQuestion& question) {
     return question.say("score.clock", fmt::arg("clock", format_game_clock(question.context.game_time)));
+}
+
+LiveAnswer plates(const ScoreQuestion& question) {
+    const double left = laning_ends - question.context.game_time;
+    return left > 0 ? question.say("score.plates", fmt::arg("time", time_in(question, left)))
+                    : question.say("score.plates.gone");
 }
 
 LiveAnswer own_respawn(const ScoreQuestion& question) {

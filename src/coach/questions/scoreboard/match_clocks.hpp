@@ -5,6 +5,7 @@
 namespace tarnivel::coach::scores {
 
 LiveAnswer clock(const ScoreQuestion& question);
+LiveAnswer plates(const ScoreQuestion& question);
 LiveAnswer own_respawn(const ScoreQuestion& question);
 LiveAnswer inhibitors(const ScoreQuestion& question);
 LiveAnswer buffs(const ScoreQuestion& question);  // of baron and the elder dragon

@@ -29,6 +29,7 @@ LiveAnswer killer(const ScoreQuestion& question) {
 // What the game shows on the screen alone
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
 LiveAnswer health(const ScoreQuestion& question) { return question.say("score.health"); }
+LiveAnswer losing(const ScoreQuestion& question) { return question.say("score.losing"); }
 
 struct Topic {
     std::string_view name;
@@ -62,6 +63,9 @@ constexpr Topic topics[] = {
     {"cooldown", scores::cooldown},
     {"camps", camps, true},
     {"health", health},
+    {"losing", losing},
+    {"plates", scores::plates, true},
+    {"next_tower", scores::next_tower, true},
 };
 
 }

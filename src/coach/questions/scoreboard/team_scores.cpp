@@ -8,6 +8,7 @@
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/facts/tower_keys.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/own_answers.hpp"
 
@@ -69,10 +70,12 @@ LiveAnswer lead(const ScoreQuestion& question) {
     if (std::abs(gold) > even_gold) parts.push_back(gold_text(question, gold));
     parts.push_back(question.text("score.kills", fmt::arg("own", own_kills), fmt::arg("enemy", their_kills)));
     parts.push_back(question.text("score.towers.short", fmt::arg("own", own_towers), fmt::arg("enemy", their_towers)));
-    return question.say(sum > 0   ? "score.lead.ahead"
-                        : sum < 0 ? "score.lead.behind"
-                                  : "score.lead.even",
-                        fmt::arg("list", question.list(parts)));
+    LiveAnswer now = question.say(sum > 0   ? "score.lead.ahead"
+                                  : sum < 0 ? "score.lead.behind"
+                                            : "score.lead.even",
+                                  fmt::arg("list", question.list(parts)));
+    return question.plan["wish"] == Json("late") ? question.say("score.lead.late", fmt::arg("now", now.conclusion))
+                                                 : now;
 }
 
 LiveAnswer dragons(const ScoreQuestion& question) {
@@ -101,6 +104,19 @@ LiveAnswer towers(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     return question.say("score.towers", fmt::arg("own", count_taken(match, tower_fell, match.own_team)),
                         fmt::arg("enemy", count_taken(match, tower_fell, other_team(match.own_team))));
+}
+
+// Where to go once a lane's tower has fallen
+LiveAnswer next_tower(const ScoreQuestion& question) {
+    std::vector<std::string_view> lanes{"mid", "bot", "top"};
+    for (const Json& event : question.match().told()["events"]["Events"].items())
+        if (const auto tower = turret_kill_tower(event);
+            tower && tower->tier == "outer" && team_named(tower->team) == other_team(question.match().own_team))
+            std::erase(lanes, tower->lane);
+    std::erase(lanes, text_of(question.plan["lane"]));
+    return lanes.empty() ? question.say("score.next_tower.none")
+                         : question.say("score.next_tower",
+                                        fmt::arg("lane", ascii_lower(lane_phrase(lanes.front(), question.locale))));
 }
 
 LiveAnswer grubs(const ScoreQuestion& question) {
@@ -193,13 +209,25 @@ LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
                         fmt::arg("health", std::round(target_defenses(*found)->health / 50) * 50));
 }
 
-// Whom of his team to look after
-LiveAnswer best_friend(const ScoreQuestion& question) {
+// Whom of his team to look after, or to play with
+LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
     auto friends = asked_about(question);
     std::erase(friends, question.match().me());
     const LivePlayer* found = greatest(friends, strengths_of(friends, question.match()));
     if (!found) return question.say("score.unknown");
-    return tell_extreme(question, *found, "score.protect", why_strong(*found));
+    return tell_extreme(question, *found, key, why_strong(*found));
+}
+
+// Where to stand in a fight: behind whoever can take the most
+LiveAnswer place_in_fight(const ScoreQuestion& question) {
+    const LivePlayer* found = nullptr;
+    for (const LivePlayer* player : asked_about(question))
+        if (const auto toughness = toughness_of(*player);
+            toughness && player->dead != true && (!found || *toughness > *toughness_of(*found)))
+            found = player;
+    if (!found) return question.say("score.unknown");
+    return found == question.match().me() ? question.say("score.front.me")
+                                          : question.say("score.front", fmt::arg("name", question.name_of(*found)));
 }
 
 LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double sign) {
@@ -221,7 +249,9 @@ LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double
 LiveAnswer strongest(const ScoreQuestion& question) {
     const Json& wish = question.plan["wish"];
     return wish == Json("kill")      ? best_target(question)
-           : wish == Json("protect") ? best_friend(question)
+           : wish == Json("protect") ? best_friend(question, "score.protect")
+           : wish == Json("follow")  ? best_friend(question, "score.follow")
+           : wish == Json("front")   ? place_in_fight(question)
                                      : extreme(question, "strongest", 1);
 }
 LiveAnswer weakest(const ScoreQuestion& question) {
