@@ -1,5 +1,7 @@
 #include "coach/questions/next_step.hpp"
+#include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/core/text.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/company.hpp"
