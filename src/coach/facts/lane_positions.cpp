@@ -14,8 +14,7 @@ namespace tarnivel::coach {
 namespace {
 
 bool is_confident(const Json& icon) {
-    constexpr double least = 0.55;
-    return icon["estimated"].as_bool() != true && icon["confidence"].as_f64().value_or(0) >= least;
+    return icon["estimated"].as_bool() != true && icon["confidence"].as_f64().value_or(0) >= sure_icon;
 }
 
 std::string place_words(const Json& entry) {

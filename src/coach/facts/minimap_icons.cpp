@@ -21,6 +21,11 @@ std::optional<PixelBox> icon_inside(const Json& entry, const PixelBox& minimap) 
 
 }
 
+bool is_doubtful_icon(const Json& icon) {
+    const double confidence = icon["confidence"].as_f64().value_or(0);
+    return confidence > 0 && confidence < sure_icon;
+}
+
 bool presence_icon_plausible(const Json& entry, const PixelBox& minimap) {
     const auto icon = icon_inside(entry, minimap);
     return icon && mean_side(*icon) <= largest_icon(minimap) && evidence::entry_minimap_point(entry);

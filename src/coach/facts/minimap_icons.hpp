@@ -2,8 +2,13 @@
 #include <optional>
 #include "services/evidence/minimap_evidence.hpp"
 
-// Champions' icons on the minimap as boxes that can lie over one another
+// Champions' icons on the minimap: whose they are, and as boxes that can lie over one another
 namespace tarnivel::coach {
+
+// The confidence from which on an icon is believed to be that champion's
+inline constexpr double sure_icon = 0.55;
+// Whether its source isn't sure whose it is. Without a confidence, or with 0, it only doesn't tell.
+bool is_doubtful_icon(const Json& icon);
 
 // Whether an icon of that size can be there, and the map says where that is. The box is the minimap's.
 bool presence_icon_plausible(const Json& entry, const evidence::PixelBox& minimap);

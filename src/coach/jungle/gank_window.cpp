@@ -2,6 +2,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/laning.hpp"
 #include "coach/context/mainline_phase.hpp"
 #include "coach/jungle/gank_lane_context.hpp"
 #include "coach/jungle/gank_states.hpp"
@@ -130,7 +131,7 @@ Json evaluate_gank_window(ObjectiveLaneMemory& memory, const GankWindowInputs& i
         .label = copy->label,
         .short_text = options,
         .game_time = inputs.tick.game_time,
-        .phase = mainline_phase_at(inputs.tick.game_time),
+        .phase = match_stage_at(inputs.tick.game_time),
         .priority_key = priority_key(selected, inputs),
         .objective_key = inputs.objective_key,
         .objective_label = inputs.objective_label,

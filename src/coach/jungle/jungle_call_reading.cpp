@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/map_bands.hpp"
 #include "coach/context/status_bubble.hpp"
+#include "coach/jungle/lane_gank.hpp"
 #include "coach/jungle/objectives/objective.hpp"
 
 namespace tarnivel::coach {
@@ -171,7 +172,7 @@ private:
         if (outcome == "ally_unavailable") return "ally_absent";
         if (lane_["hasCountSignal"].as_bool() == true && is_at_most(lane_["minionDelta"], -3)) return "minions_down";
         const bool is_healthy =
-            lane_["enemyHealthKnown"].as_bool() == true && is_at_least(lane_["enemyHealthMin"], 0.72);
+            lane_["enemyHealthKnown"].as_bool() == true && is_at_least(lane_["enemyHealthMin"], worn_down);
         return is_healthy ? "enemy_healthy" : "";
     }
 

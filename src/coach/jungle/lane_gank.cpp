@@ -36,7 +36,7 @@ double enemy_health_score(const LaneGankEvidence& lane) {
     if (health <= 0.45) return 18;
     if (health <= health_that_escapes) return 8;
     if (lane.setup.strong_setup) return 0;
-    return health >= 0.82 ? -18 : health >= 0.72 ? -10 : 0;
+    return health >= 0.82 ? -18 : health >= worn_down ? -10 : 0;
 }
 
 Json ratio_json(std::optional<double> ratio) { return ratio ? Json(to_thousandths(*ratio)) : Json(); }

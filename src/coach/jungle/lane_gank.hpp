@@ -8,6 +8,7 @@
 #include "coach/facts/live_champion_state.hpp"
 #include "coach/jungle/lane_plan.hpp"
 #include "coach/jungle/lane_windows.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 // What a lane offers to a jungler who thinks of coming: its champions, their state, and the minions.
 namespace tarnivel::coach {
@@ -22,6 +23,8 @@ struct JungleLaneSetup {
     double ally_minions = 0, enemy_minions = 0, minion_delta = 0;
     double count_confidence = 0;
 };
+
+inline constexpr double worn_down = 0.72;  // of the full health: who has no more can be killed by a gank
 
 // One lane in one tick. What wasn't observed has no value, and never speaks against a gank.
 struct LaneGankEvidence {
@@ -43,8 +46,8 @@ struct LaneGankEvidence {
     bool teammate_is_away() const { return teammates.any_dead.value_or(false) || teammates_seen.at_home; }
     bool enemy_can_contest() const { return enemy_alive_known && enemy_alive_count > 0; }
     bool enemies_are_dead() const { return enemy_alive_known && enemy_alive_count == 0; }
-    bool enemy_health_is_low() const { return enemy_health_min.value_or(1) <= 0.72; }
-    bool minions_are_counted() const { return setup.count_confidence >= 0.65; }
+    bool enemy_health_is_low() const { return enemy_health_min.value_or(1) <= worn_down; }
+    bool minions_are_counted() const { return setup.count_confidence >= evidence::surely_seen; }
 };
 
 // Whether those who play the lane can back the jungler at a monster near it

@@ -4,13 +4,13 @@
 #include "base/core/numbers.hpp"
 #include "base/core/text.hpp"
 #include "base/game/condition_kinds.hpp"
+#include "base/game/laning.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr double mid_game = 840, late_game = 1500;
 constexpr double announced_before = 55, too_late_before = 45;  // an objective's spawn
 constexpr std::uint64_t apart_ms = 8000;                       // lines about the same thing
 
@@ -127,7 +127,7 @@ private:
     std::optional<Window> window_of(const Json& cue, const std::string& id) {
         const std::string_view when = text_of(cue["when"]);
         if (when == "game_stage") {
-            const double begins = text_of(cue["stage"]) == "mid" ? mid_game : late_game;
+            const double begins = text_of(cue["stage"]) == "mid" ? laning_ends : late_game_begins;
             return crossed(id, begins, begins + 60);
         }
         if (when == "objective_soon") {
@@ -136,7 +136,7 @@ private:
         }
         if (when == "fight_objective_soon") {
             const auto spawn = next_fight();
-            return spawn ? crossed(id, std::max(*spawn - announced_before, mid_game), *spawn - too_late_before)
+            return spawn ? crossed(id, std::max(*spawn - announced_before, laning_ends), *spawn - too_late_before)
                          : std::nullopt;
         }
         if (when == "champion_level") return reached_level(cue, id);
@@ -156,7 +156,7 @@ private:
         std::optional<double> next;
         for (const Json& cycle : objectives_["cycles"].items()) {
             const auto spawn = cycle["spawnAtGameTime"].as_f64();
-            if (!one_of(cycle["objective"], {"baron", "dragon"}) || !spawn || *spawn - too_late_before < mid_game)
+            if (!one_of(cycle["objective"], {"baron", "dragon"}) || !spawn || *spawn - too_late_before < laning_ends)
                 continue;
             next = std::min(next.value_or(*spawn), *spawn);
         }

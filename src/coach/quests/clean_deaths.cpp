@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include "base/core/json_fields.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/facts/domain_events.hpp"
@@ -16,7 +17,7 @@ namespace tarnivel::coach {
 namespace {
 
 struct CleanDeathRule {
-    double start = 180, end = 840, interval = 60, window = 180;
+    double start = 180, end = laning_ends, interval = 60, window = 180;
 };
 
 CleanDeathRule clean_death_rule(const Json& task) {
@@ -79,7 +80,7 @@ std::vector<Json> evaluate_clean_death_minute(const Json& task, const TaskTick& 
 }
 
 RoleMetricRecord evaluate_scaling_spike_play(const TaskTick& tick) {
-    constexpr TaskWindow grown{.start = 360, .end = 840};
+    constexpr TaskWindow grown{.start = 360, .end = laning_ends};
     constexpr std::uint64_t ultimate = 6;
     const LivePlayer* me = tick.match.me();
     if (!(tick.game_time >= grown.start && me && me->level >= ultimate)) return {.status = "active"};

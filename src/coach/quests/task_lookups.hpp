@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <optional>
 #include <string_view>
+#include "base/game/laning.hpp"
 #include "base/game/live_match.hpp"
 #include "coach/context/task_lane.hpp"
 
@@ -18,10 +19,10 @@ std::optional<std::string_view> task_lane_role(std::string_view task_id);  // "T
 
 // When what happens counts for a task, in seconds. The ends count too.
 struct TaskWindow {
-    double start = 0, end = 840;  // the laning phase
+    double start = 0, end = laning_ends;
     bool contains(double game_time) const { return game_time >= start && game_time <= end; }
 };
-inline constexpr TaskWindow mid_game{.start = 840, .end = 7200};
+inline constexpr TaskWindow mid_game{.start = laning_ends, .end = 7200};
 TaskWindow task_window(const Json& task, TaskWindow otherwise = {});
 
 // The player's creep score less that of the opponent in the task's lane

@@ -10,6 +10,7 @@
 #include "base/game/live_match.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
+#include "coach/facts/minimap_icons.hpp"
 #include "services/recording/minimap/backfill_results.hpp"
 #include "services/recording/minimap/track_lines.hpp"
 #include "services/recording/session/recording_session.hpp"
@@ -203,7 +204,6 @@ ReviewedMatch read_match_with_minimap(const recording::ReminderSources& sources,
 
 bool take_minimap_of_video(ReviewedMatch& match, const recording::ReminderSources& sources) {
     constexpr std::size_t most_icons = 20, fewest_frames = 3;
-    constexpr double surely = 0.55;
     if (!match.can_be_replayed() || match.has_minimap_track || std::ranges::any_of(match.frames, shows_minimap))
         return false;
     const auto seen = recording::read_postgame_minimap_backfill(
@@ -224,7 +224,7 @@ bool take_minimap_of_video(ReviewedMatch& match, const recording::ReminderSource
         for (const Json& point : sight["points"].items().first(std::min(most_icons, sight["points"].size()))) {
             const auto x = point["x"].as_f64(), y = point["y"].as_f64(), confidence = point["confidence"].as_f64();
             const std::string_view champion = text_of(point["champion"]);
-            if (!x || !y || !is_on_map({*x, *y}) || !confidence || *confidence < surely || *confidence > 1 ||
+            if (!x || !y || !is_on_map({*x, *y}) || !confidence || *confidence < sure_icon || *confidence > 1 ||
                 point["estimated"].as_bool() == true || text_of(point["team"]) != teams.side_of(champion))
                 continue;
             if (Json icon = teams.icon(champion_key_from_alias(champion), {*x, *y}, *confidence); !icon.is_null())

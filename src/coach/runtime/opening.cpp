@@ -1,5 +1,6 @@
 #include "coach/runtime/opening.hpp"
 #include "base/core/json_fields.hpp"
+#include "base/game/laning.hpp"
 #include "coach/context/lcu_snapshot.hpp"
 #include "coach/context/mainline_phase.hpp"
 #include "coach/context/user_role.hpp"
@@ -86,7 +87,7 @@ void emit_economy_overlay(CoachRuntime& coach, const TickView& tick) {
 }
 
 std::string_view emit_mainline_phase(CoachRuntime& coach, const TickView& tick) {
-    const std::string_view phase = mainline_phase_at(tick.game_time);
+    const std::string_view phase = match_stage_at(tick.game_time);
     {
         const auto state = coach.live.lock();
         if (state->tick.mainline.phase == phase) return phase;

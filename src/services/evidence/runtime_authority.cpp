@@ -6,6 +6,7 @@
 #include "base/core/spellings.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/laning.hpp"
 
 namespace tarnivel::evidence {
 
@@ -181,7 +182,7 @@ void stamp_note(Json& note, const Json& frame, std::string_view id) {
 Json build_runtime_authority_summary(const RuntimeAuthorityInput& input) {
     const PositionCounts counts = count_positions(positions_in(input.visual_evidence));
     const double time = input.game_time;
-    Json game = Json::object({{"phase", time < 840 ? "opening" : time < 1500 ? "mid" : "late"}});
+    Json game = Json::object({{"phase", match_stage_at(time)}});
     set_both(game, "gameTime", "game_time", time);
     Json frame = Json::object({{"source", authority_source},
                                {"game", std::move(game)},

@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
@@ -48,8 +49,8 @@ public:
 
 private:
     bool health_bar_entry_matches(const Json& entry) const {
-        constexpr double surest = 0.65;
-        if (text_of(entry["team"]) != "ally" || !(entry["confidence"].as_f64().value_or(0) >= surest)) return false;
+        if (text_of(entry["team"]) != "ally" || !(entry["confidence"].as_f64().value_or(0) >= evidence::surely_seen))
+            return false;
         const std::string key = tracked_champion_key(entry);
         if (!is_self_) return key == key_;
         if (is_bound_ && (is_bound_entry(entry) || key == key_)) return true;

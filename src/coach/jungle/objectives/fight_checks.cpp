@@ -70,11 +70,9 @@ struct TeamHalves {
 };
 
 TeamHalves locate_team(const ObjectiveView& view) {
-    constexpr double least_confidence = 0.55;
     TeamHalves team;
     for (const Json* icon : minimap_icons(view.visual_evidence)) {
-        const double confidence = (*icon)["confidence"].as_f64().value_or(0);
-        if ((*icon)["team"].as_text() != "ally" || (confidence > 0 && confidence < least_confidence)) continue;
+        if ((*icon)["team"].as_text() != "ally" || is_doubtful_icon(*icon)) continue;
         const auto half = half_of(*icon);
         if (!half) continue;
         const std::string_view role = role_of(*icon, view);

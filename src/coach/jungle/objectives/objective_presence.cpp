@@ -11,6 +11,7 @@
 #include "coach/lanes/side_by_side.hpp"
 #include "coach/lanes/teammates.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
@@ -105,7 +106,6 @@ private:
     }
 
     bool is_trusted(const Json& portrait) const {
-        constexpr double least_confidence = 0.65;
         const auto agrees = [&](std::string_view key) {
             const Json* own = portrait.find(key);
             const Json* seen = view_.visual_evidence.find(key);
@@ -113,7 +113,7 @@ private:
         };
         return agrees("sourceFrameId") && agrees("observedAtMs") &&
                portrait["source"].as_text() == "ostrel_teammate_hud" &&
-               portrait["confidence"].as_f64().value_or(0) >= least_confidence;
+               portrait["confidence"].as_f64().value_or(0) >= evidence::surely_seen;
     }
 
     std::optional<bool> readiness(const LivePlayer& player) const {

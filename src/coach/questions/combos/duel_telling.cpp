@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/duel_tables.hpp"
+#include "base/game/laning.hpp"
 #include "coach/combo/combo_evaluation.hpp"
 #include "coach/combo/profile_values.hpp"
 #include "coach/questions/combos/combo_words.hpp"
@@ -170,17 +171,17 @@ public:
             combo_.question.wants("enemyOnly") ? tell_enemy_alone(duel) : tell_both(duel);
             return true;
         }
-        constexpr double late = 840;
         const Json& mode = in_.plan["duelMode"];
         const Json& advice = strength_["evidence"]["actionEvidence"]["cooldownAction"];
-        const auto line = duel_line(
-            {.figures = duel.figures,
-             .verdict = duel.verdict,
-             .trade = duel.trade,
-             .kill_line = kill_sentence(combo_),
-             .cooldown_advice = std::string(text_of(advice[is_english(locale_) ? "en" : "zh"])),
-             .is_about_killing = mode == Json("kill") || (mode != Json("trade") && in_.context.game_time >= late)},
-            locale_);
+        const auto line =
+            duel_line({.figures = duel.figures,
+                       .verdict = duel.verdict,
+                       .trade = duel.trade,
+                       .kill_line = kill_sentence(combo_),
+                       .cooldown_advice = std::string(text_of(advice[is_english(locale_) ? "en" : "zh"])),
+                       .is_about_killing =
+                           mode == Json("kill") || (mode != Json("trade") && in_.context.game_time >= laning_ends)},
+                      locale_);
         if (line) told_.line = *line;
         return line.has_value();
     }

@@ -5,6 +5,7 @@
 #include "base/core/numbers.hpp"
 #include "base/game/champion_gank_profile.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/roles.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 
@@ -72,9 +73,8 @@ std::optional<std::string> how_often_ganked(const Json& facts, std::string_view 
 }
 
 std::optional<std::string> gank_time_estimate(const Json& facts, std::string_view locale) {
-    constexpr double early_game_ends = 840;
     const auto time = facts["gankTimeSec"].as_f64();
-    if (!time || !(*time >= 0 && *time < early_game_ends)) return {};
+    if (!time || !(*time >= 0 && *time < laning_ends)) return {};
     auto sentence = share_of_jungler(facts, locale);
     return sentence ? sentence : how_often_ganked(facts, locale);
 }

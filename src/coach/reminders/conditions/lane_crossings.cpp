@@ -15,7 +15,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double sure = 0.55;
 constexpr std::uint64_t crossing_lasts_ms = 3000, watch_lasts_ms = 2500, watch_ends_ms = 1250;
 
 struct Side {
@@ -113,16 +112,16 @@ private:
     LaneSide look_at(Side side, std::string_view lane) const {
         LaneSide seen;
         for (const Json* icon : icons_) {
-            const double confidence = (*icon)["confidence"].as_f64().value_or(0);
             if ((*icon)["team"].as_text() != side.team || evidence::evidence_lane_region(*icon) != lane ||
-                (confidence > 0 && confidence < sure))
+                is_doubtful_icon(*icon))
                 continue;
             const std::string champion = icon_champion_key(*icon);
             const auto roles = roles_of(champion, side, lane);
             const auto progress = lane_progress_of(*icon);
             if (roles.empty() || !progress) continue;
 
-            const Json place = confidence >= sure && *progress >= 0 && *progress <= 1
+            const bool is_sure = (*icon)["confidence"].as_f64().value_or(0) >= sure_icon;
+            const Json place = is_sure && *progress >= 0 && *progress <= 1
                                    ? Json(self_.team == "ORDER" ? *progress : 1 - *progress)
                                    : Json();
             if (!place.is_null()) note_progress(seen, lane, roles, place);

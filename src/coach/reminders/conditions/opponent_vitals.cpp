@@ -3,13 +3,14 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/evidence/minimap_evidence.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 constexpr std::uint64_t fresh_ms = 1500;
-constexpr double close_distance = 1800, alone_distance = 2500, sure = 0.65;
+constexpr double close_distance = 1800, alone_distance = 2500;
 
 bool is_recent(const Json& at_ms, std::uint64_t now_ms) {
     const auto at = at_ms.as_u64();
@@ -38,8 +39,8 @@ std::optional<double> only_health(const Json& estimates) {
     const Json* found = nullptr;
     for (const Json& estimate : estimates.items())
         if (text_of(estimate["team"]) == "enemy" && std::exchange(found, &estimate)) return {};
-    if (!found || (*found)["confidence"].as_f64().value_or(0) < sure || !champion_identity_from_json(*found).empty() ||
-        !text_of((*found)["level_identity"]["champion"]).empty())
+    if (!found || (*found)["confidence"].as_f64().value_or(0) < evidence::surely_seen ||
+        !champion_identity_from_json(*found).empty() || !text_of((*found)["level_identity"]["champion"]).empty())
         return {};
     const auto ratio = (*found)["hp_ratio"].as_f64();
     return ratio && *ratio >= 0 && *ratio <= 1 ? std::optional(*ratio * 100) : std::nullopt;

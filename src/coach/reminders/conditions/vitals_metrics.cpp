@@ -5,6 +5,7 @@
 #include "coach/reminders/conditions/metric_lanes.hpp"
 #include "coach/reminders/conditions/rule_metrics.hpp"
 #include "coach/reminders/rules/placeholder_names.hpp"
+#include "services/evidence/surely_seen.hpp"
 
 namespace tarnivel::coach {
 
@@ -40,11 +41,11 @@ struct HealthBar {
 };
 
 std::vector<HealthBar> enemy_health_observations(const Json& estimates, const LiveMatch& match) {
-    constexpr double sure = 0.65;
     std::vector<HealthBar> bars;
     for (const Json& estimate : estimates.items()) {
         const auto health = percent(estimate["hp_ratio"]);
-        if (!health || estimate["team"].as_text() != "enemy" || estimate["confidence"].as_f64().value_or(0) < sure)
+        if (!health || estimate["team"].as_text() != "enemy" ||
+            estimate["confidence"].as_f64().value_or(0) < evidence::surely_seen)
             continue;
         bars.push_back({*health, match.player(other_team(match.own_team), tracked_champion_key(estimate))});
     }

@@ -17,26 +17,6 @@ namespace {
 constexpr std::uint64_t no_engine = newest_pack_engine + 1;
 constexpr std::size_t usual_name = 40, usual_entries = 20;
 
-std::uint64_t engine_of_kind(ConditionKind kind) {
-    if (kind == ConditionKind::death || kind == ConditionKind::before_time) return 2;
-    if (kind == ConditionKind::opening_once) return 8;
-    if (kind == ConditionKind::reviewed_teaching) return no_engine;
-    switch (nature_of(kind).family) {
-        case ConditionFamily::own:
-        case ConditionFamily::situation:
-        case ConditionFamily::map_state:
-            return 1;
-        case ConditionFamily::jungle:
-            return 2;
-        case ConditionFamily::flash:
-        case ConditionFamily::minions:
-            return 7;
-        case ConditionFamily::unknown:
-            break;
-    }
-    return no_engine;
-}
-
 std::uint64_t engine_of_member(std::string_view name) {
     if (one_of(name, {"kind",          "team",         "position",    "compare",  "value",         "metric",
                       "itemId",        "nameContains", "phase",       "my",       "enemy",         "objective",
@@ -64,33 +44,28 @@ std::uint64_t engine_of_roster(const Json& c) {
     return text_of(c["category"]) == "fast_arrival" || c.contains("minLevel") ? 4 : 1;
 }
 
-std::uint64_t engine_of_condition(const Json& c) {
+// Some fields are newer than their kind.
+std::uint64_t engine_of_fields(const Json& c) {
     const ConditionKind kind = condition_kind(c);
     const std::string_view metric = text_of(c["metric"]);
     if (is_priority_lane_wave_condition(c)) return 12;
     if (c.contains("mode") || (kind == ConditionKind::local_count && text_of(c["compare"]) == "ally_total_lte"))
         return 11;
     if (kind == ConditionKind::roster) return engine_of_roster(c);
-    if (one_of(kind, {ConditionKind::duel_odds, ConditionKind::wave_moving, ConditionKind::ally_ganked,
-                      ConditionKind::opp_new_items, ConditionKind::self_left_home}))
-        return 10;
-    if (one_of(kind, {ConditionKind::enemy_role_unseen, ConditionKind::enemy_vitals, ConditionKind::lane_wave,
-                      ConditionKind::ally_area}) ||
-        (kind == ConditionKind::enemy_jungler_seen && is_ally_jungler_relation(text_of(c["area"]))) ||
+    if ((kind == ConditionKind::enemy_jungler_seen && is_ally_jungler_relation(text_of(c["area"]))) ||
         (kind == ConditionKind::objective_spawn && text_of(c["objective"]) == "scuttle"))
         return 9;
-    if (kind == ConditionKind::opening_once) return 8;
-    if (one_of(kind, {ConditionKind::flash_down, ConditionKind::cannon_wave}) ||
-        (kind == ConditionKind::item && c.contains("category")))
-        return 7;
-    if (kind == ConditionKind::resource_call || nature_of(kind).family == ConditionFamily::map_state ||
-        (kind == ConditionKind::objective_spawn && c.contains("minValue")))
-        return 4;
+    if (kind == ConditionKind::item && c.contains("category")) return 7;
+    if (kind == ConditionKind::objective_spawn && c.contains("minValue")) return 4;
     const bool is_special_dragon = c.contains("dragonType") && text_of(c["dragonType"]) != "elder";
-    const bool is_second =
-        engine_of_kind(kind) == 2 || c.contains("championKey") || (kind == ConditionKind::stat && metric == "gold") ||
-        (kind == ConditionKind::event && is_special_dragon) || (kind == ConditionKind::team_diff && metric == "level");
+    const bool is_second = c.contains("championKey") || (kind == ConditionKind::stat && metric == "gold") ||
+                           (kind == ConditionKind::event && is_special_dragon) ||
+                           (kind == ConditionKind::team_diff && metric == "level");
     return is_second ? 2 : 1;
+}
+
+std::uint64_t engine_of_condition(const Json& c) {
+    return std::max(nature_of(condition_kind(c)).engine, engine_of_fields(c));
 }
 
 std::uint64_t engine_of_placeholder(std::string_view name) {
@@ -140,8 +115,10 @@ bool has_newer_condition_members(const Json& conditions, std::uint64_t engine) {
 }
 
 bool has_newer_condition_kinds(const Json& conditions, std::uint64_t engine) {
-    return std::ranges::any_of(
-        conditions.items(), [&](const Json& condition) { return engine_of_kind(condition_kind(condition)) > engine; });
+    return std::ranges::any_of(conditions.items(), [&](const Json& condition) {
+        const std::uint64_t first = nature_of(condition_kind(condition)).engine;
+        return first == 0 || first > engine;
+    });
 }
 
 }

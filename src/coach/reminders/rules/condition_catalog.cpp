@@ -35,6 +35,7 @@ const ConditionNature& nature_of(ConditionKind kind) {
         for (const auto& [name, entry] : condition_catalog().members())
             by_kind.emplace(condition_kind_named(name),
                             ConditionNature{.family = families.at(text_of(entry["family"])),
+                                            .engine = entry["engine"].as_u64().value_or(0),
                                             .needs_map = entry["needsMap"].as_bool() == true,
                                             .settles = ways.at(text_of(entry["settlesBy"]))});
         return by_kind;

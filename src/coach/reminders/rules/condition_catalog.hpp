@@ -7,7 +7,9 @@
 
 // The kinds of conditions that a reminder can have, and what their fields may hold. All of it stands in one document,
 // resources/reminders/conditions.json:
-//   family            which checks it belongs to
+//   family            which checks it belongs to. Of "map_state", the row alone says which fields there must be, unless
+//                     map_state_condition_check.cpp knows better
+//   engine            the first engine of packs that may have it (packs/pack_engines.hpp); without one, none may
 //   needsMap          only where the minimap is seen can it be told
 //   settlesBy         a state that counts once it has lasted for a second, by the "clock" or by what the "map" shows
 //   inputs, editor    how the editor offers it, and the conditions that it begins with
@@ -23,6 +25,7 @@ enum class ConditionFamily : std::uint8_t { unknown, own, jungle, map_state, sit
 enum class Settling : std::uint8_t { at_once, by_clock, by_map };
 struct ConditionNature {
     ConditionFamily family = ConditionFamily::unknown;
+    std::uint64_t engine = 0;
     bool needs_map = false;
     Settling settles = Settling::at_once;
 };

@@ -22,27 +22,31 @@ bool is_valid_objective_state(const Json& c) {
     return c["state"].as_text() == "spawn_within" ? whole_in_bounds(c, "value") : !c.contains("value");
 }
 
+bool has_its_numbers(const Json& c, const Json& row) {
+    return std::ranges::all_of(row["numbers"].members(), [&](const Json::Member& number) {
+        return number.value["integer"] == Json(true) ? whole_in_bounds(c, number.key) : number_in_bounds(c, number.key);
+    });
+}
+
 }
 
 // Fields with a choice have been looked at by then.
 bool is_valid_map_state_condition(const Json& c) {
     const ConditionKind kind = condition_kind(c);
     if (nature_of(kind).family != ConditionFamily::map_state || !condition_catalog_choices(c)) return false;
-    if (kind == ConditionKind::self_area) return c.size() == 2;
-    if (kind == ConditionKind::ally_area || kind == ConditionKind::wave_moving) return c.size() == 3;
-    if (kind == ConditionKind::duel_odds) return only_keys(c, {"kind", "target", "result"});
-    if (kind == ConditionKind::local_count) return whole_in_bounds(c, "horizonSeconds") && whole_in_bounds(c, "value");
-    if (kind == ConditionKind::local_fight_odds) return whole_in_bounds(c, "horizonSeconds");
-    if (kind == ConditionKind::enemy_sighted_area)
-        return whole_in_bounds(c, "value") && whole_in_bounds(c, "withinSeconds");
-    if (kind == ConditionKind::enemy_unseen_count) return whole_in_bounds(c, "value") && whole_in_bounds(c, "seconds");
     if (kind == ConditionKind::enemy_role_unseen) return is_valid_role_unseen(c);
     if (kind == ConditionKind::enemy_vitals)
         return absent_or_in_bounds(c, "value") && only_keys(c, {"kind", "position", "value"});
     if (kind == ConditionKind::objective_state) return is_valid_objective_state(c);
     if (kind == ConditionKind::lane_wave)
         return absent_or_in_bounds(c, "holdSeconds") && only_keys(c, {"kind", "lane", "state", "holdSeconds"});
-    return c.size() == 1;
+
+    const Json& row = condition_catalog()[text_of(c["kind"])];
+    if (!has_its_numbers(c, row)) return false;
+    // Stored reminders may have more fields in these.
+    const bool may_have_more = one_of(kind, {ConditionKind::local_count, ConditionKind::local_fight_odds,
+                                             ConditionKind::enemy_sighted_area, ConditionKind::enemy_unseen_count});
+    return may_have_more || c.size() == 1 + row["choices"].size() + row["numbers"].size();
 }
 
 }

@@ -4,6 +4,7 @@
 #include <limits>
 #include <tuple>
 #include "base/core/json_fields.hpp"
+#include "base/game/laning.hpp"
 
 namespace tarnivel::commands {
 
@@ -172,12 +173,12 @@ std::vector<TimelineScene> timeline_scenes(const SceneContext& context) {
 }
 
 std::vector<std::size_t> spread_events(std::span<const Json> events, std::string_view focus_slot, std::size_t limit) {
-    constexpr double middle = 840, late = 1500;
     constexpr double end = std::numeric_limits<double>::infinity();
     Candidates candidates = candidates_of(events, focus_slot);
     sort_by_rank(candidates);
     Spread spread(std::move(candidates), limit);
-    for (const auto& [from, to] : {std::pair(0.0, middle), std::pair(middle, late), std::pair(late, end)})
+    for (const auto& [from, to] :
+         {std::pair(0.0, laning_ends), std::pair(laning_ends, late_game_begins), std::pair(late_game_begins, end)})
         spread.choose_first([&](const Candidate& each) { return each.time >= from && each.time < to; });
     for (const char* side : {"ALLY", "ENEMY"}) {
         const auto is_objective_of = [&](const Candidate& each) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/laning.hpp"
 #include "services/backend/endpoints.hpp"
 
 // The match goes on, and the plan with it. What the backend answers: plan_answers.cpp.
@@ -10,7 +11,6 @@ namespace tarnivel::draft {
 namespace {
 
 constexpr double picture_lasts = 5, refresh_lasts = 5;  // seconds
-constexpr double teams_gather_from = 840;               // of game time: from then on another plan may be right
 
 Json payload_plan(const Json& plan) {
     if (!plan.is_object()) return {};
@@ -26,7 +26,8 @@ Json payload_plan(const Json& plan) {
 Json stable_part(const Json& picture) {
     Json stable = picture;
     for (const char* name : {"__shadowObservation", "currentGold", "gameTime"}) stable.erase(name);
-    stable.set("teamPhase", usable_amount(picture["gameTime"]).value_or(0) >= teams_gather_from);
+    stable.set("teamPhase",
+               usable_amount(picture["gameTime"]).value_or(0) >= laning_ends);  // another plan may be right
     stable.member("player").erase("observedAtGameTime");
     for (const char* side : {"allies", "enemies"})
         for (Json& player : stable.member(side).items()) player.erase("observedAtGameTime");

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/telemetry/growth/match_facts.hpp"
 
@@ -164,7 +165,7 @@ private:
     }
 
     void find_chances(double health) {
-        constexpr std::int64_t soon_ms = 35'000, laning_from_ms = 180'000, laning_until_ms = 840'000;
+        constexpr std::int64_t soon_ms = 35'000, laning_from_ms = 180'000;
         constexpr double near = 1800, weak = 0.35, fit_to_trade = 0.65, fit_to_gank = 0.55;
         for (std::size_t code = 0; code < tracker_.timers.next.size(); ++code)
             if (const auto& next = tracker_.timers.next[code]; next && *next >= now_ && *next - now_ <= soon_ms)
@@ -173,7 +174,7 @@ private:
         if (map_area_of_point(*own_) == "base")
             return tracker_.update({now_, Chance::retreat, 0, ChanceAction::went_back, ChanceOutcome::reached_base});
         if (health <= weak && sees_enemy(near)) open(Chance::retreat, 0, weak_near_enemy);
-        if (now_ < laning_from_ms || now_ >= laning_until_ms) return;
+        if (now_ < laning_from_ms || now_ >= laning_ends_ms) return;
         const int lane = lane_of(role_);
         if (!is_jungler() && own_lane_ == lane && health >= fit_to_trade && sees_enemy(near, lane))
             open(Chance::trade, lane, enemy_in_own_lane);

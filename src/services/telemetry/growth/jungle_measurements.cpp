@@ -1,5 +1,6 @@
 #include <algorithm>
 #include "base/game/lane_deaths.hpp"
+#include "base/game/laning.hpp"
 #include "base/game/match_fields.hpp"
 #include "services/telemetry/growth/measuring.hpp"
 
@@ -40,12 +41,12 @@ bool is_enemy_jungle(const MatchFacts& match, const MatchEvent& kill, MapPoint p
 }
 
 void measure_ganks(const MatchFacts& match, Measurements& out) {
-    constexpr std::int64_t early_ms = 180'000, counter_until_ms = 600'000, until_ms = 840'000;
+    constexpr std::int64_t early_ms = 180'000, counter_until_ms = 600'000;
     int ganks = 0, counter_ganks = 0, balance = 0;
     std::size_t invade_kills = 0;
     for (const MatchEvent& kill : match.kills) {
         const auto point = kill.place();
-        if (!point || kill.at_ms > until_ms) continue;
+        if (!point || kill.at_ms > laning_ends_ms) continue;
         const auto victim = json_integer(kill.told["victimId"]);
         const bool took_part = match.took_part(kill), died = victim == match.own_id;
         if (took_part && lane_of_death(*point)) {
@@ -59,7 +60,7 @@ void measure_ganks(const MatchFacts& match, Measurements& out) {
             balance += died ? -1 : 1;
         }
     }
-    if (match.duration_ms >= until_ms) out.add("gank_rate", ganks);
+    if (match.duration_ms >= laning_ends_ms) out.add("gank_rate", ganks);
     if (match.duration_ms >= counter_until_ms) out.add("countergank", counter_ganks);
     out.add("invade", balance, invade_kills);
 }
@@ -141,7 +142,7 @@ void measure_wards(const MatchFacts& match, Measurements& out) {
 }
 
 void measure_risks(const MatchFacts& match, Measurements& out) {
-    constexpr std::int64_t before_ms = 60'000, laning_until_ms = 840'000;
+    constexpr std::int64_t before_ms = 60'000;
     if (!match.is_complete) return;
     const auto spawns = match.objective_spawns();
     const auto enemy_jungler = match.who.participant_with(match.other_team, jungle);
@@ -152,7 +153,7 @@ void measure_risks(const MatchFacts& match, Measurements& out) {
         ++deaths;
         const bool misses_objective = std::ranges::any_of(
             spawns, [&](std::int64_t spawn) { return kill.at_ms < spawn && spawn <= kill.at_ms + before_ms; });
-        const bool was_ganked = kill.at_ms <= laning_until_ms && enemy_jungler &&
+        const bool was_ganked = kill.at_ms <= laning_ends_ms && enemy_jungler &&
                                 kill.killers().contains(*enemy_jungler) && is_in_lane(kill);
         risky += misses_objective || was_ganked;
     }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include "base/game/laning.hpp"
 #include "base/game/match_fields.hpp"
 #include "services/telemetry/growth/measuring.hpp"
 
@@ -27,7 +28,7 @@ void measure_farm(const MatchFacts& match, Measurements& out) {
 }
 
 void measure_late_farm(const MatchFacts& match, Measurements& out) {
-    constexpr std::int64_t from_ms = 840'000, shortest_ms = 900'000;
+    constexpr std::int64_t from_ms = laning_ends_ms, shortest_ms = 900'000;
     if (match.duration_ms < shortest_ms) return;
     const auto lane = json_integer(match.stats["totalMinionsKilled"]),
                jungle = json_integer(match.stats["neutralMinionsKilled"]),
@@ -52,7 +53,7 @@ std::set<std::int64_t> involved_in(const MatchEvent& kill, std::int64_t victim, 
 void measure_trades(const MatchFacts& match, Measurements& out) {
     const bool is_duo = match.role == adc || match.role == support;
     const std::string_view lane = is_duo ? "bot" : match.role == top ? "top" : "mid";
-    const std::int64_t from_ms = is_duo ? 150'000 : 180'000, until_ms = is_duo ? 600'000 : 840'000;
+    const std::int64_t from_ms = is_duo ? 150'000 : 180'000, until_ms = is_duo ? 600'000 : laning_ends_ms;
     std::set<std::int64_t> ours = {match.own_id}, theirs = {*match.opponent};
     if (is_duo) {
         const MatchRole partner = match.role == adc ? support : adc;
@@ -113,7 +114,7 @@ void measure_levels(const MatchFacts& match, Measurements& out) {
 }
 
 void measure_roaming(const MatchFacts& match, Measurements& out) {
-    constexpr std::int64_t from_ms = 180'000, until_ms = 840'000;
+    constexpr std::int64_t from_ms = 180'000, until_ms = laning_ends_ms;
     const std::string_view own_lane = match.role == mid ? "mid" : "bot";
     int elsewhere = 0;
     for (const MatchEvent& event : match.events) {

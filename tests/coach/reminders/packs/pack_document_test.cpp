@@ -116,8 +116,8 @@ TEST(PackEngines, RefuseConditionsTheyDontKnow) {
         {R"({"kind":"roster","summoner":"teleport"})", 3, 1},
         {R"({"kind":"flash_down"})", 1, 7},
         {R"({"kind":"opening_once"})", 1, 8},
-        {R"({"kind":"enemy_role_unseen","mode":"roam","team":"enemy","position":"MID"})", 11, 1},
-        {R"({"kind":"enemy_role_unseen","mode":"roam","team":"enemy","position":"ADC"})", 14, 1},
+        {R"({"kind":"enemy_role_unseen","mode":"roam","team":"enemy","position":"MID"})", 11, 9},
+        {R"({"kind":"enemy_role_unseen","mode":"roam","team":"enemy","position":"ADC"})", 14, 9},
         {R"({"kind":"tomorrow","hope":1})", 14, 14},
     };
     for (const Case& c : cases) {

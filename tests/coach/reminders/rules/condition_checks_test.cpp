@@ -1,5 +1,6 @@
 #include "coach/reminders/rules/condition_checks.hpp"
 #include <gtest/gtest.h>
+#include <set>
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "support/parsed.hpp"
 
@@ -10,9 +11,21 @@ bool valid(std::string_view condition, std::string_view rule = "{}") {
     return is_valid_condition(parsed(rule), parsed(condition));
 }
 
+TEST(ConditionCatalog, HasARowForEachKind) {
+#define TN_NAME(name) #name,
+    const std::set<std::string_view> kinds{TN_CONDITION_KINDS(TN_NAME)};
+#undef TN_NAME
+    std::set<std::string_view> rows, without_engine;
+    for (const auto& [name, row] : condition_catalog().members()) {
+        rows.insert(name);
+        if (!row.contains("engine")) without_engine.insert(name);
+    }
+    EXPECT_EQ(rows, kinds);
+    EXPECT_EQ(without_engine, std::set<std::string_view>{"reviewed_teaching"}) << "players couldn't share it";
+}
+
 // What the editor begins with is what players have in their libraries.
 TEST(ConditionChecks, EveryKindOfTheEditorIsValid) {
-    EXPECT_EQ(condition_catalog().size(), 54u);
     for (const auto& [kind, entry] : condition_catalog().members())
         for (const auto& [name, form] : entry["editor"].members()) {
             Json condition = form;
