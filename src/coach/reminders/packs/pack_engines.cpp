@@ -29,11 +29,6 @@ std::uint64_t engine_of_member(std::string_view name) {
     return one_of(name, {"state", "result", "minLevel", "summoner", "horizonSeconds"}) ? 3 : no_engine;
 }
 
-bool is_roaming(const Json& c) {
-    return condition_kind(c) == ConditionKind::enemy_role_unseen && text_of(c["mode"]) == "roam" &&
-           text_of(c["team"]) == "enemy" && one_of(c["position"], {"TOP", "MID", "SUPPORT"}) && c.size() == 4;
-}
-
 std::uint64_t engine_of_roster(const Json& c) {
     if (c.contains("range")) return 10;
     if (!has_none(c, {"tag", "phase", "strength", "damage"}))
@@ -107,7 +102,9 @@ std::uint64_t minimal_pack_engine(const Json& entries) {
 
 bool has_newer_condition_members(const Json& conditions, std::uint64_t engine) {
     return std::ranges::any_of(conditions.items(), [&](const Json& condition) {
-        if (condition.contains("mode")) return engine < 11 || !is_roaming(condition);
+        if (condition.contains("mode"))
+            return engine < 11 || condition_kind(condition) != ConditionKind::enemy_role_unseen ||
+                   !is_valid_map_state_condition(condition);
         return !condition.is_object() || std::ranges::any_of(condition.members(), [&](const Json::Member& member) {
             return engine_of_member(member.key) > engine;
         });

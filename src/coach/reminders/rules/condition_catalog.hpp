@@ -12,7 +12,7 @@
 //   engine            the first engine of packs that may have it (packs/pack_engines.hpp); without one, none may
 //   needsMap          only where the minimap is seen can it be told
 //   settlesBy         a state that counts once it has lasted for a second, by the "clock" or by what the "map" shows
-//   inputs, editor    how the editor offers it, and the conditions that it begins with
+//   editor            the conditions that the editor begins with
 //   choices           the words that a field may hold
 //   numbers           the bounds of its numbers, and what the editor suggests
 //   checkedWhenSaved  the numbers whose bounds new rules must keep, in the order in which a fault is told

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include "base/game/condition_kinds.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
@@ -13,7 +14,10 @@ bool absent_or_in_bounds(const Json& condition, std::string_view field) {
 
 bool is_valid_role_unseen(const Json& c) {
     if (c["team"].as_text() != "enemy") return false;
-    if (c["mode"].as_text() == "roam") return one_of(c["position"], {"MID", "TOP", "SUPPORT"}) && c.size() == 4;
+    if (c["mode"].as_text() == "roam") {
+        const auto positions = condition_catalog()["enemy_role_unseen"]["roamPositions"].items();
+        return std::ranges::find(positions, c["position"]) != positions.end() && c.size() == 4;
+    }
     return one_of(c["position"], {"TOP", "MID", "ADC", "SUPPORT", "self"}) && absent_or_in_bounds(c, "seconds") &&
            only_keys(c, {"kind", "team", "position", "seconds"});
 }
