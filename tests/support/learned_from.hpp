@@ -9,6 +9,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/said_moment.hpp"
 #include "support/meant_reminder.hpp"
 #include "support/sentences.hpp"
@@ -129,7 +130,7 @@ inline MeantReminder meant_by(const ReminderExample& example) {
     MeantReminder meant;
     meant.is_unknowable = example.kind == "cant" || !moment || !moment->refusal.empty();
     if (!moment || !moment->refusal.empty()) return meant;
-    MeantReminder::Way way{{}, moment->joined == "or", {}, std::string(example.wanted())};
+    MeantReminder::Way way{{}, moment->joined == "or", {}, sentences::with_its_no(words, example.wanted())};
     if (moment->delay) way.delay = static_cast<std::uint64_t>(*moment->delay);
     for (const Json& phrase : std::as_const(moment->phrases).items())
         way.phrases.push_back(replace_all(std::string(text_of(phrase)), sentences::perhaps, ""));

@@ -100,11 +100,14 @@ void learn_evidence() {
                 way.worth = wish.kind == sentences::several && is_text ? 1 : 0;
             } else {
                 way.worth = worth_of(judge_reminder(meant, answer_with(wish, said)), !meant.ways.empty());
+                // His own words are never as bad as none of them.
+                constexpr double instead = 0.6, least = 0.1;
                 double likeness = 0;
                 for (const auto& each : meant.ways)
-                    likeness = std::max(
-                        likeness, each.text.empty() ? !wish.has_own_text : judging::likeness(wish.text, each.text));
-                if (wish.conditions.refusal.empty()) way.worth *= static_cast<float>(0.2 + 0.8 * likeness);
+                    likeness = std::max(likeness, !each.text.empty()  ? judging::likeness(wish.text, each.text)
+                                                  : wish.has_own_text ? instead
+                                                                      : 1);
+                if (wish.conditions.refusal.empty()) way.worth *= static_cast<float>(least + (1 - least) * likeness);
             }
             best = std::max(best, way.worth);
             for (const auto& [name, much] : wish.evidence)

@@ -160,7 +160,6 @@ bool names_clock(Part when) {
            std::ranges::any_of(when, [](const Word& word) { return word.as("time") && word.as("match_minute"); });
 }
 
-// "All of us are alive" compares nothing.
 bool compares_numbers(Part when) {
     return !says_any(when, {"alive"}) ||
            says_any(when, {"less", "fewer", "more", "advantage", "behind", "ahead", "low", "above", "than", "number",
@@ -183,11 +182,14 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     heed_deed(reminder, when);
     heed_sight(reminder, when);
     heed_whose_health(reminder, when);
+    // "When I kill my laner"
+    if (reminder.kind == "i_kill" && says_any(when, {"champion", "role", "opponent"})) reminder.kind = "dies";
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
     const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
     if (one_of(kind, {"spawns_soon", "at_time"}) && std::ranges::adjacent_find(when, is_interval) != when.end())
         reminder.kind = "every";
+    // "All of us are alive" is no news.
     if (one_of(kind, {"more_alive", "fewer_alive"}) && !compares_numbers(when)) reminder.kind = "cant";
     if (one_of(kind, {"kills", "others_kills"}) && says_any(when, {"things"})) reminder.kind = "cant";  // "4 items"
     if (one_of(kind, {"i_buy", "cant"}) && wants_to_afford(when)) reminder.kind = "gold";

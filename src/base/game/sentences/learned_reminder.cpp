@@ -152,7 +152,7 @@ bool is_asked_to_say(Sentence sentence) {
 }
 
 std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
-    constexpr std::size_t most = 5;
+    constexpr std::size_t most = 5, shortest = 2;
     if (const std::string_view quoted = quoted_in(sentence); !quoted.empty()) return {{quoted, 0}};
     const TextLikelihood likelihood(sentence);
     const std::size_t count = likelihood.tokens.size();
@@ -180,49 +180,58 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     while (rest + 1 < count && !likelihood.tokens[rest + 1].word->as("ask")) ++rest;
     add(begin, clause);
     add(begin, rest);
+    // "Each time I'm home | chat with the viewers": the likeliest words at the end of each clause
+    for (std::size_t last = 0; last < count; ++last) {
+        if (ends_clause(*likelihood.tokens[last].word) || !parts(last + 1)) continue;
+        if (last + 1 < count && !ends_clause(*likelihood.tokens[last + 1].word)) continue;
+        std::optional<std::size_t> best;
+        for (std::size_t from = last; from + 1 > 0 && !ends_clause(*likelihood.tokens[from].word); --from) {
+            const bool is_better =
+                !best || likelihood.of(from, last).likelihood > likelihood.of(*best, last).likelihood;
+            if (parts(from) && last - from + 1 >= shortest && is_better) best = from;
+            if (from == 0) break;
+        }
+        if (best) add(*best, last);
+    }
     if (is_asked_to_say(sentence)) texts.erase(texts.begin());
     std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
     return texts;
 }
 
-std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
-    if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
-    const auto [kinds, chances] = chances_of(traits_of_moment(sentence, text));
-    const std::vector<Word> when = without_text(text, sentence);
+namespace {
+
+std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
     std::vector<LikelyMoment> moments;
     const auto moment_called = [&](std::string_view kind) -> LikelyMoment& {
         const auto found = std::ranges::find(moments, kind, &LikelyMoment::kind);
         return found != moments.end() ? *found : moments.emplace_back(LikelyMoment{kind});
     };
-    for (std::size_t i = 0; i < kinds.size(); ++i) {
-        if (chances[i] < least_likely && !one_of(kinds[i], {several, "cant"})) continue;
+    for (std::size_t i = 0; i < likely.kinds.size(); ++i) {
+        const std::string& kind = likely.kinds[i];
+        if (likely.each[i] < least_likely && !one_of(kind, {several, "cant"})) continue;
         // His words may speak for another.
-        const bool is_one = kinds[i] != several;
-        moment_called(is_one ? fitting_kind(kinds[i], when) : std::string_view(kinds[i])).sureness += chances[i];
+        moment_called(kind == several ? std::string_view(kind) : fitting_kind(kind, when)).sureness += likely.each[i];
     }
     return moments;
+}
+
+}
+
+std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
+    if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
+    return fitted(chances_of(traits_of_moment(sentence, text)), without_text(text, sentence));
 }
 
 bool begins_in(std::string_view text, const Word& word) {
     return word.text.data() >= text.data() && word.text.data() < text.end();
 }
 
-LikelyMoment moment_in(std::span<const Word> when) {
+std::vector<LikelyMoment> moments_in(std::span<const Word> when) {
     const bool is_english = is_ascii(when.front().text);
     std::vector<Word> request{{is_english ? "remind me" : "提醒我", {{"ask", ""}}}, {"", {}}};
     request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
     const Word* asked = &request[is_english ? 1 : request.size() - 1];
-    const auto [kinds, chances] = chances_of(traits_of_reminder(request, asked));
-    LikelyMoment best;
-    double all = 0;
-    for (std::size_t i = 0; i < kinds.size(); ++i) {
-        if (one_of(kinds[i], {several, "cant"})) continue;
-        all += chances[i];
-        if (chances[i] > best.sureness) best = {kinds[i], chances[i]};
-    }
-    best.sureness /= std::max(all, 1e-9);
-    best.kind = fitting_kind(best.kind, when);
-    return best;
+    return fitted(chances_of(traits_of_reminder(request, asked)), when);
 }
 
 bool names_something(std::span<const Word> part) {
@@ -230,7 +239,7 @@ bool names_something(std::span<const Word> part) {
         const bool is_mere_deed = word.meanings.size() == 1 && word.as("do");
         return !word.meanings.empty() && !is_mere_deed &&
                !means_any(word, {"stop", "told", "please", "polite", "joint", "then", "when", "clause", "fill",
-                                 "particle", "self", "copula", "question"});
+                                 "particle", "self", "copula", "question", "and", "or"});
     });
 }
 

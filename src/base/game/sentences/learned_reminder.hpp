@@ -29,8 +29,8 @@ struct LikelyMoment {
 constexpr std::string_view several = "several";
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text);
 
-// The likeliest one as if he had asked to hear something at this moment alone
-LikelyMoment moment_in(std::span<const Word> when);
+// As if he had asked to hear something at this moment alone
+std::vector<LikelyMoment> moments_in(std::span<const Word> when);
 
 // The traits of all but that text: what he wants to hear says nothing about when.
 std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text);

@@ -197,12 +197,12 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
             left.held.push_back(word.text.data());
             continue;
         }
-        const bool is_usual = !tells_when(word) || goes_with(kind, word);
-        left.usual += tells_when(word) && !names_kind(kind, word);
+        const bool names_it = names_kind(kind, word), is_usual = !tells_when(word) || goes_with(kind, word);
+        if (names_it) left.held.push_back(word.text.data());
+        left.usual += tells_when(word) && !names_it;
         left.amounts += is_number(word);
         left.names += is_name(word);
-        left.twists += !names_kind(kind, word) &&
-                       means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"});
+        left.twists += !names_it && means_any(word, {"untold", "exception", "negation", "until", "range", "fraction"});
         left.is_denied |= is_denied(kind, when, i, filling);
         if (is_usual && !says_more(kind, when, i, filling)) continue;
         ++left.more;

@@ -16,11 +16,6 @@ std::string_view between(const char* begin, const char* end) {
 
 bool says_nothing(const Word& word) { return means_any(word, {"stop", "polite", "particle"}); }
 
-// "别让我死 大龙刷了集合": in Chinese a space is as good as a comma.
-bool is_set_apart(const Word& word, const Word& next) {
-    return !is_ascii(word.text) && !is_ascii(next.text) && word.text.end() != next.text.data();
-}
-
 // "Don't let me" holds for the rest of its clause, in which Chinese says the moment first.
 const Word* forbidding(Sentence before, const Word& deed) {
     // "别让我打架赶紧撤": what he is to do at once isn't forbidden.
@@ -137,7 +132,9 @@ bool wants_silence(Sentence sentence) {
     for (std::size_t at = 1; at < sentence.size(); ++at) {
         std::size_t no = at - 1;
         while (no > 0 && !sentence[no].as("no") && says_little(sentence[no])) --no;  // "别老提醒我"
-        if (sentence[at].as("ask") && sentence[no].as("no") && refusing(sentence.first(at))) return true;
+        // "Remind me | not to shout" is what he wants to hear.
+        const bool is_heard = no > 0 && sentence[no - 1].as("ask");
+        if (sentence[at].as("ask") && sentence[no].as("no") && !is_heard && refusing(sentence.first(at))) return true;
     }
     return false;
 }

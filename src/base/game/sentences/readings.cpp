@@ -8,6 +8,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/said_moment.hpp"
+#include "base/game/sentences/whole_text.hpp"
 
 namespace tarnivel::sentences {
 
@@ -46,9 +47,12 @@ std::vector<Word> inside_of(std::string_view text, Sentence sentence) {
 }
 
 // What speaks for these words being the ones that he wants to hear
-Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence) {
+Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, const LeftOut& left) {
     const double worse = std::min(10.0, highest - text.likelihood);
     Evidence evidence{{"text: likely", -worse}};
+    const auto is_held = [&](const Word* word) {
+        return word && std::ranges::find(left.held, word->text.data()) != left.held.end();
+    };
     std::vector<Word> inside, outside;
     const Word *before = nullptr, *after = nullptr;
     for (const Word& word : sentence) {
@@ -66,6 +70,8 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence) 
     const bool begins = !before || means_any(*before, {"stop", "then", "joint"});
     const bool ends = !after || means_any(*after, {"stop", "ask", "then", "joint"}) || begins_clause(*after);
     evidence.emplace_back("text: asked", is_asked);
+    evidence.emplace_back("text: follows the moment", is_held(before));
+    evidence.emplace_back("text: leads to the moment", after && !begins && (is_held(after) || begins_clause(*after)));
     evidence.emplace_back("text: begins a clause", begins);
     evidence.emplace_back("text: ends a clause", ends);
     evidence.emplace_back("text: amounts", count(inside, is_amount));
@@ -146,6 +152,44 @@ void add_moment(Evidence& evidence, std::string_view kind, const Conditions& con
     evidence.emplace_back("something near", text_of(conditions.phrases[0]).starts_with(perhaps));
 }
 
+// "Remind me to ward | when drake is up, | I never do": what each clause would mean by itself
+class MomentsInClauses {
+public:
+    MomentsInClauses(std::string_view text, Sentence sentence, MomentsOfParts& parts) {
+        const auto ends = [&](auto word) {
+            return begins_in(text, *word) || means_any(*word, {"stop", "ask", "forbid"});
+        };
+        for (auto first = sentence.begin(); first != sentence.end(); ++first) {
+            if (ends(first)) continue;
+            auto last = first + 1;
+            while (last != sentence.end() && !ends(last) && !is_set_apart(*(last - 1), *last)) ++last;
+            if (const Sentence clause(first, last); names_something(clause)) clauses_.push_back(&parts.of(clause));
+            first = last - 1;
+        }
+    }
+
+    bool is_any() const { return !clauses_.empty(); }
+
+    double of(std::string_view kind) const {
+        double most = 0;
+        for (const auto* clause : clauses_)
+            for (const LikelyMoment& moment : *clause)
+                if (moment.kind == kind) most = std::max(most, moment.sureness);
+        return std::min(1.0, most);
+    }
+
+    double of_known() const {
+        double most = 0;
+        for (const auto* clause : clauses_)
+            for (const LikelyMoment& moment : *clause)
+                if (!one_of(moment.kind, {several, "cant"})) most = std::max(most, moment.sureness);
+        return std::min(1.0, most);
+    }
+
+private:
+    std::vector<const std::vector<LikelyMoment>*> clauses_;
+};
+
 const std::map<std::string, double, std::less<>>& weights() {
     static const auto weights = [] {
         std::map<std::string, double, std::less<>> read;
@@ -179,8 +223,17 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
     const std::vector<LikelyText> texts = likely_texts(sentence);
     for (std::size_t i = 0; i < texts.size(); ++i) {
         const std::string_view text = texts[i].text;
-        const Evidence wanted = evidence_of(texts[i], texts.front().likelihood, sentence);
+        const auto wanted = [&](const Conditions& conditions, std::string_view& whole) {
+            const LeftOut& left = conditions.left_out;
+            whole = conditions.refusal.empty() ? whole_text(text, sentence, left.held) : text;
+            Evidence evidence = evidence_of({whole, texts[i].likelihood}, texts.front().likelihood, sentence, left);
+            if (!conditions.refusal.empty()) return evidence;
+            evidence.emplace_back("text: is longer", whole.size() > text.size());
+            add_edges(evidence, whole, sentence, left);
+            return evidence;
+        };
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
+        const MomentsInClauses in_clauses(text, sentence, parts);
         const auto sureness_of = [&](std::string_view kind) {
             const auto found = std::ranges::find(moments, kind, &LikelyMoment::kind);
             return found == moments.end() ? 0 : found->sureness;
@@ -194,13 +247,14 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             // "A shout | 30 seconds before elder": the time that he says is never one to guess.
             const bool is_time_in_text = says_any(inside_of(text, sentence), {"time"});
             if (conditions->guessed > 0 && is_time_in_text && conditions->refusal.empty()) continue;
-            // That it can't be known doesn't turn on what he wants to hear.
-            const bool is_refused = !conditions->refusal.empty();
-            if (is_refused && i > 0) continue;
-            Evidence evidence = is_refused ? Evidence() : wanted;
+            std::string_view whole;
+            Evidence evidence = wanted(*conditions, whole);
+            const double alone = in_clauses.of(moment.kind);
             if (moment.kind == "cant") {
                 evidence.emplace_back("cant: likely", logarithm(moment.sureness));
+                evidence.emplace_back("cant: names a known moment", logarithm(1 - in_clauses.of_known()));
             } else {
+                evidence.emplace_back("clause: likely", in_clauses.is_any() ? logarithm(alone) : 0);
                 evidence.emplace_back("known: likely", logarithm(known));
                 evidence.emplace_back("moment: likely",
                                       logarithm(std::min(1.0, moment.sureness / std::max(known, 1e-3))));
@@ -208,21 +262,28 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             const bool is_mere_time = one_of(moment.kind, {"every", "at_time", "until_time", "cant"});
             evidence.emplace_back("text: none at a mere time",
                                   text.empty() && is_mere_time && conditions->refusal.empty());
+            const bool leads_to_none = std::ranges::none_of(sentence, [&](const Word& word) {
+                return !begins_in(whole, word) && (begins_clause(word) || is_amount(word));
+            });
+            if (const bool is_habit = moment.kind == "every"; is_habit || moment.kind == "cant") {
+                evidence.emplace_back(is_habit ? "habit: names no moment" : "cant: names no moment",
+                                      !in_clauses.is_any());
+                evidence.emplace_back(is_habit ? "habit: leads to none" : "cant: leads to none", leads_to_none);
+            }
             add_moment(evidence, moment.kind, *conditions);
-            if (!is_refused) add_edges(evidence, text, sentence, conditions->left_out);
-            readings.push_back({moment.kind, text, *std::move(conditions), std::move(evidence)});
+            readings.push_back({moment.kind, whole, *std::move(conditions), std::move(evidence)});
         }
         if (i >= parted) continue;
         for (TwoMoments& two : two_moments_of(text, sentence, parts)) {
             if (two.conditions.left_out.twists > 0) continue;  // "until then" isn't "and then"
-            Evidence evidence = wanted;
+            std::string_view whole;
+            Evidence evidence = wanted(two.conditions, whole);
             evidence.emplace_back("two", 1);
             evidence.emplace_back("two: likely", logarithm(sureness_of_several));
             evidence.emplace_back("two: sure", logarithm(two.sureness));
             evidence.emplace_back("two: joined", two.is_joined);
             add_moment(evidence, several, two.conditions);
-            add_edges(evidence, text, sentence, two.conditions.left_out);
-            readings.push_back({several, text, std::move(two.conditions), std::move(evidence)});
+            readings.push_back({several, whole, std::move(two.conditions), std::move(evidence)});
         }
     }
     weigh(readings);

@@ -33,7 +33,7 @@ Json refusal(std::string_view why, std::string_view said) {
 }
 
 Json answer_with(const Wish& wish, std::string_view said) {
-    const auto& [kind, conditions, text, settings, has_own_text, sureness, evidence] = wish;
+    const auto& [kind, conditions, text, settings, heard, has_own_text, sureness, evidence] = wish;
     // He may choose another moment for what he wants to hear.
     const bool is_without_moment = conditions.refusal == "unseen" && has_own_text;
     if (!conditions.refusal.empty() && !is_without_moment) return refusal(conditions.refusal, said);

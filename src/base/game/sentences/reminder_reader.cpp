@@ -20,13 +20,27 @@ bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     const auto says_something = [](const Word& word) {
         return !means_any(word, {"ask", "told", "joint", "stop", "polite", "please", "then", "self", "particle", "no"});
     };
-    return words.size() <= most_words && (!asks || says_any(words, {"ask"})) &&
+    return trim(said).size() > 1 && words.size() <= most_words && (!asks || says_any(words, {"ask"})) &&
            std::ranges::any_of(words, says_something);
+}
+
+// "Their tower falls" and "a tower falls"
+bool are_alike(std::string_view one, std::string_view other) {
+    constexpr std::string_view whose = "哪方";
+    const auto anybodys = [&](std::string_view phrase) {
+        std::string text(phrase);
+        for (const char* side : {"敌方", "对面", "我方"}) text = replace_all(std::move(text), side, whose);
+        return text;
+    };
+    return one == other || ((one.contains(whose) || other.contains(whose)) && anybodys(one) == anybodys(other));
 }
 
 // The same moment, whatever he wants to hear then
 bool are_alike(const Conditions& one, const Conditions& other) {
-    return one.refusal.empty() == other.refusal.empty() && one.phrases == other.phrases && one.joined == other.joined;
+    return one.refusal.empty() == other.refusal.empty() && one.joined == other.joined &&
+           std::ranges::equal(one.phrases.items(), other.phrases.items(), [](const Json& phrase, const Json& like) {
+               return are_alike(text_of(phrase), text_of(like));
+           });
 }
 
 void doubt(Conditions& conditions) {
@@ -49,7 +63,8 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
         const bool is_only_near = !wish.conditions.why.empty() && wish.conditions.phrases != conditions.phrases;
         if (!can_be_chosen(wish.conditions) || is_only_near) continue;
         std::string phrase = replace_all(std::string(text_of(wish.conditions.phrases[0])), perhaps, "");
-        const auto known = std::ranges::find(moments, phrase, &std::pair<std::string, double>::first);
+        const auto known =
+            std::ranges::find_if(moments, [&](const auto& moment) { return are_alike(moment.first, phrase); });
         if (known == moments.end())
             moments.emplace_back(std::move(phrase), wish.sureness);
         else
@@ -61,6 +76,16 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
         if (sure >= likely * sureness && count++ < most)
             choices += fmt::format("{}{}", choices.empty() ? perhaps : either, phrase);
     conditions.phrases = Json::array({Json(choices)});
+}
+
+// How much of what he wanted he still hears: his own words are better than the usual ones, and more better than fewer.
+double has_of(std::string_view heard, std::string_view wanted) {
+    constexpr double own_instead = 0.3, too_few = 0.6;
+    if (wanted.empty()) return heard.empty() ? 1 : own_instead;
+    if (heard.empty()) return 0;
+    const auto common = std::min(heard.end(), wanted.end()) - std::max(heard.begin(), wanted.begin());
+    return static_cast<double>(std::max<std::ptrdiff_t>(0, common)) /
+           (too_few * static_cast<double>(wanted.size()) + (1 - too_few) * static_cast<double>(heard.size()));
 }
 
 // One of all ways to understand him, and how surely he means that moment
@@ -106,20 +131,42 @@ public:
     }
 
     // What can't be known may be something else that can: he is asked. "If I haven't been in base by 8 minutes": the
-    // time that he names is nearer than nothing.
+    // time that he names is nearer than nothing, and so is to hear it again and again.
     Choice nearest_known(const Choice& unknown) const {
-        constexpr double worth_asking = 0.4, time_worth_asking = 0.1;
+        constexpr double worth_asking = 0.4, time_worth_asking = 0.1, denied_by_then = 0.005, habit_worth_asking = 0.15;
         Choice nearest;
         for (const Wish& wish : wishes_) {
             const Conditions& each = wish.conditions;
             const bool is_time =
                 wish.kind == "at_time" && each.guessed == 0 && unknown.wish->conditions.refusal == "unseen";
+            const bool is_habit = wish.kind == "every" && !each.missing.empty() && wish.has_own_text;
             if (!each.refusal.empty() || (each.left_out.twists > 0 && !is_time)) continue;
             const Choice known = of(wish);
-            if (known.sureness > std::max(nearest.sureness, is_time ? time_worth_asking : worth_asking))
-                nearest = known;
+            const double least = is_time    ? (each.left_out.twists > 0 ? denied_by_then : time_worth_asking)
+                                 : is_habit ? habit_worth_asking
+                                            : worth_asking;
+            if (known.sureness > std::max(nearest.sureness, least)) nearest = known;
         }
         return nearest.wish ? nearest : unknown;
+    }
+
+    // The same moment with the words that have most in common with all that he may want to hear then
+    Wish with_best_words(const Wish& chosen) const {
+        const Wish* best = &chosen;
+        double most = 0;
+        for (const Wish& wish : wishes_) {
+            const Conditions& each = wish.conditions;
+            if (each.phrases != chosen.conditions.phrases || each.refusal != chosen.conditions.refusal) continue;
+            double sum = 0;
+            for (const Wish& other : wishes_)
+                if (are_alike(chosen.conditions, other.conditions))
+                    sum += other.sureness * has_of(wish.heard, other.heard);
+            if (sum > most) {
+                most = sum;
+                best = &wish;
+            }
+        }
+        return *best;
     }
 
 private:
@@ -142,7 +189,7 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
         choice = choices.with_all_moments(choice);
     else if (place == WrittenIn::editor)
         choice = choices.nearest_known(choice);
-    Wish meant = *choice.wish;
+    Wish meant = choices.with_best_words(*choice.wish);
     Conditions& conditions = meant.conditions;
     if (!conditions.refusal.empty()) {
         // Who writes where reminders are made hears why there is none; elsewhere it may be talk.

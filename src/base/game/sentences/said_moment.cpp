@@ -140,7 +140,7 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
         const auto before = without_joints(when.first(at)), after = without_joints(when.subspan(at));
         if (!names_something(before) || !names_something(after)) continue;
         if (is_mere_name(before) || is_mere_name(after)) continue;
-        const LikelyMoment &one = known.of(before), &other = known.of(after);
+        const LikelyMoment one = known.likeliest(before), other = known.likeliest(after);
         const auto is_idle = [](const LikelyMoment& moment, Part words) {
             return moment.kind == "every" && !says_any(words, {"time", "often"});
         };
@@ -637,10 +637,22 @@ auto with_named(std::vector<Word>& when, std::string_view text, const std::vecto
 
 }
 
-const LikelyMoment& MomentsOfParts::of(std::span<const Word> part) {
+const std::vector<LikelyMoment>& MomentsOfParts::of(std::span<const Word> part) {
     const auto place = std::pair(part.front().text.data(), part.back().text.end());
     const auto found = known_.find(place);
-    return found != known_.end() ? found->second : known_.emplace(place, moment_in(part)).first->second;
+    return found != known_.end() ? found->second : known_.emplace(place, moments_in(part)).first->second;
+}
+
+LikelyMoment MomentsOfParts::likeliest(std::span<const Word> part) {
+    LikelyMoment best;
+    double all = 0;
+    for (const LikelyMoment& moment : of(part)) {
+        if (one_of(moment.kind, {several, "cant"})) continue;
+        all += moment.sureness;
+        if (moment.sureness > best.sureness) best = moment;
+    }
+    best.sureness /= std::max(all, 1e-9);
+    return best;
 }
 
 std::optional<Conditions> moment_of(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
@@ -664,12 +676,20 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
                                        MomentsOfParts& known) {
     const std::vector<Word> when = words_for(several, text, sentence);
     std::vector<TwoMoments> all;
-    for (const Halves& halves : halves_of(when, known))
-        if (auto conditions = both_in(halves, when)) {
-            if (is_for_friend(text)) ask_whose(conditions->phrases, when);
-            all.push_back({*std::move(conditions), std::min(halves.one.sureness, halves.other.sureness),
-                           halves.is_joined || halves.is_marked});
-        }
+    for (const Halves& halves : halves_of(when, known)) {
+        auto conditions = both_in(halves, when);
+        if (!conditions) continue;
+        if (is_for_friend(text)) ask_whose(conditions->phrases, when);
+        TwoMoments two{halves.one.kind, halves.other.kind, *std::move(conditions),
+                       std::min(halves.one.sureness, halves.other.sureness), halves.is_joined || halves.is_marked};
+        // "Under 30% health or mana under | 20": parted elsewhere they say less.
+        const auto same = std::ranges::find_if(
+            all, [&](const TwoMoments& other) { return other.first == two.first && other.second == two.second; });
+        if (same == all.end())
+            all.push_back(std::move(two));
+        else if (two.conditions.left_out.more < same->conditions.left_out.more)
+            *same = std::move(two);
+    }
     return all;
 }
 

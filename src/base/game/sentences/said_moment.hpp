@@ -11,14 +11,16 @@ std::optional<Conditions> moment_of(std::string_view kind, std::string_view text
 // What parts of one sentence would mean by themselves, each looked up once
 class MomentsOfParts {
 public:
-    const LikelyMoment& of(std::span<const Word> part);
+    const std::vector<LikelyMoment>& of(std::span<const Word> part);
+    LikelyMoment likeliest(std::span<const Word> part);  // that can be known
 
 private:
-    std::map<std::pair<const char*, const char*>, LikelyMoment> known_;
+    std::map<std::pair<const char*, const char*>, std::vector<LikelyMoment>> known_;
 };
 
 // "When I'm 6 | and he has no Flash"
 struct TwoMoments {
+    std::string_view first, second;  // their kinds
     Conditions conditions;
     double sureness = 0;     // of the less likely one
     bool is_joined = false;  // by words or marks

@@ -64,14 +64,6 @@ bool is_threat(std::string_view text, const std::vector<Word>& words) {
     return false;
 }
 
-// "That I have an | ultimate"
-std::string_view with_its_noun(std::string_view text, const std::vector<Word>& words) {
-    const auto next = std::ranges::find_if(words, [&](const Word& word) { return word.text.data() >= text.end(); });
-    const bool is_cut = !text.empty() && next > words.begin() && next != words.end() &&
-                        one_of(ascii_lower((next - 1)->text), {"a", "an", "the", "my", "to", "of", "in"});
-    return is_cut ? std::string_view(text.data(), next->text.end()) : text;
-}
-
 // "Take plates, got it?", "换去中路吗，辛苦了": without what is said to the program
 std::string_view without_courtesies(std::string_view text, const std::vector<Word>& words) {
     for (auto word = words.rbegin(); word != words.rend(); ++word) {
@@ -82,30 +74,6 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
     for (const std::string_view mark : {"：", ":"})
         if (text.starts_with(mark)) text.remove_prefix(mark.size());
     return trim(text);
-}
-
-// "Not to wander | about alone any more": all of the clause, where no moment follows in it; "ward the river | around"
-// the third minute
-std::string_view to_its_end(std::string_view text, const std::vector<Word>& words,
-                            const std::vector<const char*>& held) {
-    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
-    auto end = std::find_if(first, words.end(), [&](const Word& word) { return !begins_in(text, word); });
-    if (first == end) return text;
-    const auto is_held = [&](const Word& word) { return std::ranges::find(held, word.text.data()) != held.end(); };
-    const auto ends = [](const Word& word) {
-        return means_any(word, {"stop", "ask", "forbid", "then", "joint", "please", "polite", "when", "clause",
-                                "whenever", "every", "after", "before", "until"});
-    };
-    const auto last = std::find_if(end, words.end(), [&](const Word& word) { return is_held(word) || ends(word); });
-    const bool is_moment = last != words.end() && !ends(*last);
-    const auto tells_more = [](const Word& word) {
-        return tells_when(word) || means_any(word, {"number", "range", "time", "often", "a_while"});
-    };
-    if (!is_moment && last > end && std::none_of(end, last, tells_more)) return {text.data(), (last - 1)->text.end()};
-    if (is_moment && last == end && end - first > 1 &&
-        one_of(ascii_lower((end - 1)->text), {"around", "about", "at", "in", "by", "like"}))
-        return {text.data(), (end - 2)->text.end()};
-    return text;
 }
 
 // "When their jungler shows, tell me | where he is": his own question is no answer to him.
@@ -119,8 +87,9 @@ bool is_mere_question(std::string_view text, const std::vector<Word>& words) {
 }
 
 // "Then", "about it": he said what he wants to hear elsewhere.
-bool says_nothing(std::string_view text, const std::vector<Word>& words) {
-    return is_mere_question(text, words) ||
+bool says_nothing(std::string_view text, std::string_view kind, const std::vector<Word>& words) {
+    // "Where's jungler, every 30 seconds": that he wants to ask himself.
+    return (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base", "位置"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
@@ -143,7 +112,8 @@ bool holds_until(std::string_view kind, std::string_view text, const std::vector
     const bool is_forbidden = says_any(words_of_reminder(with_its_no(words, text)), {"no"});
     return std::ranges::any_of(when, [&](const Word& word) {
         const bool is_after = word.text.data() >= text.end();
-        return is_after && (word.as("until") || (is_forbidden && word.as("before") && !is_monster_near(word, when)));
+        const bool is_before = word.as("before") && !word.as("ahead");
+        return is_after && (word.as("until") || (is_forbidden && is_before && !is_monster_near(word, when)));
     });
 }
 
@@ -203,15 +173,14 @@ std::vector<Wish> likely_wishes(std::string_view said) {
     std::vector<Wish> wishes;
     for (Reading& reading : readings) {
         std::string_view heard = reading.text;
-        if (says_nothing(heard, way.words) || is_threat(heard, way.words) ||
+        if (says_nothing(heard, reading.kind, way.words) || is_threat(heard, way.words) ||
             holds_until(reading.kind, heard, way.words))
             heard = {};
-        Wish wish{reading.kind,     std::move(reading.conditions), "", way.settings, false,
+        Wish wish{reading.kind,     std::move(reading.conditions), "", way.settings, heard, false,
                   reading.sureness, std::move(reading.evidence)};
-        if (!heard.empty()) heard = to_its_end(heard, whole, wish.conditions.left_out.held);
         const auto fact = fact_asked(reading.kind, heard, whole, language_of(said));
         if (fact && fact->empty() && wish.conditions.refusal.empty()) wish.conditions.refusal = "fixed_words";
-        wish.text = fact.value_or(with_its_no(whole, without_courtesies(with_its_noun(heard, whole), whole)));
+        wish.text = fact.value_or(with_its_no(whole, without_courtesies(heard, whole)));
         wish.has_own_text = !wish.text.empty();
         // Of what only he has said it is named, as the item that he can buy: the moment itself wouldn't tell.
         const std::string_view why = wish.conditions.why;

@@ -15,6 +15,7 @@ struct Wish {
     Conditions conditions;
     std::string text;  // with its no
     Settings settings;
+    std::string_view heard;  // his own words for it, as they stand in the sentence
     bool has_own_text = false;
     double sureness = 0;  // of 1, among all
     Evidence evidence;

@@ -311,6 +311,10 @@ bool says_any(std::span<const Word> words, Words groups) {
     return std::ranges::any_of(words, [&](const Word& word) { return means_any(word, groups); });
 }
 
+bool is_set_apart(const Word& word, const Word& next) {
+    return !is_ascii(word.text) && !is_ascii(next.text) && word.text.end() != next.text.data();
+}
+
 Vocabulary::Vocabulary(const Json& words) {
     lexicon_.add(json_resource("service/names.json"));
     lexicon_.add(words);

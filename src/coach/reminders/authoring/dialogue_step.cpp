@@ -132,7 +132,7 @@ private:
         if (text_.empty() || confirms_ || cancels_ || !request["choiceId"].is_null()) return {};
         const auto creates = [&] {
             const auto made = parse_local_request(text_);
-            return made ? made->action == "create" : orders_reminder(text_);
+            return made ? made->action == "create" : orders_reminder(text_of(turn_.request["text"]));
         };
         if (is_template_trial(state_.dialogue)) {
             if (is_answer_ || !creates()) return {};

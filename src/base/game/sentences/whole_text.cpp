@@ -1,0 +1,58 @@
+#include "base/game/sentences/whole_text.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/learned_reminder.hpp"
+#include "base/game/sentences/left_out.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+bool ends_text(const Word& word) {
+    return means_any(word, {"stop", "ask", "forbid", "please", "polite", "often", "a_while", "until", "exception"});
+}
+
+bool begins_moment(const Word& word) {
+    return means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until"});
+}
+
+bool leads_on(const Word& word) {
+    return begins_moment(word) || means_any(word, {"at", "then", "joint"}) ||
+           one_of(ascii_lower(word.text),
+                  {"around", "about", "at", "in", "by", "like", "on", "for", "but", "and", "so", "because"});
+}
+
+// "I have an | ultimate"
+bool needs_noun(const Word& word) { return one_of(ascii_lower(word.text), {"a", "an", "the", "my", "to", "of", "in"}); }
+
+}
+
+std::string_view whole_text(std::string_view text, std::span<const Word> sentence, std::span<const char* const> held) {
+    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+    const auto end = std::find_if(first, sentence.end(), [&](const Word& word) { return !begins_in(text, word); });
+    if (first == end) return text;
+    const auto is_held = [&](const Word& word) { return std::ranges::find(held, word.text.data()) != held.end(); };
+    auto last = std::find_if(end, sentence.end(), [&](const Word& word) { return is_held(word) || ends_text(word); });
+    const bool is_moment = last != sentence.end() && is_held(*last);
+    if (is_moment && !is_ascii(text)) {
+        last = end;
+    } else if (is_moment) {
+        // The moment begins with the words that lead to it: "| when I'm | 6".
+        auto begin = last;
+        while (begin > end && !begins_moment(*begin)) --begin;
+        if (!begins_moment(*begin))
+            for (begin = last; begin > end && !leads_on(*begin);) --begin;
+        last = begin;
+    } else if (std::none_of(sentence.begin(), first, is_held) && std::none_of(last, sentence.end(), is_held)) {
+        last = std::find_if(end, last, begins_moment);  // it is told nowhere else
+    }
+    while (last > end && leads_on(*(last - 1))) --last;
+    if (last > end && !is_set_apart(*(end - 1), *end)) return {text.data(), (last - 1)->text.end()};
+    if (end != sentence.end() && needs_noun(*(end - 1))) return {text.data(), end->text.end()};
+    auto kept = end;
+    while (is_moment && kept - first > 1 && leads_on(*(kept - 1))) --kept;
+    return {text.data(), (kept - 1)->text.end()};
+}
+
+}
