@@ -22,9 +22,9 @@ TEST(ReminderReader, TellsWhatHeDidNotSay) {
     const auto answer_to = [](std::string_view said) { return *read_reminder(Json::object({{"text", said}})); };
     EXPECT_EQ(answer_to("tell me when i'm level 6")["defaultFields"], parsed(R"(["text"])"));
     EXPECT_FALSE(answer_to("tell me to fight when i'm level 6").contains("defaultFields"));
-    const Json unseen = answer_to("say gank bot after my first clear");
+    const Json unseen = answer_to("say smile when my cat sits on the keyboard");
     EXPECT_EQ(unseen["spec"]["conditions"], Json::array());
-    EXPECT_EQ(unseen["spec"]["text"], Json("Gank bot"));
+    EXPECT_EQ(unseen["spec"]["text"], Json("Smile"));
     EXPECT_TRUE(text_of(unseen["message"]).contains("can't see")) << unseen.to_text();
 }
 
@@ -44,9 +44,9 @@ TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
         {"tell me when my flash is back", "in 5 minutes", "none"},
         {"蓝buff刷了叫我", "五分钟后提醒我", "none"},
         {"水晶被打的时候叫我回家守啊别让我还在那刷野", "看不到", "none"},
-        {"tell me when their mid hits 6 to back off", "too late", "也许：我到6级: Back off"},
+        {"tell me when their mid hits 6 to back off", "too late", "也许：开局390秒: Back off"},
         {"够买无尽了叫我回家", "整件的价钱", "也许：我金币至少3500: 回家"},
-        {"if they have 3 drakes tell me to contest", "only for each", "也许：敌方拿下小龙: Contest"},
+        {"if they have 3 drakes tell me to contest", "can't count", "也许：敌方拿下小龙, 开局900秒: Contest"},
     };
     for (const Case& c : cases) {
         const auto answer = read_reminder(Json::object({{"text", c.said}}));
@@ -109,7 +109,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"我家辅助回城了提醒我别上", "我方辅助回家了: 别上"},
         {"女警无尽出了就叫我跟着她", "哪方「女警」购买装备编号3031: 跟着她"},
         {"if my laner dies shout take plates", "对位阵亡: Take plates"},
-        {"when bobby dies tell me to ward", "也许：我阵亡: Ward"},
+        {"when bobby dies tell me to ward", "none"},
         {"if my tower gets under half tell me to stay home", "none"},
         {"only when both nocturne and sylas are visible tell me it's ok to push", "none"},
         {"tell me when ashe or lulu dies", "哪方「寒冰」阵亡 or 哪方「璐璐」阵亡: It's time"},
@@ -117,7 +117,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
         {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
-        {"their baron buff gone? tell me we can go out again", "也许：敌方拿下大龙: We can go out again"},
+        {"their baron buff gone? tell me we can go out again", "敌方拿下大龙: We can go out again"},
     };
     for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
 }
