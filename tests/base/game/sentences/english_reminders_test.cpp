@@ -429,7 +429,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"buy wards after death", "我阵亡: Buy wards"},
         {"when the enemies take elder tell me to avoid fighting", "敌方拿下远古龙: Avoid fighting"},
         {"remind me after i buy items", "none"},
-        {"remind me about what i said", "每隔{missing_a}秒: What i said"},
+        {"remind me about what i said", "none"},
         {"1300 now", "none"},
         {"tell me to take tp after my first back", "也许：我在我方高地: Take tp"},
         {"when we hit 8 minutes tell me to go herald", "开局480秒: Go herald"},
