@@ -17,12 +17,6 @@ struct ZipEntry {
     bool is_link = false;
 };
 
-struct ZipLimits {
-    std::size_t entries = 10'000;
-    std::uint64_t entry_bytes = 512ull << 20;
-    std::uint64_t total_bytes = 2ull << 30;
-};
-
 class ZipReader {
 public:
     static Result<ZipReader> open(const std::filesystem::path& path);
@@ -34,10 +28,6 @@ public:
     Result<std::string> read(std::string_view name, std::size_t limit) const;
     // Hands an entry's content over in pieces, for what needs checks of its own while it unpacks.
     Result<> read(std::size_t entry, const std::function<Result<>(std::string_view)>& take) const;
-
-    // Unpacks everything below the folder. An entry that would leave it, a link, two entries of one name or a crossed
-    // limit fails before anything is written.
-    Result<> extract(const std::filesystem::path& folder, const ZipLimits& limits = {}) const;
 
 private:
     struct State;

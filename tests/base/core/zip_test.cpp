@@ -1,7 +1,6 @@
 #include "base/core/zip.hpp"
 #include <gtest/gtest.h>
 #include <fstream>
-#include <iterator>
 #include <random>
 #include "base/core/hashing.hpp"
 #include "base/core/zip_writer.hpp"
@@ -16,12 +15,6 @@ class Zip : public testing::Test {
 protected:
     const test::TemporaryFolder temporary;
     const fs::path root = temporary.path() / "root";
-    const fs::path folder = root / "target";
-
-    std::string content(const fs::path& path) {
-        std::ifstream file(folder / path, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
 };
 
 using Files = std::vector<std::pair<std::string, std::string>>;
@@ -32,13 +25,7 @@ std::string archive(const Files& files) {
     return writer.finish().value();
 }
 
-void replace_everywhere(std::string& data, std::string_view from, std::string_view to) {
-    ASSERT_EQ(from.size(), to.size());
-    for (auto at = data.find(from); at != std::string::npos; at = data.find(from, at + to.size()))
-        data.replace(at, from.size(), to);
-}
-
-TEST_F(Zip, WrittenFilesAreReadAndExtracted) {
+TEST_F(Zip, WrittenFilesAreRead) {
     const std::string large(300'000, 'x');
     auto reader = ZipReader::from_memory(archive({{"a.txt", "hello"}, {"deep/er/b", large}, {"empty", ""}}));
     ASSERT_TRUE(reader);
@@ -46,11 +33,8 @@ TEST_F(Zip, WrittenFilesAreReadAndExtracted) {
     EXPECT_EQ(reader->read("a.txt", 5), "hello");
     EXPECT_EQ(reader->read("a.txt", 4).error().cause(), "too_large");
     EXPECT_EQ(reader->read("b", 5).error().cause(), "not_found");
-
-    ASSERT_TRUE(reader->extract(folder));
-    EXPECT_EQ(content("a.txt"), "hello");
-    EXPECT_EQ(content("deep/er/b"), large);
-    EXPECT_TRUE(fs::is_empty(folder / "empty"));
+    EXPECT_EQ(reader->read("deep/er/b", large.size()), large);
+    EXPECT_EQ(reader->read("empty", 0), "");
 }
 
 TEST_F(Zip, IsTheSameWheneverAndByWhomeverItIsMade) {
@@ -92,35 +76,7 @@ TEST_F(Zip, OpensFiles) {
     EXPECT_EQ(ZipReader::open(root / "a.zip").error().cause(), "corrupt");
 }
 
-TEST_F(Zip, DangerousArchivesWriteNothing) {
-    struct Case {
-        const char* name;
-        Files files;
-        const char* cause;
-        ZipLimits limits = {};
-    };
-    const Case cases[] = {
-        {"upwards", {{"ok", ""}, {"../out", ""}}, "unsafe_path"},
-        {"upwards inside", {{"ok", ""}, {"a/../../out", ""}}, "unsafe_path"},
-        {"absolute", {{"ok", ""}, {"/tmp/out", ""}}, "unsafe_path"},
-        {"other separators", {{"ok", ""}, {"..\\out", ""}}, "unsafe_path"},
-        {"a drive", {{"ok", ""}, {"C:out", ""}}, "unsafe_path"},
-        {"a file as a folder", {{"a", ""}, {"a/b", ""}}, "duplicate_name"},
-        {"many", {{"a", ""}, {"b", ""}}, "too_many_entries", {.entries = 1}},
-        {"large", {{"a", ""}, {"b", "12"}}, "too_large", {.entry_bytes = 1}},
-        {"large together", {{"a", "12"}, {"b", "12"}}, "too_large", {.total_bytes = 3}},
-    };
-    for (const Case& c : cases) {
-        auto extracted = ZipReader::from_memory(archive(c.files))->extract(folder, c.limits);
-        ASSERT_FALSE(extracted) << c.name;
-        EXPECT_EQ(extracted.error().cause(), c.cause) << c.name;
-        EXPECT_FALSE(fs::exists(root)) << c.name;
-    }
-
-    std::string twice = archive({{"name1", "a"}, {"name2", "b"}});
-    replace_everywhere(twice, "name2", "name1");
-    EXPECT_EQ(ZipReader::from_memory(twice)->extract(folder).error().cause(), "duplicate_name");
-
+TEST_F(Zip, TellsLinks) {
     // The archiver's system and the file's mode stand in the directory's record of it.
     std::string link = archive({{"link", "/etc/passwd"}});
     const auto record = link.find("PK\x01\x02");
@@ -129,18 +85,6 @@ TEST_F(Zip, DangerousArchivesWriteNothing) {
     auto reader = ZipReader::from_memory(link);
     ASSERT_TRUE(reader);
     EXPECT_TRUE(reader->entries()[0].is_link);
-    EXPECT_EQ(reader->extract(folder).error().cause(), "link");
-    EXPECT_FALSE(fs::exists(root));
-}
-
-TEST_F(Zip, LinksThatAlreadyLieThereAreNotFollowed) {
-    fs::create_directories(folder);
-    fs::create_directories(root / "outside");
-    fs::create_directory_symlink(root / "outside", folder / "a");
-    EXPECT_FALSE(ZipReader::from_memory(archive({{"a/b", "1"}}))->extract(folder));
-    fs::create_symlink(root / "outside/c", folder / "c");
-    EXPECT_FALSE(ZipReader::from_memory(archive({{"c", "1"}}))->extract(folder));
-    EXPECT_TRUE(fs::is_empty(root / "outside"));
 }
 
 TEST_F(Zip, ADirectoryThatLiesAboutASizeIsFoundOut) {
@@ -153,7 +97,7 @@ TEST_F(Zip, ADirectoryThatLiesAboutASizeIsFoundOut) {
     EXPECT_EQ(reader->read("a", 10).error().cause(), "corrupt");
 }
 
-TEST_F(Zip, DamagedArchivesGiveAnErrorOrAFileInTheFolder) {
+TEST_F(Zip, DamagedArchivesGiveAnErrorOrTheirFiles) {
     std::mt19937 random(1);
     const std::string whole = archive({{"a.txt", std::string(400, 'x')}, {"b/c.txt", "hello"}, {"b/d", ""}});
     int opened = 0, refused = 0;
@@ -169,11 +113,9 @@ TEST_F(Zip, DamagedArchivesGiveAnErrorOrAFileInTheFolder) {
         }
         ++opened;
         for (const ZipEntry& entry : reader->entries()) (void)reader->read(entry.name, 1 << 20);
-        (void)reader->extract(folder, {.entry_bytes = 1 << 20, .total_bytes = 1 << 20});
     }
     EXPECT_GT(opened, 100);
     EXPECT_GT(refused, 100);
-    for (const auto& entry : fs::directory_iterator(root)) EXPECT_EQ(entry.path(), folder);
 }
 
 }
