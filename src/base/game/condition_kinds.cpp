@@ -1,8 +1,14 @@
 #include "base/game/condition_kinds.hpp"
 #include <unordered_map>
 #include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
 
 namespace tarnivel {
+
+const Json& condition_catalog() {
+    static const Json catalog = json_resource("reminders/conditions.json");
+    return catalog;
+}
 
 ConditionKind condition_kind_named(std::string_view name) {
 #define TN_NAMED(name) {#name, ConditionKind::name},

@@ -31,6 +31,8 @@ namespace tarnivel {
 enum class ConditionKind : std::uint8_t { unknown, TN_CONDITION_KINDS(TN_NAME) };
 #undef TN_NAME
 
+const Json& condition_catalog();  // that document: coach/reminders/rules/condition_catalog.hpp explains it
+
 ConditionKind condition_kind_named(std::string_view name);
 ConditionKind condition_kind(const Json& condition);  // by its "kind"; what nobody knows stays in its document as it is
 

@@ -7,11 +7,6 @@
 
 namespace tarnivel::coach {
 
-const Json& condition_catalog() {
-    static const Json catalog = json_resource("reminders/conditions.json");
-    return catalog;
-}
-
 bool condition_catalog_choices(const Json& condition) {
     const auto kind = condition["kind"].as_text();
     const Json* entry = kind ? condition_catalog().find(*kind) : nullptr;

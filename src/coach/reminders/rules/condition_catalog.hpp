@@ -18,7 +18,6 @@
 //   checkedWhenSaved  the numbers whose bounds new rules must keep, in the order in which a fault is told
 namespace tarnivel::coach {
 
-const Json& condition_catalog();
 bool condition_catalog_choices(const Json& condition);  // a known kind, with allowed values where there is a choice
 
 enum class ConditionFamily : std::uint8_t { unknown, own, jungle, map_state, situation, flash, minions };
