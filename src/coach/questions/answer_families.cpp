@@ -351,6 +351,7 @@ Result<Json> answer_plan(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "end") return written(answer_end(in.context, in.locale), family);
     if (in.plan_version == 1 || in.plan["voiceLine"].is_text()) return answer_in_its_words(in);
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, family);
+    if (in.plan["about"].as_text() == "group") return written(answer_whether_to_group(in.context, in.locale), family);
     if (in.plan["about"].as_text() == "alone" || is_last_alive(in.context.match()))
         return written(plain_answer(family, "hold", std::string(native_text(in.locale, "answer.alone")), in.locale),
                        family);
@@ -428,6 +429,13 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
 }
 
 Json tell_what_was_understood(const QuestionInputs& in, Json answer) {
+    // "Do I beat her at level 3?" is answered for the present, and said so.
+    if (in.plan["isAboutOtherTime"] == Json(true)) {
+        for (const char* key : {"voiceLine", "conclusion"})
+            if (const auto line = std::as_const(answer)[key].as_text())
+                answer.set(key, native_text(in.locale, "answer.right_now", fmt::arg("line", *line)));
+        return answer;
+    }
     if (in.plan["isDoubtful"] != Json(true)) return answer;
     const std::string family = fmt::format("understood.{}", text_of(in.plan["family"]));
     const auto special = find_native_text(in.locale, fmt::format("{}.{}", family, text_of(in.plan["about"])));

@@ -24,6 +24,13 @@ LiveAnswer shop_while_dead(const LiveMatch& match, std::string_view locale) {
                         native_text(locale, "next.dead", fmt::arg("time", timing_phrase(left, locale))), locale);
 }
 
+LiveAnswer answer_by_fight_of_all(const CoachLiveContext& context, std::string_view key, std::string_view locale) {
+    const ExpectedFight fight = fight_of_all(context, locale);
+    const std::string_view step = fight.is_even() ? "even" : fight.is_won() ? "fight" : "wait";
+    return plain_answer("team_plan", step,
+                        native_text(locale, fmt::format("{}.{}", key, step), fmt::arg("why", fight.why)), locale);
+}
+
 class NextStep {
 public:
     NextStep(const CoachLiveContext& context, const Json& facts, const Json& purchase, std::string_view locale,
@@ -143,10 +150,11 @@ LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, 
 
 LiveAnswer answer_next_step_on_abyss(const CoachLiveContext& context, std::string_view locale) {
     if (context.match().own_dead() == true) return shop_while_dead(context.match(), locale);
-    const ExpectedFight fight = fight_of_all(context, locale);
-    const std::string_view step = fight.is_even() ? "even" : fight.is_won() ? "fight" : "wait";
-    return plain_answer("team_plan", step,
-                        native_text(locale, fmt::format("next.abyss.{}", step), fmt::arg("why", fight.why)), locale);
+    return answer_by_fight_of_all(context, "next.abyss", locale);
+}
+
+LiveAnswer answer_whether_to_group(const CoachLiveContext& context, std::string_view locale) {
+    return answer_by_fight_of_all(context, "next.group", locale);
 }
 
 }

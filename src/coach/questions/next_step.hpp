@@ -11,4 +11,7 @@ LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, 
 // On the Howling Abyss, where all are in one lane: to fight or to wait
 LiveAnswer answer_next_step_on_abyss(const CoachLiveContext& context, std::string_view locale);
 
+// "Split or group?", "engage or poke?": by who would win a fight of all who live
+LiveAnswer answer_whether_to_group(const CoachLiveContext& context, std::string_view locale);
+
 }

@@ -41,9 +41,9 @@ constexpr Phrase dives_me[] = {"越我",      "越塔杀我",     "被越",     
                                " DIVE ME ", " DIVE US ",    " DIVED ",      " SIT UNDER ",  " SITTING UNDER ",
                                " I STAY ",  " STAY UNDER ", " FARM UNDER ", " HIDE UNDER ", " HUG "};
 
-constexpr Phrase ours[] = {"全队",       "大腿",      "抱谁",         "跟着谁",   "带飞",       "我们",  "咱",
-                           "我方",       "队友",      "我家",         "自家",     "队里",       " OUR ", " OF US ",
-                           " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES "};
+constexpr Phrase ours[] = {"全队",       "大腿",      "抱谁",         "跟着谁",   "带飞",        "我们",    "咱",
+                           "我方",       "队友",      "我家",         "自家",     "队里",        " OUR ",   " OF US ",
+                           " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES ", " FOR US "};
 constexpr Phrase theirs[] = {"对面", "对方", "敌", "他们", " THEM ", " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
 // "Who do I …", where the answer is whom to kill, and not merely who is strong
 constexpr Phrase targets[] = {
@@ -57,12 +57,12 @@ constexpr Phrase fears[] = {"怕",         "防",        "小心",    "威胁", 
                             " KILLS ME ", " KILL ME ", " FEAR ",  " AVOID ",     " CAREFUL ",   " WATCH "};
 // "Whom do I stun?" has a hundred verbs.
 constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
-constexpr Phrase cares[] = {"保谁",      "保护",     "该保",     "护谁",        "盾给",
-                            "套谁",      "灯笼给",   "挂谁",     "绑谁",        " PROTECT ",
-                            " PEEL ",    " SHIELD ", " FOLLOW ", " PLAY FOR ",  " PLAY AROUND ",
-                            " SUPPORT ", " HEAL ",   " LINK ",   " STICK WITH "};
+constexpr Phrase cares[] = {"保谁",   "保护",     "该保",        "护谁",       "盾给",          "给谁套",
+                            "给谁盾", "套谁",     "灯笼给",      "挂谁",       "绑谁",          " PROTECT ",
+                            " PEEL ", " SHIELD ", " FOLLOW ",    " PLAY FOR ", " PLAY AROUND ", " SUPPORT ",
+                            " HEAL ", " LINK ",   " STICK WITH "};
 
-constexpr Phrase weak[] = {"最弱", "最菜", "最差", " WEAKEST ", " WORST "};
+constexpr Phrase weak[] = {"最弱", "最菜", "最差", "在拖", "拖后腿", " BEHIND ", " WEAKEST ", " WORST "};
 constexpr Phrase easy[] = {
     "最脆",          "谁脆",         "更脆",      "好杀",     "容易死",    "最软",        " SQUISHY ",
     " SQUISHIER ",   " SQUISHIEST ", " SOFTEST ", " EASIER ", " EASIEST ", " EASY KILL ", " DIES QUICKEST ",
@@ -70,6 +70,7 @@ constexpr Phrase easy[] = {
 
 constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "布甲鞋",      "水银鞋", " ARMOR ",
                                   " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
+constexpr Phrase attack_speed[] = {"攻速", " BERSERKERS ", " ZERKERS "};
 constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};
 
 constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下路", " BOT "}};
@@ -78,6 +79,10 @@ constexpr Phrase either[] = {" WHICH ", " OR TOP ", " OR MID ", " OR BOT ", "还
                              "还是中",  "还是下",   "哪路",     "哪边"};
 
 constexpr Phrase helps[] = {"帮", "支援", " HELP "};  // "do I push or help bot?"
+
+constexpr Phrase this_time[] = {"这个等级", " IM AT ", " I AM AT "}, at_rank[] = {" AT RANK "};
+constexpr Phrase other_times[] = {"级的时候", "级跟",       "级能",     "级打",   "前期",
+                                  "对线期",   " AT LEVEL ", " AT LVL ", " EARLY "};
 
 constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时候活",     "候起来",    "久起来",
                                  "秒起来",  "起来了",   "活了",    "活着",       "死了",      "还要躺",
@@ -239,6 +244,13 @@ std::string nicknamed_item(const QuestionWords& said) {
     return found;
 }
 
+// "Do I beat her at level 3?", asked at level 9
+bool is_about_other_time(const Json& plan, const QuestionWords& said) {
+    const bool is_comparison =
+        plan["family"] == Json("fight_assessment") || one_of(plan["about"], {"comparison", "lead", "lanes"});
+    return (is_comparison && said.say(other_times) && !said.say(this_time)) || said.say(at_rank);
+}
+
 void add_item(Json& plan, const QuestionWords& said) {
     const Json& known = plan;
     const bool is_purchase =
@@ -295,7 +307,7 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     if (known["about"] == Json("dead") && said.say(living)) plan.set("wish", "alive");
     if (const auto level = ultimate_level_said(said); known["about"] == Json("level") && level)
         plan.set("level", *level);
-    if (const auto named = lanes_named(said); known["about"] == Json("lanes") && named.size() == 1)
+    if (const auto named = lanes_named(said); one_of(known["about"], {"lanes", "towers"}) && named.size() == 1)
         plan.set("lane", named.front());
     if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
         plan.set("spell", "flash");
@@ -325,6 +337,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
     add_item(plan, said);
     const std::string family(text_of(std::as_const(plan)["family"]));
     if (family == "fight_assessment") add_sides(plan, said);
+    if (is_about_other_time(plan, said)) plan.set("isAboutOtherTime", true);
     const bool is_dive = said.say(dive) && !said.say(dives_me);
     if (is_dive && std::as_const(plan)["about"] == Json("group")) plan.set("isDive", true);
     if (family == "push_wave") add_state(plan, said);
@@ -349,7 +362,9 @@ Json plan_with_topic(std::string_view words, Json plan) {
         be_about(plan, family, "price");
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
-    } else if (family == "next_item" && said.say(resistances)) {
+    } else if (family == "next_item" && said.say(resistances) && said.say(theirs)) {
+        be_about(plan, "scoreboard", "items");  // "do they have much magic resist, do I need Void Staff?"
+    } else if (family == "next_item" && said.say(resistances) && !said.say(attack_speed)) {
         be_about(plan, family, "resistance");
     } else if (family == "objective_fight" && said.say(or_ends)) {
         plan.set("orEnd", true);

@@ -135,11 +135,13 @@ TEST_F(Topics, TakeUpWhatHeNamesWhereHeAsksWhatToDo) {
         {"where do i stand in a teamfight", "Stay behind Vi, who can take the most."},
         {"mid tower is down, what do i do now", "Go bot: their outer tower still stands there."},
         {"im 0/4 what do i do", "Farm safely, and fight only beside your team."},
-        {"how many plates are left bot", "Plates fall in 2 min 20s."},
+        {"how many plates are left bot", "I can't see how many are left, they all fall in 2 min 20s."},
         {"when do i get lord doms", "2900 more gold for Lord Dominik's Regards."},
         {"do we win late game", "I can't tell that far ahead. It's about even: kills 5 to 5, towers 1 to 0."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(answer(words), expected) << words;
+    for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 20);
+    EXPECT_THAT(answer("should we split or group"), testing::StartsWith("Group and fight: you're 5 against 2"));
     EXPECT_EQ(answer("还差多少钱出大剑", "zh-CN"), "暴风之剑还差900块。");
     EXPECT_EQ(plan_of("do we take grubs or dragon")["objective"], Json("next"));
 }

@@ -23,8 +23,10 @@ LiveAnswer clock(const ScoreQuestion& question) {
 
 LiveAnswer plates(const ScoreQuestion& question) {
     const double left = laning_ends - question.context.game_time;
-    return left > 0 ? question.say("score.plates", fmt::arg("time", time_in(question, left)))
-                    : question.say("score.plates.gone");
+    if (left <= 0) return question.say("score.plates.gone");
+    if (question.plan["wish"] == Json("worth")) return question.say("score.plates.worth");
+    return question.say(question.plan["wish"] == Json("count") ? "score.plates.count" : "score.plates",
+                        fmt::arg("time", time_in(question, left)));
 }
 
 LiveAnswer own_respawn(const ScoreQuestion& question) {

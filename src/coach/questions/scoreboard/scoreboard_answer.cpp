@@ -30,6 +30,7 @@ LiveAnswer killer(const ScoreQuestion& question) {
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
 LiveAnswer health(const ScoreQuestion& question) { return question.say("score.health"); }
 LiveAnswer losing(const ScoreQuestion& question) { return question.say("score.losing"); }
+LiveAnswer winning(const ScoreQuestion& question) { return question.say("score.winning"); }
 
 struct Topic {
     std::string_view name;
@@ -64,6 +65,7 @@ constexpr Topic topics[] = {
     {"camps", camps, true},
     {"health", health},
     {"losing", losing},
+    {"winning", winning},
     {"plates", scores::plates, true},
     {"next_tower", scores::next_tower, true},
 };

@@ -44,6 +44,13 @@ std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
     }));
 }
 
+std::int64_t lane_towers_of(const LiveMatch& match, Team owner, std::string_view lane) {
+    return std::ranges::count_if(match.told()["events"]["Events"].items(), [&](const Json& event) {
+        const auto tower = turret_kill_tower(event);
+        return tower && tower->lane == lane && team_named(tower->team) == owner;
+    });
+}
+
 std::string_view terrain_of(const LiveMatch& match) { return text_of(match.told()["gameData"]["mapTerrain"]); }
 
 }
@@ -102,6 +109,10 @@ LiveAnswer next_dragon(const ScoreQuestion& question) {
 
 LiveAnswer towers(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
+    if (const std::string_view lane = text_of(question.plan["lane"]); !lane.empty())
+        return question.say("score.towers.lane", fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
+                            fmt::arg("own", lane_towers_of(match, other_team(match.own_team), lane)),
+                            fmt::arg("enemy", lane_towers_of(match, match.own_team, lane)));
     return question.say("score.towers", fmt::arg("own", count_taken(match, tower_fell, match.own_team)),
                         fmt::arg("enemy", count_taken(match, tower_fell, other_team(match.own_team))));
 }
