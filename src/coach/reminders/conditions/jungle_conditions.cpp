@@ -5,6 +5,7 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
+#include "base/game/roster_details.hpp"
 #include "coach/reminders/conditions/minion_waves.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 #include "coach/reminders/conditions/state_conditions.hpp"
@@ -90,9 +91,9 @@ const Json& sighting_in(std::string_view area, const ConditionContext& context) 
 
 // Who is told that he is elsewhere relies on it: half of the map isn't far when both are near its middle.
 bool is_soon_here(const Json& sighting, double ago, const ConditionContext& context) {
-    constexpr double speed = 390, soon = 25;
+    constexpr double soon = 25;
     const auto from = map_point_of(sighting), to = map_point_of(context.reading("selfPosition"));
-    return from && to && distance(*from, *to) / speed - ago < soon;
+    return from && to && distance(*from, *to) / enemy_move_speed - ago < soon;
 }
 
 }
@@ -198,7 +199,6 @@ ConditionAnswer holds::enemy_jungler_seen(const Json& condition, const Condition
 }
 
 ConditionAnswer holds::enemy_jungler_reach(const Json& condition, const ConditionContext& context) {
-    constexpr double assumed_speed = 390;
     const Json& sighting = sighting_in("any", context);
     const std::string_view target = text_of(condition["target"]);
     const auto from = map_point_of(sighting),
@@ -206,7 +206,7 @@ ConditionAnswer holds::enemy_jungler_reach(const Json& condition, const Conditio
     if (!from || !to) return {};
     const double age = context.player.game_time - *sighting["gameTime"].as_f64();
     if (age > number_of(condition, "maxAge")) return {};
-    const double seconds = std::max(distance(*from, *to) / assumed_speed - age, 0.0);
+    const double seconds = std::max(distance(*from, *to) / enemy_move_speed - age, 0.0);
     return {truth_of(seconds <= number_of(condition, "seconds")), Json::object({{"reach_sec", seconds}})};
 }
 

@@ -16,6 +16,7 @@ using Team = std::optional<std::string_view>;  // "ally" or "enemy": whose minio
 constexpr std::string_view ally = "ally", enemy = "enemy";
 
 constexpr std::uint64_t usable_ms = 2500, fresh_ms = 750;
+constexpr double beside = 0.09;  // of the lane: a laner and the minions that he stands with
 
 struct Range {
     double from = 0, to = 1;
@@ -152,7 +153,6 @@ private:
 
     // One side's minions are at their own laner, and none of the other's are seen.
     Team push_by_laners() const {
-        constexpr double beside = 0.09;
         if (dots(enemy) == 0 && *theirs_ <= 0.52 && *mine_ <= 0.44 && has_front_in(ally, {0.15, 0.45}) &&
             std::abs(*mine_ - *front(ally)) <= beside)
             return enemy;
@@ -163,7 +163,6 @@ private:
     }
 
     Team bottom_push() const {
-        constexpr double beside = 0.09;
         const auto mine = bot_pair_progress(bottom_["my"], Pick::furthest),
                    theirs = bot_pair_progress(bottom_["enemy"], Pick::nearest);
         const auto meet = wave_["meet"].as_f64(), carry = own_carry();
