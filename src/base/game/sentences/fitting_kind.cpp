@@ -31,12 +31,26 @@ std::optional<bool> player_has_more(Part when) {
     return more;
 }
 
+bool is_enemys(Part when) {
+    return std::ranges::any_of(when,
+                               [](const Word& word) { return word.as("side") && word.as("side")->value == "enemy"; });
+}
+
+// "Their buff is gone", "大龙buff还剩一分钟"
+bool runs_out(Part when) {
+    return says_any(when, {"time", "soon", "end", "fall", "taken", "not", "negation", "until", "before", "after"}) ||
+           std::ranges::any_of(when, [](const Word& word) {
+               constexpr std::string_view ends[] = {"out",     "off", "over", "gone", "left",
+                                                    "expires", "剩",  "期",   "消失"};
+               const std::string text = ascii_lower(word.text);
+               return std::ranges::any_of(ends, [&](std::string_view end) { return text.ends_with(end); });
+           });
+}
+
 // Whose building falls; nothing where both are named
 std::optional<bool> is_own_building(Part when) {
     const bool is_ours = says_any(when, {"self", "we", "my_structure"}),
-               is_theirs = says_any(when, {"enemy_structure"}) || std::ranges::any_of(when, [](const Word&word) {
-                               return word.as("side") && word.as("side")->value == "enemy";
-                           });
+               is_theirs = says_any(when, {"enemy_structure"}) || is_enemys(when);
     if (is_ours == is_theirs || !says_any(when, {"lose"})) return {};
     return is_ours;
 }
@@ -210,10 +224,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         return word.as("respawn") || one_of(ascii_lower(word.text), {"back", "is back", "back up", "回来", "刷新"});
     });
     if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_inhibitor && comes_back) reminder.kind = "cant";
-    // "When our Baron buff runs out"
-    if (one_of(kind, {"we_take", "they_take", "taken"}) && says_any(when, {"baron_buff"}) &&
-        !says_any(when, {"take", "buy"}))
-        reminder.kind = "cant";
+    // "When our Baron buff runs out" is minutes after "when we have it".
+    if (one_of(kind, {"we_take", "they_take", "taken", "cant"}) && says_any(when, {"baron_buff"}))
+        reminder.kind = runs_out(when) ? "cant" : is_enemys(when) ? "they_take" : "we_take";
+    if (kind == "ends" && says_any(when, {"fight"})) reminder.kind = "cant";
     if (kind == "no_flash" && says_any(when, {"time", "back", "respawn", "ready"})) reminder.kind = "cant";
     const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
     const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)

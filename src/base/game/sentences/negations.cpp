@@ -124,7 +124,31 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
     return std::string(no ? between(no->text.data(), wanted.end()) : wanted);
 }
 
+namespace {
+
+// "取消小龙提醒", "delete the one about herald", "make it every 5 minutes instead", but "turn off chat before it
+// starts"
+bool changes_another(Sentence sentence) {
+    if (sentence.empty()) return false;
+    const std::string said = ascii_lower(trim(between(sentence.front().text.data(), sentence.back().text.end())));
+    const auto has_any = [&](Words parts) {
+        return std::ranges::any_of(parts, [&](std::string_view part) { return said.contains(part); });
+    };
+    const auto begins_with = [&](Words parts) {
+        return std::ranges::any_of(parts, [&](std::string_view part) { return said.starts_with(part); });
+    };
+    if (begins_with({"make it ", "make that "})) return has_any({" instead", " rather than"});
+    if (begins_with({"remove ", "delete ", "cancel ", "disable ", "turn off ", "change ", "get rid of "}))
+        return has_any({" reminder", " the one ", " that one ", " one about ", " ones", "everything", " alert"}) ||
+               said.ends_with(" one");
+    const bool is_about_one = said.ends_with("提醒") || has_any({"那条", "这条", "那个提醒", "的提醒", "所有提醒"});
+    return is_about_one && has_any({"取消", "关掉", "关了", "删", "去掉", "改成", "改到", "改为", "，改", "换成"});
+}
+
+}
+
 bool wants_silence(Sentence sentence) {
+    if (changes_another(sentence)) return true;
     // "别在我六级的时候提醒我"
     const bool is_around = sentence.size() > 2 && one_of(sentence[0].text, {"别", "不要"}) &&
                            sentence[1].text == "在" && sentence.back().as("ask");

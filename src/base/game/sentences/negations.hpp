@@ -11,7 +11,7 @@ namespace tarnivel::sentences {
 // reads a reminder, its words come through here, so that none can tell him the opposite.
 std::string with_its_no(std::span<const Word> sentence, std::string_view wanted);
 
-// "Don't tell me about dragon": he wants no reminder.
+// "Don't tell me about dragon", "remove the one for dragon": he wants no new reminder.
 bool wants_silence(std::span<const Word> sentence);
 
 }

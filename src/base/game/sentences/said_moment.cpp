@@ -532,6 +532,13 @@ void end_at_purpose(std::vector<Word>& when) {
                }));
 }
 
+// Who has "baron buff" has taken Baron.
+void name_buffs(std::vector<Word>& when) {
+    for (Word& word : when)
+        if (const Meaning* buff = word.as("baron_buff"))
+            word.meanings = {{"objective", buff->value == "elder" ? "elder" : "baron"}};
+}
+
 // "If Brand gets Liandry's | I need mr": what he needs isn't what the other buys.
 void forget_needs(std::vector<Word>& when) {
     const auto buys = std::ranges::find_if(when, [](const Word& word) { return word.as("buy") != nullptr; });
@@ -593,6 +600,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
     if (kind == "buys") forget_needs(when);
+    if (one_of(kind, {"we_take", "they_take"})) name_buffs(when);
     if (kind == "every") {
         part_time(when);
         tell_interval(when);

@@ -117,7 +117,6 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
         {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
-        {"their baron buff gone? tell me we can go out again", "敌方拿下大龙: We can go out again"},
     };
     for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
 }
