@@ -42,7 +42,7 @@ bool is_question(Sentence text) {
 
 }
 
-std::optional<std::string> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
+std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
                                       std::string_view language) {
     std::vector<Word> inside;
     std::ranges::copy_if(sentence, std::back_inserter(inside), [&](const Word& word) { return begins_in(text, word); });
@@ -52,9 +52,9 @@ std::optional<std::string> fact_asked(std::string_view kind, std::string_view te
         const auto is_in = [](Sentence words) { return [words](const Slot& slot) { return slot.is_in(words); }; };
         const bool is_of_kind = !fact.contains("at") || one_of(kind, {"taken", "we_take", "they_take"});
         if (is_of_kind && std::ranges::all_of(about, is_in(inside)) && std::ranges::all_of(says, is_in(sentence)))
-            return std::string(text_of(fact[language]));
+            return AskedFact{std::string(text_of(fact[language])), text_of(fact["why"])};
     }
-    return "";
+    return AskedFact{};
 }
 
 }

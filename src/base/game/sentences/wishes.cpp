@@ -179,8 +179,9 @@ std::vector<Wish> likely_wishes(std::string_view said) {
         Wish wish{reading.kind,     std::move(reading.conditions), "", way.settings, heard, false,
                   reading.sureness, std::move(reading.evidence)};
         const auto fact = fact_asked(reading.kind, heard, whole, language_of(said));
-        if (fact && fact->empty() && wish.conditions.refusal.empty()) wish.conditions.refusal = "fixed_words";
-        wish.text = fact.value_or(with_its_no(whole, without_courtesies(heard, whole)));
+        if (fact && fact->text.empty() && wish.conditions.refusal.empty()) wish.conditions.refusal = "fixed_words";
+        if (fact && !fact->why.empty()) wish.conditions.why = fact->why;
+        wish.text = fact ? fact->text : with_its_no(whole, without_courtesies(heard, whole));
         wish.has_own_text = !wish.text.empty();
         // Of what only he has said it is named, as the item that he can buy: the moment itself wouldn't tell.
         const std::string_view why = wish.conditions.why;
