@@ -43,7 +43,7 @@ bool is_question(Sentence text) {
 }
 
 std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
-                                      std::string_view language) {
+                                    std::string_view language) {
     std::vector<Word> inside;
     std::ranges::copy_if(sentence, std::back_inserter(inside), [&](const Word& word) { return begins_in(text, word); });
     if (!wants_to_know(sentence) || !is_question(inside)) return {};

@@ -14,7 +14,7 @@ bool ends_text(const Word& word) {
 }
 
 bool begins_moment(const Word& word) {
-    return means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until"});
+    return means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until", "first_time"});
 }
 
 bool leads_on(const Word& word) {

@@ -129,8 +129,8 @@ std::optional<LocalReminderRequest> with_usual_numbers(LocalReminderRequest requ
         const bool is_interval =
             condition < request.conditions.size() && request.conditions[condition].contains("每隔{");
         const auto suggestions = missing[i]["suggestions"].items();
-        const auto usual = suggestions.empty() ? std::nullopt
-                                               : (is_interval ? suggestions.back() : suggestions.front()).as_f64();
+        const auto usual =
+            suggestions.empty() ? std::nullopt : (is_interval ? suggestions.back() : suggestions.front()).as_f64();
         if (!usual || !fill_place(request, missing[i], i, fmt::format("{}", *usual))) return {};
     }
     return has_open_place(request) ? std::nullopt : std::optional(std::move(request));
