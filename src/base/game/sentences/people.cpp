@@ -80,7 +80,10 @@ void complete_lanes(std::vector<Word>& words) {
     }
 }
 
-bool is_building(const Word& word) { return word.as("structure") || word.as("tier"); }
+// "My first" recall is none.
+bool is_building(const Word& word) {
+    return word.as("structure") || (word.as("tier") && !ascii_equal(word.text, "first"));
+}
 
 // "Our third tower" is the third that falls, and "top's third tower" the one at the inhibitor.
 std::string_view ordinal(const Word& word) {

@@ -472,10 +472,10 @@ void mark_own_champion(std::vector<Word>& when) {
             when[at].meanings = {{"own_champion", champion->value}};
 }
 
-// "Set a reminder" and "容易" name no champions, "on my first back" is nobody near.
+// "Set a reminder" and "容易" name no champions.
 void forget_namesakes(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at)
-        if (one_of(ascii_lower(when[at].text), {"set", "sets", "grave", "on my"}) ||
+        if (one_of(ascii_lower(when[at].text), {"set", "sets", "grave"}) ||
             (at > 0 && when[at].text == "易" && when[at - 1].text.ends_with("容")))
             when[at].meanings.clear();
 }
