@@ -46,6 +46,10 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
                                     std::string_view language) {
     std::vector<Word> inside;
     std::ranges::copy_if(sentence, std::back_inserter(inside), [&](const Word& word) { return begins_in(text, word); });
+    // "What | my CS is"
+    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+    if (first != sentence.begin() && first != sentence.end() && (first - 1)->as("question"))
+        inside.insert(inside.begin(), *(first - 1));
     if (!wants_to_know(sentence) || !is_question(inside)) return {};
     for (const Json& fact : reminder_table()["facts"].items()) {
         const std::vector<Slot> about = read_slots(fact["about"]), says = read_slots(fact["says"]);

@@ -36,6 +36,17 @@ TEST(ReminderReader, KnowsWhatIsOverByThen) {
     EXPECT_FALSE(reminder_reading("no recall till i got 1100 for lost chapter, tell me then").contains("recall"));
 }
 
+TEST(ReminderReader, TellsWhatHeWantsToKnow) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"tell me how far dragon is when i die", "我阵亡: Dragon in {dragon_in} seconds"},
+        {"每过五分钟跟我说一下我现在补了多少刀", "每隔300秒: 你补了{my_cs}刀"},
+        {"ask me whether mid is pushed before every dragon", "小龙刷新前60秒: Whether mid is pushed"},
+        {"我死的时候提醒我按tab看看对面出了什么装备", "我阵亡: 按tab看看对面出了什么装备"},
+        {"每次我被杀了告诉我是谁杀的", "none"},
+    };
+    for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
+}
+
 TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
     struct Case {
         const char *said, *told, *offered;
