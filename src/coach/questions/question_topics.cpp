@@ -70,6 +70,8 @@ constexpr Phrase easy[] = {
 
 constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "布甲鞋",      "水银鞋", " ARMOR ",
                                   " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
+constexpr Phrase magic_resist[] = {"魔抗", " MR ", " MAGIC RESIST "};
+constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲", "有人出", " DO THEY HAVE "};
 constexpr Phrase attack_speed[] = {"攻速", " BERSERKERS ", " ZERKERS "};
 constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};
 
@@ -311,6 +313,9 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
         plan.set("lane", named.front());
     if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
         plan.set("spell", "flash");
+    // "Has any of them bought magic resist?"
+    if (known["about"] == Json("items") && !known["category"].is_text() && said.say(magic_resist))
+        plan.set("category", "魔抗装备（含魔抗鞋）");
     // "How much gold am I off Zhonya's?", "how much is Zhonya's?"
     const bool asks_price = known["about"] == Json("items") && said.say(price);
     if ((asks_price || known["about"] == Json("gold")) && (known["item"].is_text() || known["category"].is_text()))
@@ -362,8 +367,10 @@ Json plan_with_topic(std::string_view words, Json plan) {
         be_about(plan, family, "price");
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
-    } else if (family == "next_item" && said.say(resistances) && said.say(theirs)) {
-        be_about(plan, "scoreboard", "items");  // "do they have much magic resist, do I need Void Staff?"
+    } else if (family == "next_item" && said.say(their_resistances) && plan.contains("category")) {
+        be_about(plan, "scoreboard", "items");
+        plan.set("side", "enemy");
+        plan.erase("item");  // "do they have much magic resist, do I need Void Staff?"
     } else if (family == "next_item" && said.say(resistances) && !said.say(attack_speed)) {
         be_about(plan, family, "resistance");
     } else if (family == "objective_fight" && said.say(or_ends)) {

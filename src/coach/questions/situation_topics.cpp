@@ -12,6 +12,8 @@ constexpr Phrase late_game[] = {"后期", " LATE ", " LATE GAME ", " LATEGAME ",
 constexpr Phrase wins[] = {"打得过",  "能赢",       "打赢",       "赢吗", " WIN ",
                            " SCALE ", " OUTSCALE ", " STRONGER ", "厉害", "谁强"};
 constexpr Phrase damage_kinds[] = {"物理伤害多",
+                                   "物理多",
+                                   "魔法多",
                                    "魔法伤害多",
                                    "AP多",
                                    "AD多",
@@ -23,6 +25,7 @@ constexpr Phrase damage_kinds[] = {"物理伤害多",
                                    " AD OR AP ",
                                    " MAGIC OR PHYSICAL ",
                                    " PHYSICAL OR MAGIC "};
+constexpr Phrase theirs[] = {"对面", "他们", "敌", " THEY ", " THEM ", " THEIR ", " ENEMY ", " ENEMIES "};
 constexpr Phrase plates[] = {"塔皮", "镀层", " PLATES ", " PLATING "};
 constexpr Phrase hits_weakly[] = {"没伤害", "没有伤害",    "没输出",   "打不出伤害",
                                   "刮痧",   " NO DAMAGE ", " NO DMG ", " SO LITTLE DAMAGE "};
@@ -32,44 +35,29 @@ constexpr Phrase asks[] = {"吗", "多少",   "多久",  "几",    "还是", "�
 
 constexpr Phrase stands[] = {"站哪", "站位", "怎么站", " STAND ", " POSITION ", " STAY BEHIND ", " FRONTLINE "};
 constexpr Phrase tower[] = {"塔", " TOWER ", " TURRET "};
-constexpr Phrase fell[] = {"推掉", "打完",   "没了",   "掉了",    "破了",   "推了",   "拆了",
+constexpr Phrase fell[] = {"推掉", "推完",   "打完",   "没了",    "掉了",   "破了",   "推了",  "拆了",
                            "倒了", " DOWN ", " DIES ", " FALLS ", " FELL ", " GONE ", " DEAD "};
 constexpr Phrase goes[] = {"去哪", "干嘛", "干什么", "做什么", "该去", "怎么办", " GO ", " DO ", " NOW ", " NEXT "};
-constexpr Phrase loses[] = {"死了两次",    "死了三次",      "死了四次",    "死了五次",     "一直死",       "老是死",
-                            "死太多",      "拖累",          "崩了",        "劣势",         " KEEP DYING ", " DIED ",
-                            " IM BEHIND ", " I AM BEHIND ", " IM LOSING ", " IM FEEDING ", " IM 0 "};
+constexpr Phrase loses[] = {"死了两次",    "死了三次",      "死了四次",    "死了五次",      "一直死",       "老是死",
+                            "死太多",      "拖累",          "崩了",        "劣势",          " KEEP DYING ", " DIED ",
+                            " IM BEHIND ", " I AM BEHIND ", " IM LOSING ", " WERE LOSING ", " IM FEEDING ", " IM 0 "};
 constexpr Phrase mates_lose[] = {"不跟我",        "不听",         "在送",          "太菜",  " WONT FOLLOW ",
                                  " DONT FOLLOW ", " IS FEEDING ", " ARE FEEDING ", " 0 3 ", " 0 4 ",
                                  " 0 5 ",         " 0 6 ",        " 0 7 "};
 constexpr Phrase fights[] = {"团战", "打团", " FIGHT ", " FIGHTS ", " TEAMFIGHT ", " TEAMFIGHTS "};
 
-constexpr Phrase groups[] = {"单带",
-                             "分推",
-                             "分带",
-                             "抱团",
-                             "打团",
-                             "先手",
-                             "消耗",
-                             "怎么赢",
-                             "带边",
-                             " SPLIT ",
-                             " SPLITTING ",
-                             " SPLITPUSH ",
-                             " GROUP ",
-                             " GROUPING ",
-                             " POKE ",
-                             " ENGAGE ",
-                             " WIN CONDITION ",
-                             " WINCON ",
-                             " DO WE WIN "};
+constexpr Phrase groups[] = {"单带",        "分推",       "分带",       "抱团",   "打团",     "先手",
+                             "消耗",        "怎么赢",     "带边",       "边路",   " SPLIT ",  " SPLITTING ",
+                             " SPLITPUSH ", " GROUP ",    " GROUPING ", " POKE ", " ENGAGE ", " WIN CONDITION ",
+                             " WINCON ",    " DO WE WIN "};
 constexpr Phrase snowballs[] = {"滚雪球", "扩大优势", " SNOWBALL ", " IM AHEAD ", " MY LEAD "};
 constexpr Phrase can_take[] = {"谁能抗", "谁能扛", "谁肉", "谁最肉", " TANKIEST ", " CAN TANK ", " FRONTLINE "};
-constexpr Phrase brings[] = {"该带", "要不要带", "要带", " BRING ", " SHOULD I TAKE "};
+constexpr Phrase brings[] = {"该带", "要不要", "要带", " BRING ", " SHOULD I TAKE "};
 
 constexpr Phrase where[] = {"哪", "怎么站", " WHERE "}, who[] = {"谁", " WHO "};
 constexpr Phrase how_many[] = {"几层", "多少层", " HOW MANY "};
 
-constexpr Phrase either[] = {"还是", " OR "};
+constexpr Phrase either[] = {"还是", "哪个", " OR "};
 constexpr Phrase monsters[][4] = {{"虫", " GRUBS ", " GRUB ", " VOIDGRUBS "},
                                   {"小龙", " DRAGON ", " DRAKE ", " DRAG "},
                                   {"先锋", " HERALD ", " RIFT HERALD ", " SHELLY "},
@@ -90,9 +78,11 @@ Json scores(std::string_view about, std::string_view wish = "") {
 std::optional<Json> plan_of_situation(const Json& plan, const QuestionWords& said) {
     const std::string_view family = text_of(plan["family"]);
     const bool is_open = family == "not_question" && said.say(asks);
+    if (family == "team_plan" && said.say(late_game) && said.say(either)) return scores("lead", "late");
     const bool is_about_winning = is_open || plan["about"] == Json("lead") || plan["about"] == Json("group");
     if (is_about_winning && said.say(late_game) && said.say(wins)) return scores("lead", "late");
-    if (is_open && said.say(damage_kinds)) return Json::object({{"family", "next_item"}, {"about", "resistance"}});
+    if (is_open && said.say(damage_kinds) && said.say(theirs))
+        return Json::object({{"family", "next_item"}, {"about", "resistance"}});
     if (is_open && said.say(plates)) return scores("plates", said.say(how_many) ? "count" : "");
     if (is_open && said.say(hits_weakly) && said.say(why)) return scores("comparison");
 
