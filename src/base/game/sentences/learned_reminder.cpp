@@ -65,6 +65,37 @@ void count_the_same(std::vector<Word>& words) {
     }
 }
 
+bool is_amount(const Word& word) {
+    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs"});
+}
+
+// "At 10, no, 12 minutes", "十分钟，不对，十二分钟": what he takes back he hasn't said.
+void forget_taken_back(std::vector<Word>& words) {
+    const auto takes_back = [](std::string_view between) {
+        const std::string written = ascii_lower(between);
+        std::string said;
+        for (const std::string_view word : split_white_space(written)) {
+            std::string kept(word);
+            for (const char* mark : {",", ".", "-", "，", "。", "…", "—"})
+                kept = replace_all(std::move(kept), mark, "");
+            if (!kept.empty()) said += (said.empty() ? "" : " ") + kept;
+        }
+        return one_of(said, {"no", "no wait", "wait no", "wait", "i mean", "no i mean", "sorry", "actually", "不对",
+                             "不是", "哦不", "不不", "啊不对", "错了", "说错了"});
+    };
+    for (auto word = words.begin(); word != words.end(); ++word) {
+        if (!is_amount(*word)) continue;
+        const auto next = std::find_if(word + 1, words.end(), is_amount);
+        if (next == words.end()) return;
+        if (!takes_back({word->text.end(), next->text.data()})) continue;
+        // "Level 6, I mean 9"
+        for (const char* unit : {"level", "gold", "cs", "percent"})
+            if (const Meaning* number = next->as("number"); number && word->as(unit) && !word->as("number"))
+                next->meanings = {{unit, std::string(number->value)}};
+        word = words.erase(word, next);
+    }
+}
+
 // “小龙还有三十秒到达战场”: what stands in quotes is what he wants to hear, all of it.
 std::string_view quoted_in(Sentence sentence) {
     const auto is_quote = [](const Word& word) { return one_of(word.text, {"\"", "“", "”", "「", "」"}); };
@@ -90,6 +121,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     std::vector<Word> words = vocabulary.read(text);
     for (std::size_t at = 1; at < words.size(); ++at)  // "remind me 2 ward"
         if (words[at].text == "2" && words[at - 1].as("ask")) words[at].meanings = {{"joint", ""}};
+    forget_taken_back(words);
     count_the_same(words);
     return join_people(std::move(words));
 }
@@ -180,6 +212,15 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     while (rest + 1 < count && !likelihood.tokens[rest + 1].word->as("ask")) ++rest;
     add(begin, clause);
     add(begin, rest);
+    // "Remind me | I gave him no signal either"
+    for (std::size_t at = 0; at + 1 < count; ++at) {
+        if (!likelihood.tokens[at].word->as("ask") || likelihood.tokens[at + 1].word->as("ask")) continue;
+        std::size_t from = at + 1;
+        while (from + 1 < count && means_any(*likelihood.tokens[from].word, {"joint", "told"})) ++from;
+        std::size_t last = from;
+        while (last + 1 < count && !ends_clause(*likelihood.tokens[last + 1].word)) ++last;
+        if (!ends_clause(*likelihood.tokens[from].word)) add(from, last);
+    }
     // "Each time I'm home | chat with the viewers": the likeliest words at the end of each clause
     for (std::size_t last = 0; last < count; ++last) {
         if (ends_clause(*likelihood.tokens[last].word) || !parts(last + 1)) continue;

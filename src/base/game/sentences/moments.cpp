@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "base/game/condition_kinds.hpp"
 
 namespace tarnivel::sentences {
 
@@ -15,9 +16,8 @@ std::string in_doubt(std::string_view phrase) {
 }
 
 void leave_open(Conditions& conditions, std::string& phrase, std::string_view open) {
-    static const Json kinds = json_resource("reminders/conditions.json");
     const auto kind_and_field = split(open, ' ');
-    const Json& limits = kinds[kind_and_field[0]]["numbers"][kind_and_field[1]];
+    const Json& limits = condition_catalog()[kind_and_field[0]]["numbers"][kind_and_field[1]];
     phrase = replace_all(std::move(phrase), "{?}",
                          fmt::format("{{missing_{}}}", static_cast<char>('a' + conditions.missing.size())));
     conditions.missing.push(Json::object({{"conditionIndex", conditions.phrases.size()},

@@ -64,6 +64,10 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, 
     evidence.emplace_back("deeds outside", count(outside, is_deed));
     if (inside.empty()) {
         evidence.emplace_back("text: none", 1);
+        // Who asks for nothing notes what there is to do: "no fights before dragon".
+        const bool is_note = !says_any(sentence, {"ask"});
+        evidence.emplace_back("text: none in a note", is_note);
+        evidence.emplace_back("text: none, and yet a no", is_note && says_any(sentence, {"no"}));
         return evidence;
     }
     const bool is_asked = before && means_any(*before, {"ask", "told", "forbid"});

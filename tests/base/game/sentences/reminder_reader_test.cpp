@@ -89,7 +89,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"mute chat if i die first, remind me", "也许：我阵亡: Mute chat", "first"},
         {"我们听牌了的话龙刷前一分钟叫我插眼", "也许：小龙刷新前60秒: 插眼", "听牌"},
         {"a minute before elder or baron tell me to group", "远古龙刷新前60秒 or 大龙刷新前60秒: Group"},
-        {"remind me to back at 1100 gold and again at 1900", "我金币至少1100 or 我金币至少1900: Back"},
+        {"remind me to back at 1100 gold and again at 1900", "也许：我金币至少1100 or 也许：我金币至少1900: Back"},
         {"when i kill my laner tell me to push", "对位阵亡: Push"},
         {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
         {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 血量低了", "不回家"},
@@ -127,6 +127,11 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"对面AD和辅助死了提醒我推塔", "敌方AD阵亡, 敌方辅助阵亡: 推塔"},
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
+        {"at 10, no, 12 minutes remind me to ward", "开局720秒: Ward"},
+        {"remind me to ward at level 6, i mean 9", "也许：我到9级: Ward"},
+        {"when we have the baron buff tell me to stand with minions", "我方拿下大龙: Stand with minions"},
+        {"取消小龙提醒", "none"},
+        {"a-click", "每隔{missing_a}秒: A-click"},
         {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
     };
     for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
