@@ -127,7 +127,8 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
                one_of(ascii_lower(word.text), {"by", "at", "for", "in", "before", "yet", "after"});
     });
     if (begin == end) return "";
-    const std::string_view deed(begin->text.data(), (end - 1)->text.end());
+    std::string_view deed(begin->text.data(), (end - 1)->text.end());
+    if (deed.ends_with("了")) deed.remove_suffix(std::string_view("了").size());
     if (language == "zh") return fmt::format("{}了吗？", deed);
     const bool has_done = ascii_lower(no->text).starts_with("ha");
     return fmt::format("{} you {}?", has_done ? "Have" : "Do", deed);

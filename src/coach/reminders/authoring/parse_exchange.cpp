@@ -197,6 +197,7 @@ private:
         const std::string_view sentence = normalize_phrase(parse_.sentence);
         const bool goes_on = !parse_.in_game && is_live(state_.dialogue, turn_) && !is_template_trial(state_.dialogue);
         LocalReminderRequest open = goes_on ? state_.dialogue->draft : LocalReminderRequest();
+        open.doubt.clear();  // he has read it
         if (goes_on && apply_edit_command(open, sentence)) return open;
         if (auto made = parse_local_request(parse_.sentence))
             return parse_.in_game && made->action != "create" ? std::nullopt : std::move(made);

@@ -153,6 +153,7 @@ TEST(ReminderAuthoring, TellsWhyHeGetsSomethingNear) {
     ASSERT_EQ(player.read("if the surrender vote comes up remind me to vote no", away), "clarify");
     EXPECT_TRUE(player.message().contains("Vote no")) << player.message();
     EXPECT_EQ(player.read("at 15 minutes", away), "preview") << player.message();
+    EXPECT_FALSE(player.message().contains("can't see")) << player.message();
     EXPECT_EQ(player.last["preview"]["rule"]["conditions"][0]["kind"], Json("at_time"));
     player.in_game = true;
     EXPECT_EQ(player.read("let me know when kayle is 16", away), "unsupported") << "nobody asked him";
