@@ -142,6 +142,8 @@ TEST_F(Topics, TakeUpWhatHeNamesWhereHeAsksWhatToDo) {
     for (const auto& [words, expected] : cases) EXPECT_EQ(answer(words), expected) << words;
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 20);
     EXPECT_THAT(answer("should we split or group"), testing::StartsWith("Group and fight: you're 5 against 2"));
+    dies(7, 3);
+    EXPECT_THAT(answer("should we split or group"), testing::StartsWith("Group and fight: you're 5 against 3"));
     EXPECT_EQ(answer("还差多少钱出大剑", "zh-CN"), "暴风之剑还差900块。");
     EXPECT_EQ(plan_of("do they have much magic resist")["about"], Json("items")) << "and not what he should buy";
     EXPECT_EQ(plan_of("do we take grubs or dragon")["objective"], Json("next"));

@@ -32,6 +32,17 @@ bool is_among(const Players& players, const LivePlayer* player) {
     return std::ranges::find(players, player) != players.end();
 }
 
+// For a fight that is yet to come; who is back in a moment takes part.
+Players everybody_but(const Players& absent, const LiveMatch& match) {
+    constexpr double a_moment = 10;
+    Players found;
+    for (const LivePlayer& player : match.players)
+        if ((player.dead != true || player.respawns_in.value_or(a_moment + 1) <= a_moment) &&
+            !is_among(absent, &player))
+            found.push_back(&player);
+    return found;
+}
+
 class GroupFight {
 public:
     GroupFight(const CoachLiveContext& context, std::string_view locale, const Test& takes_part)
@@ -197,8 +208,7 @@ LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::
     const Players absent = players_in(plan["absent"], match);
     const Json& sides = plan["sides"];
     if (named.empty() && sides.is_null()) {
-        LiveAnswer answer =
-            GroupFight(context, locale, [&](const LivePlayer& player) { return !is_among(absent, &player); }).answer();
+        LiveAnswer answer = GroupFight(context, locale, everybody_but(absent, match)).answer();
         if (absent.empty()) answer.situation = native_text(locale, "group.everybody");
         return answer;
     }
@@ -262,7 +272,7 @@ bool has_enemies(const LiveMatch& match, const Players& fighters) {
 }
 
 ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale) {
-    return GroupFight(context, locale, [](const LivePlayer&) { return true; }).told();
+    return GroupFight(context, locale, everybody_but({}, context.match())).told();
 }
 
 std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale) {
