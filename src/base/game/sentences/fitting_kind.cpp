@@ -196,8 +196,9 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     heed_deed(reminder, when);
     heed_sight(reminder, when);
     heed_whose_health(reminder, when);
-    // "When I kill my laner"
-    if (reminder.kind == "i_kill" && says_any(when, {"champion", "role", "opponent"})) reminder.kind = "dies";
+    // "Nothing until minute 5, then tell me"
+    if (reminder.kind == "until_time" && says_any(when, {"until"}) && says_any(when, {"then"}))
+        reminder.kind = "at_time";
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
     const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };

@@ -80,8 +80,10 @@ void forget_taken_back(std::vector<Word>& words) {
                 kept = replace_all(std::move(kept), mark, "");
             if (!kept.empty()) said += (said.empty() ? "" : " ") + kept;
         }
-        return one_of(said, {"no", "no wait", "wait no", "wait", "i mean", "no i mean", "sorry", "actually", "不对",
-                             "不是", "哦不", "不不", "啊不对", "错了", "说错了"});
+        // "300 gold for a cull… no wait, 450"
+        constexpr std::string_view surely[] = {"no wait", "wait no", "i mean", "不对", "说错了"};
+        return one_of(said, {"no", "wait", "sorry", "actually", "不是", "不不", "错了"}) ||
+               std::ranges::any_of(surely, [&](std::string_view end) { return said.ends_with(end); });
     };
     for (auto word = words.begin(); word != words.end(); ++word) {
         if (!is_amount(*word)) continue;
@@ -317,7 +319,7 @@ std::string usual_text(std::string_view kind, const std::vector<Word>& sentence,
             if (name.ends_with(is)) name.remove_suffix(is.size());
         text = replace_all(std::move(text), fmt::format("{{{}}}", named), name);
     }
-    return text.contains("{person}") ? std::string(text_of(kinds[several][language])) : text;
+    return text.contains('{') ? std::string(text_of(kinds[several][language])) : text;
 }
 
 }

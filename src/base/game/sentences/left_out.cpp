@@ -86,12 +86,29 @@ bool is_unknown_doer(std::string_view kind, Part when, std::size_t at) {
            means_any(when[at + 1], {"die", "respawn"});
 }
 
+// "Every minute | during lane", "their nexus turrets | both", "我一个人活着的时候": it holds only then.
+bool restricts(std::string_view kind, const Word& word) {
+    const std::string said = ascii_lower(word.text);
+    if (one_of(kind, {"more_alive", "fewer_alive", "dies"}))
+        return one_of(said, {"only", "the only", "alone", "最后", "只剩"});
+    return (said == "during" && kind != "starts") || one_of(said, {"both", "alone"}) ||
+           (kind == "others_kills" && one_of(said, {"in a row", "连续"}));
+}
+
+// "兵线到我塔下了而我 | 还在野区", but "小龙还在的话"
+bool is_still_somewhere(Part when, std::size_t at) {
+    return when[at].text == "还在" && at + 1 < when.size() &&
+           !means_any(when[at + 1], {"clause", "particle", "then", "when", "ask", "stop"});
+}
+
 // What no moment holds by the way: somebody or something else, or a second amount
 bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& filling) {
     const Word& word = when[at];
     if (kind == "ends" && tells_result(word)) return std::ranges::count_if(when, tells_result) == 1;  // "win or lose"
     if (one_of(kind, {"i_kill", "i_die"}) && means_any(word, {"champion", "opponent", "role"})) return true;
-    if (is_alternative(when, at, filling) || is_unknown_doer(kind, when, at)) return true;
+    if (restricts(kind, word) || is_still_somewhere(when, at) || is_alternative(when, at, filling) ||
+        is_unknown_doer(kind, when, at))
+        return true;
     if (word.as("champion")) return is_somebody_else(kind, when, at);
     if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
         return !is_repeated(when, at, filling);
@@ -174,6 +191,33 @@ bool goes_with(std::string_view kind, const Word& word) {
     return usual.has(kind, word, true);
 }
 
+namespace {
+
+// "Their assassin is missing | and I'm past the river": a whole clause of which the moment holds nothing
+void add_clause_beside(LeftOut& left, Part when) {
+    const auto is_held = [&](const Word& word) {
+        return std::ranges::find(left.held, word.text.data()) != left.held.end();
+    };
+    const auto and_at = std::ranges::find_if(when, [](const Word& word) {
+        return word.as("and") || one_of(word.text, {"而", "而且", "并且"});
+    });
+    if (and_at == when.end()) return;
+    const Part before(when.begin(), and_at), after(and_at + 1, when.end());
+    for (const auto& [part, other] : {std::pair(before, after), std::pair(after, before)}) {
+        if (std::ranges::any_of(part, is_held) || std::ranges::none_of(other, is_held)) continue;
+        const auto first = std::ranges::find_if(part, tells_when);
+        if (first == part.end()) continue;
+        auto last = first;
+        while (last + 1 != part.end() && !(last + 1)->as("stop")) ++last;
+        if (last->text.end() <= first->text.data()) continue;
+        left.words.assign(first->text.data(), last->text.end());
+        ++left.more;
+        return;
+    }
+}
+
+}
+
 LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, const Filling& filling) {
     const auto is_held = [&](std::size_t at) {
         return filling.is_taken(at) ||
@@ -210,6 +254,11 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         while (first > 0 && belong_together(first - 1, first)) --first;
         while (last + 1 < when.size() && belong_together(last, last + 1)) ++last;
         if (last == i && last + 1 < when.size() && means_any(word, {"negation", "or"})) ++last;  // "or | Shieldbow"
+        if (restricts(kind, word))
+            while (last + 1 < when.size() && !is_held(last + 1) &&
+                   !means_any(when[last + 1], {"stop", "then", "when"}) &&
+                   trim({when[last].text.end(), when[last + 1].text.data()}).empty())
+                ++last;
         const char* begin = std::max(end, when[first].text.data());
         if (begin >= when[last].text.end()) continue;
         const std::string_view between = end ? std::string_view(end, begin) : std::string_view();
@@ -217,6 +266,7 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         left.words.append(begin, when[last].text.end());
         end = when[last].text.end();
     }
+    if (left.words.empty()) add_clause_beside(left, when);
     return left;
 }
 

@@ -75,7 +75,8 @@ const Word* refusing(Sentence before) {
             return nullptr;
     if (before.empty()) return nullptr;
     const Word& no = before.back();
-    if (before.size() == 1 || no.as("no")->value == "own") return &no;
+    const bool is_plain = one_of(no.text, {"别", "不要", "千万别", "不许", "不准", "别再", "不要再"});
+    if (before.size() == 1 || is_plain || no.as("no")->value == "own") return &no;
     const Word& last = before[before.size() - 2];
     const bool begins = means_any(last, {"stop", "ask", "told", "then", "joint", "please"});
     return begins || is_set_apart(last, no) || is_order(no, last) ? &no : nullptr;

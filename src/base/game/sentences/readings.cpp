@@ -80,6 +80,12 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, 
     evidence.emplace_back("text: ends a clause", ends);
     evidence.emplace_back("text: amounts", count(inside, is_amount));
     evidence.emplace_back("text: tells when", count(inside, tells_when));
+    // "Call me when I respawn, I'm on my phone": why he wants it
+    auto clause = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text.text, word); });
+    while (clause != sentence.begin() && !(clause - 1)->as("stop")) --clause;
+    const bool is_told_after = std::any_of(sentence.begin(), clause, asks) && !is_asked;
+    evidence.emplace_back("text: after the request", is_told_after);
+    evidence.emplace_back("text: tells of himself", is_told_after && clause->as("self"));
     std::erase_if(outside, asks);
     evidence.emplace_back("text: all that tells when", count(inside, tells_when) > 0 && !names_something(outside));
     evidence.emplace_back("text: clauses", count(inside, begins_clause));

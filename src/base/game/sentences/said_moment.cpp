@@ -365,6 +365,12 @@ void tell_interval(std::vector<Word>& when) {
 
 // "二十分钟大龙，十九分钟叫我", "6 min grubs, remind me at 5:40": the one at which he wants to be called
 void heed_called_time(std::vector<Word>& when, std::string_view text) {
+    const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
+    auto clause = ask;
+    while (clause != when.begin() && !(clause - 1)->as("stop")) --clause;
+    const bool is_told_before =
+        std::any_of(when.begin(), clause, [](const Word& word) { return word.as("objective"); });
+    if (is_told_before && std::any_of(clause, ask, is_time)) when.erase(when.begin(), clause);
     const auto follows = [&](auto is_such) {
         return std::ranges::any_of(when,
                                    [&](const Word& word) { return is_such(word) && word.text.data() >= text.end(); });

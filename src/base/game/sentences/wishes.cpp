@@ -110,10 +110,10 @@ bool holds_until(std::string_view kind, std::string_view text, const std::vector
     if (text.empty() || one_of(kind, {"before_level", "until_time", "every", several})) return false;
     const std::vector<Word> when = without_text(text, words);
     const bool is_forbidden = says_any(words_of_reminder(with_its_no(words, text)), {"no"});
-    return std::ranges::any_of(when, [&](const Word& word) {
-        const bool is_after = word.text.data() >= text.end();
-        const bool is_before = word.as("before") && !word.as("ahead");
-        return is_after && (word.as("until") || (is_forbidden && is_before && !is_monster_near(word, when)));
+    const auto follows = [&](const Word& word) { return word.text.data() >= text.end(); };
+    return std::any_of(std::ranges::find_if(when, follows), when.end(), [&](const Word& word) {
+        const bool is_before = one_of(ascii_lower(word.text), {"before", "b4", "前", "之前", "以前"});
+        return word.as("until") || (is_forbidden && is_before && !is_monster_near(word, when));
     });
 }
 
