@@ -163,6 +163,8 @@ constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几
 constexpr Phrase safe[] = {"安全", "危险", "会不会被", " SAFE "};
 constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK "};
 constexpr Phrase roam[] = {"游走", " ROAM ", " ROAMING "};
+constexpr Phrase others_roam[] = {"老游走",  "老是",     "一直",      " KEEPS ",
+                                  " IF HE ", " IF SHE ", " IF THEY ", " IS ROAMING "};
 
 constexpr Phrase no_mana[] = {"没蓝", "蓝空", "蓝也空", "蓝都空", "没有蓝", " NO MANA ", " OOM ", " OUT OF MANA "};
 
@@ -380,7 +382,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "fight_assessment" && !plan.contains("about") && is_dive) {
         be_about(plan, family, "dive");
     } else if ((one_of(family, {"team_plan", "push_wave"}) || std::as_const(plan)["destination"] == Json("fight")) &&
-               said.say(roam)) {
+               said.say(roam) && !said.say(others_roam)) {
         be_about(plan, "push_wave", "roam");
         plan.erase("isDoubtful");
     } else if (one_of(family, {"gank_risk", "push_wave"}) && said.say(safe) && said.say(recall)) {

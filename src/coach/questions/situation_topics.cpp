@@ -44,7 +44,7 @@ constexpr Phrase loses[] = {"死了两次",    "死了三次",      "死了四�
 constexpr Phrase mates_lose[] = {"不跟我",        "不听",         "在送",          "太菜",  " WONT FOLLOW ",
                                  " DONT FOLLOW ", " IS FEEDING ", " ARE FEEDING ", " 0 3 ", " 0 4 ",
                                  " 0 5 ",         " 0 6 ",        " 0 7 "};
-constexpr Phrase fights[] = {"团战", "打团", " FIGHT ", " FIGHTS ", " TEAMFIGHT ", " TEAMFIGHTS "};
+constexpr Phrase fights[] = {"团战", "打团", "龙团", "这波团", " FIGHT ", " FIGHTS ", " TEAMFIGHT ", " TEAMFIGHTS "};
 
 constexpr Phrase groups[] = {"单带",        "分推",       "分带",       "抱团",   "打团",     "先手",
                              "消耗",        "怎么赢",     "带边",       "边路",   " SPLIT ",  " SPLITTING ",
@@ -86,6 +86,8 @@ std::optional<Json> plan_of_situation(const Json& plan, const QuestionWords& sai
     if (is_open && said.say(plates)) return scores("plates", said.say(how_many) ? "count" : "");
     if (is_open && said.say(hits_weakly) && said.say(why)) return scores("comparison");
 
+    if (family == "objective_fight" && said.say(wins) && said.say(fights))
+        return Json::object({{"family", "fight_assessment"}, {"about", "group"}, {"players", Json::array()}});
     if (family == "objective_fight" && said.say(either) && monsters_named(said) > 1)
         return Json::object({{"family", family}, {"objective", "next"}});
 

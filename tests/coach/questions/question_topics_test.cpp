@@ -146,6 +146,7 @@ TEST_F(Topics, TakeUpWhatHeNamesWhereHeAsksWhatToDo) {
     EXPECT_THAT(answer("should we split or group"), testing::StartsWith("Group and fight: you're 5 against 3"));
     EXPECT_EQ(answer("还差多少钱出大剑", "zh-CN"), "暴风之剑还差900块。");
     EXPECT_EQ(plan_of("do they have much magic resist")["about"], Json("items")) << "and not what he should buy";
+    EXPECT_EQ(plan_of("what do i do if thresh keeps roaming")["about"], Json()) << "and not that he should roam, too";
     EXPECT_EQ(plan_of("do we take grubs or dragon")["objective"], Json("next"));
 }
 

@@ -237,8 +237,10 @@ LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::
 
 LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
     LiveAnswer answer = answer_fight(context, plan, locale);
-    const bool is_fight = one_of(answer.stance, {"group.win", "group.even"});
-    if (is_fight && plan["isDive"] == Json(true)) answer.situation = native_text(locale, "group.tower");
+    if (plan["isDive"] != Json(true)) return answer;
+    if (answer.stance == "group.even")
+        return plain_answer("fight_assessment", "dive.even", std::string(native_text(locale, "dive.even")), locale);
+    if (answer.stance == "group.win") answer.situation = native_text(locale, "group.tower");
     return answer;
 }
 
