@@ -224,7 +224,7 @@ std::optional<std::string_view> named_objective(const Sentence& sentence) {
 
 // Of questions that were never learned from. Who asks for something that nobody here can know would rather hear that
 // than an answer to something else, so a fair chance of it is enough.
-constexpr double likely = 0.35, sure = 0.6, may_be_none = 0.3;
+constexpr double likely = 0.5, sure = 0.6, may_be_none = 0.3;
 
 // What is asked about; "not_question" where that is mere guesswork
 sentences::LearnedMeanings::Guess family_of(const Sentence& sentence, std::string_view text,
