@@ -75,7 +75,7 @@ bool names_before_opponent(const Sentence& sentence, const Json& facts, std::str
 bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
     static const Slot another("mate|stranger");
     // Whom he names only after "her" is mostly somebody else: "can I kill her before Lee comes".
-    constexpr double likely_meant = 0.5, surely_meant = 0.8;
+    constexpr double likely_meant = 0.5, surely_meant = 0.9;
     const bool is_said = says_opponent(sentence);
     const bool is_said_first = is_said && !names_before_opponent(sentence, facts, "enemy");
     const Json* named = player_meant(sentence, facts, "enemy", is_said_first ? surely_meant : likely_meant);
