@@ -134,6 +134,16 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
     return fmt::format("{} you {}?", has_done ? "Have" : "Do", deed);
 }
 
+// "两千块还不回家就骂我": what he still hasn't done is what he wants to hear.
+std::string without_undone(std::string text, std::string_view said) {
+    constexpr std::string_view still = "还";
+    const std::string deed = text.starts_with(still) ? text.substr(still.size()) : text;
+    for (const std::string_view no : {"不", "没有", "没"})
+        if (deed.starts_with(no) && deed.size() > no.size() && said.contains(fmt::format("{}{}", still, deed)))
+            return deed.substr(no.size());
+    return text;
+}
+
 // The sentence without what he says beside the moment and the text
 struct Plain {
     std::vector<Word> words;
@@ -182,7 +192,7 @@ std::vector<Wish> likely_wishes(std::string_view said) {
         const auto fact = fact_asked(reading.kind, heard, whole, language_of(said));
         if (fact && fact->text.empty() && wish.conditions.refusal.empty()) wish.conditions.refusal = "fixed_words";
         if (fact && !fact->why.empty()) wish.conditions.why = fact->why;
-        wish.text = fact ? fact->text : with_its_no(whole, without_courtesies(heard, whole));
+        wish.text = fact ? fact->text : without_undone(with_its_no(whole, without_courtesies(heard, whole)), said);
         wish.has_own_text = !wish.text.empty();
         // Of what only he has said it is named, as the item that he can buy: the moment itself wouldn't tell.
         const std::string_view why = wish.conditions.why;

@@ -113,6 +113,7 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
         EXPECT_TRUE(reminder_reading(said, "in_game").starts_with("也许：")) << reminder_reading(said, "in_game");
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀: 大龙没了");
     EXPECT_EQ(reminder_reading("没蓝了提醒我回家"), "我的蓝量低于30%: 回家");
+    EXPECT_EQ(reminder_reading("我要是身上放着两千多块还不回家，你就骂我两句"), "也许：我金币至少2000: 回家");
 }
 
 // Nobody is taken for somebody else, nor what is said of him for its like.
