@@ -73,7 +73,8 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     // reckoned, and what a verdict on a great monster doesn't say already.
     const bool is_timer = answer.stance == "timer";
     result.set("conclusion", is_timer ? begin_sentence(answer.conclusion, answer.locale) : answer.voice_line());
-    result.set("situation", is_timer || answer.kind == "objective_fight" ? "" : answer.situation);
+    const bool is_about_monster = answer.kind == "objective_fight" && family == "objective_fight";
+    result.set("situation", is_timer || is_about_monster ? "" : answer.situation);
     const bool is_about_later = is_timer || answer.stance == "early";
     result.set("options",
                is_about_later && !is_worth_preparing(answer.evidence) ? Json::array() : other_options(answer));
@@ -269,7 +270,8 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
 Result<Json> answer_participation(const QuestionInputs& in) {
     constexpr double too_low = 0.3;
     const LiveMatch& match = in.context.match();
-    if (is_on_rift(in.context) && match.own_dead() == false && match.own.health_share().value_or(1) < too_low)
+    if (is_on_rift(in.context) && match.own_dead() == false && match.own.health_share().value_or(1) < too_low &&
+        !answer_at_home(in.context, in.locale))
         return written(
             plain_answer("participation_brief", "recall", std::string(native_text(in.locale, "join.low")), in.locale),
             "participation_brief");

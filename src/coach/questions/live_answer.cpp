@@ -63,7 +63,7 @@ LiveAnswer plain_answer(std::string_view kind, std::string_view stance, std::str
     std::string spoken = native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
     return {.kind = kind,
             .copy_id = "live_question.known",
-            .stance = stance,
+            .stance = std::string(stance),
             .locale = locale,
             .conclusion = std::move(conclusion),
             .situation = {},

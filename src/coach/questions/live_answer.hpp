@@ -14,7 +14,7 @@ struct AnswerOption {
 struct LiveAnswer {
     std::string_view kind;     // "objective_timer", …
     std::string_view copy_id;  // of its wording: "live_question.timer"
-    std::string_view stance;   // "timer"; "unknown" where it can't be judged
+    std::string stance;        // "timer"; "unknown" where it can't be judged
     std::string_view locale;   // of all its texts
     std::string conclusion;    // in one short sentence, without its full stop
     std::string situation;     // what it rests on; empty where that goes without saying

@@ -47,9 +47,12 @@ public:
         if (match_.own_dead() == true) return shop_while_dead(match_, locale_);
         if (const auto here = fight_here(context_, locale_)) return meet(*here);
         const bool comes_soon = does_monster_come_soon();
-        if (!comes_soon && answer_at_home(context_, locale_)) return say("home", after_shopping());
-        if (LiveAnswer recall = answer_recall(context_, Json(), purchase_, locale_, now_ms_); recall.stance == "recall")
-            return recall;
+        const bool is_at_home = answer_at_home(context_, locale_).has_value();
+        if (is_at_home && !comes_soon) return say("home", after_shopping());
+        if (!is_at_home)
+            if (LiveAnswer recall = answer_recall(context_, Json(), purchase_, locale_, now_ms_);
+                recall.stance == "recall")
+                return recall;
         if (comes_soon) return go_for_monster();
         if (const ExpectedFight fight = fight_of_all(context_, locale_); is_with_team() && fight.is_won())
             return say("push", "next.siege", fmt::arg("why", fight.why));
@@ -94,7 +97,7 @@ private:
         const LiveAnswer timer = answer_objective_timer(context_, "next", locale_);
         // In Chinese a verdict on a monster says itself what to do.
         if (locale_ != "en-US" || verdict.options.empty()) {
-            if (timer.evidence["etaS"].as_f64().value_or(0) > 0) verdict.situation = timer.conclusion;
+            verdict.situation = timer.evidence["etaS"].as_f64().value_or(0) > 0 ? timer.conclusion : "";
             return verdict;
         }
         const AnswerOption todo = verdict.options.front();

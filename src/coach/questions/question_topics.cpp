@@ -52,9 +52,10 @@ constexpr Phrase targets[] = {
     "定谁",     "大该丢谁", " FOCUS ", " TARGET ", " KILL ", " HIT ",     " SHOOT ", " R ",    " ATTACK ", " JUMP ",
     " ENGAGE ", " GO FOR ", " STUN ",  " HOOK ",   " ROOT ", " EXHAUST ", " DIVE ",  " BURST "};
 // "Who will kill me?" asks whom to fear.
-constexpr Phrase fears[] = {"怕",         "防",        "小心",    "威胁",        "秒我",        "杀我",
-                            " SCARED ",   " AFRAID ",  " WORRY ", " WATCH OUT ", " DANGEROUS ", " THREAT ",
-                            " KILLS ME ", " KILL ME ", " FEAR ",  " AVOID ",     " CAREFUL ",   " WATCH "};
+constexpr Phrase fears[] = {"怕",          "防",        "小心",       "威胁",       "秒我",
+                            "杀我",        " SCARED ",  " AFRAID ",   " WORRY ",    " WATCH OUT ",
+                            " DANGEROUS ", " THREAT ",  " KILLS ME ", " KILL ME ",  " FEAR ",
+                            " AVOID ",     " CAREFUL ", " WATCH ",    " STAY AWAY "};
 // "Whom do I stun?" has a hundred verbs.
 constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
 constexpr Phrase cares[] = {"保谁",   "保护",     "该保",        "护谁",       "盾给",          "给谁套",
@@ -93,8 +94,10 @@ constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时�
 
 // Whoever says that of nobody and nothing means himself.
 constexpr Phrase revives[] = {"复活", " RESPAWN "},
-                 monsters[] = {"龙",      "先锋",   "虫",      "男爵",     "蟹",      "水晶",    " DRAGON ", " DRAKE ",
-                               " BARON ", " NASH ", " ELDER ", " HERALD ", " GRUBS ", " INHIB ", " SCUTTLE "};
+                 monsters[] = {"龙",       "先锋",    "虫",          "男爵",        "蟹",         "水晶",
+                               " DRAGON ", " DRAKE ", " BARON ",     " NASH ",      " ELDER ",    " HERALD ",
+                               " GRUBS ",  " INHIB ", " SCUTTLE ",   " DRAG ",      " NASHOR ",   " SHELLY ",
+                               " RIFT ",   " GRUB ",  " VOIDGRUBS ", " INHIBITOR ", " OBJECTIVE "};
 
 constexpr Phrase returns[] = {" BACK ", " ALIVE ", " DEAD ", "回来", "复活", "起来", "活"};
 
@@ -276,10 +279,9 @@ void add_wish(Json& plan, const QuestionWords& said) {
     if (said.say(weak)) return plan.set("about", "weakest"), void();
     if (said.say(easy)) plan.set("about", "weakest");
     if (said.say(cares)) plan.set("side", "ally");
-    if (said.say(cares))
-        plan.set("wish", "protect");
-    else if (said.say(easy) || ((said.say(targets) || said.say(chooses)) && !said.say(fears)))
-        plan.set("wish", "kill");
+    const bool is_choice = said.say(easy) || ((said.say(targets) || said.say(chooses)) && !said.say(fears));
+    if (said.say(cares) || is_choice)
+        plan.set("wish", std::as_const(plan)["side"] == Json("ally") ? "protect" : "kill");
 }
 
 std::vector<std::string_view> lanes_named(const QuestionWords& said) {
@@ -353,7 +355,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "participation_brief" && said.say(either) && lanes_named(said).size() > 1) {
         be_about(plan, family, "gank");  // "do I gank top or bot?"
         plan.set("lanes", Json(lanes_named(said)));
-    } else if (family == "push_wave" && said.say(helps) && lanes_named(said).size() == 1) {
+    } else if (family == "push_wave" && said.say(helps) && lanes_named(said).size() == 1 &&
+               !plan.contains("voiceLine")) {
         plan = Json::object({{"family", "participation_brief"}, {"destination", lanes_named(said).front()}});
     } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {
         plan.erase("about");  // "is top gankable?"

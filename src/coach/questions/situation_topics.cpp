@@ -38,9 +38,10 @@ constexpr Phrase tower[] = {"塔", " TOWER ", " TURRET "};
 constexpr Phrase fell[] = {"推掉", "推完",   "打完",   "没了",    "掉了",   "破了",   "推了",  "拆了",
                            "倒了", " DOWN ", " DIES ", " FALLS ", " FELL ", " GONE ", " DEAD "};
 constexpr Phrase goes[] = {"去哪", "干嘛", "干什么", "做什么", "该去", "怎么办", " GO ", " DO ", " NOW ", " NEXT "};
-constexpr Phrase loses[] = {"死了两次",    "死了三次",      "死了四次",    "死了五次",      "一直死",       "老是死",
-                            "死太多",      "拖累",          "崩了",        "劣势",          " KEEP DYING ", " DIED ",
-                            " IM BEHIND ", " I AM BEHIND ", " IM LOSING ", " WERE LOSING ", " IM FEEDING ", " IM 0 "};
+constexpr Phrase loses[] = {"死了两次",     "死了三次",      "死了四次",     "死了五次",    "一直死",
+                            "老是死",       "死太多",        "拖累",         "崩了",        "劣势",
+                            " KEEP DYING ", " I DIED ",      " IVE DIED ",   " IM BEHIND ", " I AM BEHIND ",
+                            " IM LOSING ",  " WERE LOSING ", " IM FEEDING ", " IM 0 "};
 constexpr Phrase mates_lose[] = {"不跟我",        "不听",         "在送",          "太菜",  " WONT FOLLOW ",
                                  " DONT FOLLOW ", " IS FEEDING ", " ARE FEEDING ", " 0 3 ", " 0 4 ",
                                  " 0 5 ",         " 0 6 ",        " 0 7 "};
@@ -76,9 +77,11 @@ Json scores(std::string_view about, std::string_view wish = "") {
 }
 
 std::optional<Json> plan_of_situation(const Json& plan, const QuestionWords& said) {
+    if (plan.contains("voiceLine")) return {};  // it's answered already
     const std::string_view family = text_of(plan["family"]);
     const bool is_open = family == "not_question" && said.say(asks);
-    if (family == "team_plan" && said.say(late_game) && said.say(either)) return scores("lead", "late");
+    if (family == "team_plan" && said.say(late_game) && said.say(either) && !said.say(groups))
+        return scores("lead", "late");
     const bool is_about_winning = is_open || plan["about"] == Json("lead") || plan["about"] == Json("group");
     if (is_about_winning && said.say(late_game) && said.say(wins)) return scores("lead", "late");
     if (is_open && said.say(damage_kinds) && said.say(theirs))
@@ -93,7 +96,8 @@ std::optional<Json> plan_of_situation(const Json& plan, const QuestionWords& sai
 
     // What he chooses before a match, nobody can tell by the match.
     if (plan["about"] == Json("spells") && said.say(brings)) return Json::object({{"family", "not_question"}});
-    if (plan["about"] == Json("strongest") && said.say(can_take)) return scores("strongest", "front");
+    if (plan["about"] == Json("strongest") && said.say(can_take) && !said.say(theirs))
+        return scores("strongest", "front");
     if (one_of(family, {"push_wave", "objective_fight"}) && said.say(plates) && monsters_named(said) == 0)
         return scores("plates", "worth");
 

@@ -190,6 +190,14 @@ TEST_F(Topics, WhoIsNearAMonsterNeedsNoMonster) {
     EXPECT_EQ(plan_with_topic("are they doing baron", missing)["objective"], Json("baron"));
     EXPECT_TRUE(plan_with_topic("is anybody near baron", missing)["objective"].is_null());
     EXPECT_TRUE(plan_with_topic("大龙那边有人没", missing)["objective"].is_null());
+
+    const Json dragon = Json::object({{"family", "objective_timer"}, {"objective", "dragon"}});
+    EXPECT_EQ(plan_with_topic("drag respawn?", dragon)["family"], Json("objective_timer"));
+
+    const Json strongest = Json::object({{"family", "scoreboard"}, {"about", "strongest"}});
+    EXPECT_EQ(plan_with_topic("who should i focus", strongest)["wish"], Json("kill"));
+    EXPECT_TRUE(plan_with_topic("who should i stay away from", strongest)["wish"].is_null());
+    EXPECT_EQ(plan_with_topic("who on our team should i look after", strongest)["wish"], Json("protect"));
 }
 
 TEST_F(Topics, ADoubtfulAnswerSaysWhatItIsAbout) {

@@ -54,7 +54,14 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
     for (const Json& fact : reminder_table()["facts"].items()) {
         const std::vector<Slot> about = read_slots(fact["about"]), says = read_slots(fact["says"]);
         const auto is_in = [](Sentence words) { return [words](const Slot& slot) { return slot.is_in(words); }; };
-        const bool is_of_kind = !fact.contains("at") || one_of(kind, {"taken", "we_take", "they_take"});
+        const std::string_view told = text_of(fact["en"]);
+        const bool is_of_kind = !fact.contains("at") ||
+                                (one_of(kind, {"taken", "we_take", "they_take"}) && !says_any(inside, {"how_many"}));
+        // "How much CS he has", "how many of us are alive": those figures are others'.
+        const bool is_others =
+            (told.contains("You have") && says_any(inside, {"him", "foe", "champion", "role", "opponent"})) ||
+            (told.contains("{enemy_alive}") && says_any(inside, {"we", "self", "friend", "mate"}));
+        if (is_others) continue;
         if (is_of_kind && std::ranges::all_of(about, is_in(inside)) && std::ranges::all_of(says, is_in(sentence)))
             return AskedFact{std::string(text_of(fact[language])), text_of(fact["why"])};
     }

@@ -257,6 +257,7 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         if (restricts(kind, word))
             while (last + 1 < when.size() && !is_held(last + 1) &&
                    !means_any(when[last + 1], {"stop", "then", "when"}) &&
+                   when[last].text.end() <= when[last + 1].text.data() &&
                    trim({when[last].text.end(), when[last + 1].text.data()}).empty())
                 ++last;
         const char* begin = std::max(end, when[first].text.data());

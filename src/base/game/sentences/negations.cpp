@@ -142,7 +142,11 @@ bool changes_another(Sentence sentence) {
     if (begins_with({"remove ", "delete ", "cancel ", "disable ", "turn off ", "change ", "get rid of "}))
         return has_any({" reminder", " the one ", " that one ", " one about ", " ones", "everything", " alert"}) ||
                said.ends_with(" one");
-    const bool is_about_one = said.ends_with("提醒") || has_any({"那条", "这条", "那个提醒", "的提醒", "所有提醒"});
+    // "这条龙打完提醒我换成扫描" is a new one.
+    const bool is_dragon = has_any({"这条龙", "那条龙", "这条小龙", "那条小龙"}),
+               is_request = said.contains("的提醒我");
+    const bool is_about_one = said.ends_with("提醒") || (!is_dragon && has_any({"那条", "这条"})) ||
+                              (!is_request && said.contains("的提醒")) || has_any({"那个提醒", "所有提醒"});
     return is_about_one && has_any({"取消", "关掉", "关了", "删", "去掉", "改成", "改到", "改为", "，改", "换成"});
 }
 

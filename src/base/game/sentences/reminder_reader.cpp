@@ -37,7 +37,7 @@ bool are_alike(std::string_view one, std::string_view other) {
 
 // The same moment, whatever he wants to hear then
 bool are_alike(const Conditions& one, const Conditions& other) {
-    return one.refusal.empty() == other.refusal.empty() && one.joined == other.joined &&
+    return one.refusal.empty() == other.refusal.empty() && one.joined == other.joined && one.delay == other.delay &&
            std::ranges::equal(one.phrases.items(), other.phrases.items(), [](const Json& phrase, const Json& like) {
                return are_alike(text_of(phrase), text_of(like));
            });
@@ -156,7 +156,9 @@ public:
         double most = 0;
         for (const Wish& wish : wishes_) {
             const Conditions& each = wish.conditions;
-            if (each.phrases != chosen.conditions.phrases || each.refusal != chosen.conditions.refusal) continue;
+            if (each.phrases != chosen.conditions.phrases || each.refusal != chosen.conditions.refusal ||
+                each.delay != chosen.conditions.delay)
+                continue;
             double sum = 0;
             for (const Wish& other : wishes_)
                 if (are_alike(chosen.conditions, other.conditions))

@@ -409,11 +409,10 @@ void forget_purse(std::vector<Word>& when) {
 
 // "还差50块就够卢登了": what he lacks isn't what he must have.
 void forget_lacking(std::vector<Word>& when) {
-    if (!says_any(when, {"item"})) return;
     for (std::size_t at = 0; at < when.size(); ++at) {
         const bool is_before = at > 0 && one_of(when[at - 1].text, {"差", "还差", "还缺", "就差", "只差"});
-        const bool is_after =
-            at + 1 < when.size() && one_of(ascii_lower(when[at + 1].text), {"short", "short of", "off"});
+        const bool is_after = at + 1 < when.size() && says_any(when, {"item"}) &&
+                              one_of(ascii_lower(when[at + 1].text), {"short", "short of", "off"});
         if (when[at].as("gold") && (is_before || is_after)) when[at].meanings = {{"fill", ""}};
     }
 }

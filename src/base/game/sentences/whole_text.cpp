@@ -49,7 +49,7 @@ std::string_view whole_text(std::string_view text, std::span<const Word> sentenc
     }
     while (last > end && leads_on(*(last - 1))) --last;
     if (last > end && !is_set_apart(*(end - 1), *end)) return {text.data(), (last - 1)->text.end()};
-    if (end != sentence.end() && needs_noun(*(end - 1))) return {text.data(), end->text.end()};
+    if (end != sentence.end() && !is_held(*end) && needs_noun(*(end - 1))) return {text.data(), end->text.end()};
     auto kept = end;
     while (is_moment && kept - first > 1 && leads_on(*(kept - 1))) --kept;
     return {text.data(), (kept - 1)->text.end()};

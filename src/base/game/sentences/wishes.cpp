@@ -130,7 +130,9 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
     std::string_view deed(begin->text.data(), (end - 1)->text.end());
     if (deed.ends_with("了")) deed.remove_suffix(std::string_view("了").size());
     if (language == "zh") return fmt::format("{}了吗？", deed);
-    const bool has_done = ascii_lower(no->text).starts_with("ha");
+    const std::string denied = ascii_lower(no->text);
+    const bool has_done = denied.starts_with("ha");
+    if (!has_done && !denied.starts_with("do") && !denied.starts_with("did")) return "";  // "without boots"
     return fmt::format("{} you {}?", has_done ? "Have" : "Do", deed);
 }
 

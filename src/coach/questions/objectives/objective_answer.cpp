@@ -69,7 +69,7 @@ private:
     LiveAnswer answer(const Verdict& verdict, std::string headline, AnswerOption first, AnswerOption second) {
         LiveAnswer made{.kind = "objective_fight",
                         .copy_id = verdict.code,
-                        .stance = verdict.stance,
+                        .stance = std::string(verdict.stance),
                         .locale = q_.locale,
                         .conclusion = say(verdict.label),
                         .situation = notes_.text(),

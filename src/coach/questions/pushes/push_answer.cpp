@@ -40,7 +40,7 @@ public:
         return answer_with_detail(
             {.kind = kind,
              .copy_id = "live_question.push.v2",
-             .stance = advice->action,
+             .stance = std::string(advice->action),
              .locale = q_.locale,
              .conclusion = say(advice->label),
              .situation = situation(advice->rule),

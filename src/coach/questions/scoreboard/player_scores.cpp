@@ -162,7 +162,8 @@ LiveAnswer comparison(const ScoreQuestion& question) {
     const ItemPrices prices = item_prices_of(match);
     const auto own = one ? items_worth(prices, *one) : std::nullopt,
                theirs = other ? items_worth(prices, *other) : std::nullopt;
-    if (own && !other) return against_average(question, *own);  // nobody has a lane of his own there
+    if (own && !other && one == match.me())
+        return against_average(question, *own);  // nobody has a lane of his own there
     if (!own || !theirs) return question.say("score.unknown");
     const std::int64_t gold = (*own - *theirs) / gold_unit * gold_unit;
     LiveAnswer answer =

@@ -7,7 +7,7 @@ namespace tarnivel::coach {
 
 void heed_near_moment(LocalReminderRequest& request, std::string_view said, std::string_view meant) {
     constexpr std::pair<std::string_view, std::string_view> reasons[] = {
-        {"等级达到", "enemy_level"}, {"回家了", "recalls"}, {"从现在起", "from_now"}};
+        {"等级达到", "enemy_level"}, {"回家了", "recall_unseen"}, {"从现在起", "from_now"}};
     for (const auto& [event, why] : reasons) {
         if (!said.contains(event)) continue;
         const std::string_view reason =
