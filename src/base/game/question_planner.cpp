@@ -39,7 +39,7 @@ const Json* player_meant(const Sentence& sentence, const Json& facts, std::strin
     for (const Word& word : sentence) {
         const Json* player = sentences::player_called(word, facts);
         if (!player || text_of((*player)["side"]) != side) continue;
-        const auto [answer, sureness] = learned().guess("is_meant", sentences::traits_of_reminder(sentence, &word));
+        const auto [answer, sureness] = learned().guess("is_meant", sentences::traits_of(sentence, &word));
         if (answer != "yes" || sureness < most) continue;
         meant = player;
         most = sureness;
@@ -253,7 +253,7 @@ bool names_alone(const Sentence& sentence) {
 Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, match_facts);
-    const auto traits = sentences::traits_of_reminder(sentence);
+    const auto traits = sentences::traits_of(sentence);
     Json plan = Json::object({{"family", not_question}});
     auto [family, sureness] = family_of(sentence, text, traits);
     if (family == not_question) return plan;
@@ -300,7 +300,7 @@ bool is_mere_name(std::string_view words, const Json& match_facts) {
 bool is_for_coach(std::string_view words) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, {});
-    const auto [family, sureness] = family_of(sentence, text, sentences::traits_of_reminder(sentence));
+    const auto [family, sureness] = family_of(sentence, text, sentences::traits_of(sentence));
     return family != not_question && sureness >= sure;
 }
 

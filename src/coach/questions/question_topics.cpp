@@ -44,7 +44,6 @@ constexpr Phrase dives_me[] = {"越我",      "越塔杀我",     "被越",     
 constexpr Phrase ours[] = {"全队",       "大腿",      "抱谁",         "跟着谁",   "带飞",        "我们",    "咱",
                            "我方",       "队友",      "我家",         "自家",     "队里",        " OUR ",   " OF US ",
                            " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES ", " FOR US "};
-constexpr Phrase theirs[] = {"对面", "对方", "敌", "他们", " THEM ", " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
 // "Who do I …", where the answer is whom to kill, and not merely who is strong
 constexpr Phrase targets[] = {
     "打谁",     "切谁",     "秒谁",    "杀谁",     "集火",   "弄死哪",    "先打",    "先杀",   "先切",     "先秒",
@@ -271,7 +270,7 @@ void add_item(Json& plan, const QuestionWords& said) {
 
 void add_side(Json& plan, const QuestionWords& said) {
     const bool is_own = said.say(ours) && !said.say(targets);
-    if (is_own != said.say(theirs)) plan.set("side", is_own ? "ally" : "enemy");
+    if (is_own != said.say(the_enemies)) plan.set("side", is_own ? "ally" : "enemy");
 }
 
 // What he wants of the strongest or weakest: to kill or to protect them

@@ -19,4 +19,7 @@ struct QuestionWords {
     bool is_chinese;
 };
 
+inline constexpr std::string_view the_enemies[] = {"对面",   "对方",    "敌",      "他们",     " THEM ",
+                                                   " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
+
 }

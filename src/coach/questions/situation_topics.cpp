@@ -25,7 +25,6 @@ constexpr Phrase damage_kinds[] = {"物理伤害多",
                                    " AD OR AP ",
                                    " MAGIC OR PHYSICAL ",
                                    " PHYSICAL OR MAGIC "};
-constexpr Phrase theirs[] = {"对面", "他们", "敌", " THEY ", " THEM ", " THEIR ", " ENEMY ", " ENEMIES "};
 constexpr Phrase plates[] = {"塔皮", "镀层", " PLATES ", " PLATING "};
 constexpr Phrase hits_weakly[] = {"没伤害", "没有伤害",    "没输出",   "打不出伤害",
                                   "刮痧",   " NO DAMAGE ", " NO DMG ", " SO LITTLE DAMAGE "};
@@ -84,7 +83,7 @@ std::optional<Json> plan_of_situation(const Json& plan, const QuestionWords& sai
         return scores("lead", "late");
     const bool is_about_winning = is_open || plan["about"] == Json("lead") || plan["about"] == Json("group");
     if (is_about_winning && said.say(late_game) && said.say(wins)) return scores("lead", "late");
-    if (is_open && said.say(damage_kinds) && said.say(theirs))
+    if (is_open && said.say(damage_kinds) && said.say(the_enemies))
         return Json::object({{"family", "next_item"}, {"about", "resistance"}});
     if (is_open && said.say(plates)) return scores("plates", said.say(how_many) ? "count" : "");
     if (is_open && said.say(hits_weakly) && said.say(why)) return scores("comparison");
@@ -96,7 +95,7 @@ std::optional<Json> plan_of_situation(const Json& plan, const QuestionWords& sai
 
     // What he chooses before a match, nobody can tell by the match.
     if (plan["about"] == Json("spells") && said.say(brings)) return Json::object({{"family", "not_question"}});
-    if (plan["about"] == Json("strongest") && said.say(can_take) && !said.say(theirs))
+    if (plan["about"] == Json("strongest") && said.say(can_take) && !said.say(the_enemies))
         return scores("strongest", "front");
     if (one_of(family, {"push_wave", "objective_fight"}) && said.say(plates) && monsters_named(said) == 0)
         return scores("plates", "worth");

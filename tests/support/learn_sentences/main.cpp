@@ -42,8 +42,7 @@ void add_question(std::string_view line, const Json& match, std::vector<Example>
                                     : about == "gank"  ? "gank_lane"
                                     : about == "end"   ? "end_match"
                                                        : meant;
-    Example example{sentences::traits_of_reminder(words),
-                    {{"family", std::string(about == "recall" ? about : family)}}};
+    Example example{sentences::traits_of(words), {{"family", std::string(about == "recall" ? about : family)}}};
     if (family.starts_with("objective")) example.meaning["objective"] = about;
     if (family == "push_wave" && about != "recall") example.meaning["lane"] = about.empty() ? "any" : about;
     if (family == "participation_brief" && !about.empty())
@@ -53,8 +52,8 @@ void add_question(std::string_view line, const Json& match, std::vector<Example>
     if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget", "scoreboard"})) return;
     for (const sentences::Word& word : words)
         if (const Json* player = sentences::player_called(word, match))
-            examples.push_back({sentences::traits_of_reminder(words, &word),
-                                {{"is_meant", text_of((*player)["id"]) == who ? "yes" : "no"}}});
+            examples.push_back(
+                {sentences::traits_of(words, &word), {{"is_meant", text_of((*player)["id"]) == who ? "yes" : "no"}}});
 }
 
 struct Known {
@@ -305,7 +304,7 @@ void learn_reminders() {
         const auto words = sentences::words_of_reminder(example.text);
         const bool is_reminder = example.kind != "no_reminder";
         const char* wish = !is_reminder ? "c none" : asks_outside(words, example.wanted()) ? "a asked" : "b noted";
-        wishes.push_back({sentences::traits_of_reminder(words), {{"wish", wish}}});
+        wishes.push_back({sentences::traits_of(words), {{"wish", wish}}});
         if (!is_reminder) continue;
         const std::string moment(example.kind.contains('+') ? sentences::several : example.kind);
         moments.push_back({sentences::traits_of_moment(words, example.wanted()), {{"moment", moment}}});
@@ -331,8 +330,7 @@ void learn_reminders() {
         const std::string text = std::string(read_question_example(questions[i]).text);
         const auto words = sentences::words_of_reminder(text);
         // "Tell me when baron is up" may be either.
-        if (!sentences::says_any(words, {"ask"}))
-            wishes.push_back({sentences::traits_of_reminder(words), {{"wish", "c none"}}});
+        if (!sentences::says_any(words, {"ask"})) wishes.push_back({sentences::traits_of(words), {{"wish", "c none"}}});
     }
     write_learned({"reminder_wishes.learned", "reminders", {"wish"}, 6}, wishes);
     write_learned({"reminder_moments.learned", "reminders", {"moment"}, 6}, moments);

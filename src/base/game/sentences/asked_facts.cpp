@@ -12,6 +12,24 @@ namespace {
 
 using Sentence = std::span<const Word>;
 
+// A row of the table: what the question is about, what the sentence says, and what the question may not name, as
+// somebody whose figures these aren't
+struct Fact {
+    std::vector<Slot> about, says, unless;
+    bool is_of_taken_monster = false;
+    const Json& told;
+};
+const std::vector<Fact>& facts() {
+    static const auto all = [] {
+        std::vector<Fact> read;
+        for (const Json& row : reminder_table()["facts"].items())
+            read.push_back({read_slots(row["about"]), read_slots(row["says"]), read_slots(row["unless"]),
+                            row.contains("at"), row});
+        return read;
+    }();
+    return all;
+}
+
 // "Ask me whether mid is pushed", "remind me which key it's on": the question itself is to be heard.
 bool wants_to_know(Sentence sentence) {
     return std::ranges::any_of(sentence, [](const Word& word) {
@@ -51,19 +69,13 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
     if (first != sentence.begin() && first != sentence.end() && (first - 1)->as("question"))
         inside.insert(inside.begin(), *(first - 1));
     if (!wants_to_know(sentence) || !is_question(inside)) return {};
-    for (const Json& fact : reminder_table()["facts"].items()) {
-        const std::vector<Slot> about = read_slots(fact["about"]), says = read_slots(fact["says"]);
-        const auto is_in = [](Sentence words) { return [words](const Slot& slot) { return slot.is_in(words); }; };
-        const std::string_view told = text_of(fact["en"]);
-        const bool is_of_kind = !fact.contains("at") ||
-                                (one_of(kind, {"taken", "we_take", "they_take"}) && !says_any(inside, {"how_many"}));
-        // "How much CS he has", "how many of us are alive": those figures are others'.
-        const bool is_others =
-            (told.contains("You have") && says_any(inside, {"him", "foe", "champion", "role", "opponent"})) ||
-            (told.contains("{enemy_alive}") && says_any(inside, {"we", "self", "friend", "mate"}));
-        if (is_others) continue;
-        if (is_of_kind && std::ranges::all_of(about, is_in(inside)) && std::ranges::all_of(says, is_in(sentence)))
-            return AskedFact{std::string(text_of(fact[language])), text_of(fact["why"])};
+    const auto is_inside = [&](const Slot& slot) { return slot.is_in(inside); };
+    const auto is_said = [&](const Slot& slot) { return slot.is_in(sentence); };
+    for (const Fact& fact : facts()) {
+        const bool is_of_kind = !fact.is_of_taken_monster || one_of(kind, {"taken", "we_take", "they_take"});
+        if (is_of_kind && std::ranges::all_of(fact.about, is_inside) && std::ranges::all_of(fact.says, is_said) &&
+            std::ranges::none_of(fact.unless, is_inside))
+            return AskedFact{std::string(text_of(fact.told[language])), text_of(fact.told["why"])};
     }
     return AskedFact{};
 }

@@ -65,10 +65,6 @@ void count_the_same(std::vector<Word>& words) {
     }
 }
 
-bool is_amount(const Word& word) {
-    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs"});
-}
-
 // "At 10, no, 12 minutes", "十分钟，不对，十二分钟": what he takes back he hasn't said.
 void forget_taken_back(std::vector<Word>& words) {
     const auto takes_back = [](std::string_view between) {
@@ -131,7 +127,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place) {
     static const LearnedMeanings wishes(resource("service/reminder_wishes.learned"));
     enum Wish { asked, noted, none };  // "a" to "c" in the document
-    const auto chances = wishes.chances("wish", traits_of_reminder(sentence));
+    const auto chances = wishes.chances("wish", traits_of(sentence));
     // Who writes where reminders are made mostly wants one.
     constexpr double usual_there = 4;
     const bool is_there = place == WrittenIn::editor;
@@ -265,6 +261,10 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     return fitted(chances_of(traits_of_moment(sentence, text)), without_text(text, sentence));
 }
 
+bool is_amount(const Word& word) {
+    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs"});
+}
+
 bool begins_in(std::string_view text, const Word& word) {
     return word.text.data() >= text.data() && word.text.data() < text.end();
 }
@@ -274,7 +274,7 @@ std::vector<LikelyMoment> moments_in(std::span<const Word> when) {
     std::vector<Word> request{{is_english ? "remind me" : "提醒我", {{"ask", ""}}}, {"", {}}};
     request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
     const Word* asked = &request[is_english ? 1 : request.size() - 1];
-    return fitted(chances_of(traits_of_reminder(request, asked)), when);
+    return fitted(chances_of(traits_of(request, asked)), when);
 }
 
 bool names_something(std::span<const Word> part) {
@@ -295,7 +295,7 @@ std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, s
         if (is_text) place = rest.size();
         rest.push_back(is_text ? Word{text, {}} : word);
     }
-    return traits_of_reminder(rest, place ? &rest[*place] : nullptr);
+    return traits_of(rest, place ? &rest[*place] : nullptr);
 }
 
 std::vector<Word> without_text(std::string_view text, const std::vector<Word>& sentence) {

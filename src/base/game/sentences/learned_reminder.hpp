@@ -40,6 +40,7 @@ std::vector<Word> without_text(std::string_view text, const std::vector<Word>& s
 
 bool names_something(std::span<const Word> part);  // "yell" and "if" are no moment by themselves
 bool begins_in(std::string_view text, const Word& word);
+bool is_amount(const Word& word);
 
 // What is said of a moment for which he left no words: "Baron is up"
 std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language);

@@ -32,10 +32,6 @@ int count(Sentence words, bool (*is_such)(const Word& word)) {
     return static_cast<int>(std::min(most, std::ranges::count_if(words, is_such)));
 }
 
-bool is_amount(const Word& word) {
-    return means_any(word, {"time", "number", "moment", "percent", "level", "gold", "cs"});
-}
-
 bool asks(const Word& word) { return word.as("ask") != nullptr; }
 
 bool is_deed(const Word& word) { return !tells_when(word) && !means_nothing(word) && !begins_clause(word); }

@@ -97,6 +97,7 @@ std::vector<Token> tokens_of(std::span<const Word> sentence, const Word* asked) 
 
 std::vector<std::uint32_t> traits_of(std::span<const Word> sentence, const Word* asked) {
     Traits traits;
+    traits.add_kinds(sentence);
     for (const Word& word : sentence)
         for (const Meaning& meaning : word.meanings)
             if (meaning.group != "small_word" && !word.as("champion"))
@@ -108,14 +109,6 @@ std::vector<std::uint32_t> traits_of(std::span<const Word> sentence, const Word*
     for (const std::string& key : keys)
         if (is_ascii(key) && key.front() != '<') traits.add_pieces(key);
     return traits.take();
-}
-
-std::vector<std::uint32_t> traits_of_reminder(std::span<const Word> sentence, const Word* asked) {
-    Traits kinds;
-    kinds.add_kinds(sentence);
-    std::vector<std::uint32_t> traits = kinds.take();
-    std::ranges::copy(traits_of(sentence, asked), std::back_inserter(traits));
-    return traits;
 }
 
 std::vector<std::uint32_t> traits_at(std::span<const Token> tokens, std::size_t place) {

@@ -17,11 +17,8 @@ struct Token {
 // Where something is asked of one word, as whether this is the enemy that is meant, it differs from the others.
 std::vector<Token> tokens_of(std::span<const Word> sentence, const Word* asked = nullptr);
 
-// Of all of it: its tokens, which of them stand side by side, and what its words mean
+// Of all of it: its tokens, which of them stand side by side, what its words mean, and what two in a row are about
 std::vector<std::uint32_t> traits_of(std::span<const Word> sentence, const Word* asked = nullptr);
-
-// And what two words in a row are about: reminders name their moments in few ways, but in any words.
-std::vector<std::uint32_t> traits_of_reminder(std::span<const Word> sentence, const Word* asked = nullptr);
 
 // Of one place in it: what stands there, near it, and anywhere before and after it
 std::vector<std::uint32_t> traits_at(std::span<const Token> tokens, std::size_t place);

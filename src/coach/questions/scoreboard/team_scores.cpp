@@ -44,11 +44,14 @@ std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
     }));
 }
 
-std::int64_t lane_towers_of(const LiveMatch& match, Team owner, std::string_view lane) {
-    return std::ranges::count_if(match.told()["events"]["Events"].items(), [&](const Json& event) {
-        const auto tower = turret_kill_tower(event);
-        return tower && tower->lane == lane && team_named(tower->team) == owner;
-    });
+// Of a team, but for those in its base
+std::vector<TowerIdentity> fallen_lane_towers(const LiveMatch& match, Team owner) {
+    std::vector<TowerIdentity> fallen;
+    for (const LiveEvent& event : match.events)
+        if (const auto tower = event.kind == tower_fell ? turret_kill_tower(*event.record) : std::nullopt;
+            tower && team_named(tower->team) == owner)
+            fallen.push_back(*tower);
+    return fallen;
 }
 
 std::string_view terrain_of(const LiveMatch& match) { return text_of(match.told()["gameData"]["mapTerrain"]); }
@@ -109,10 +112,14 @@ LiveAnswer next_dragon(const ScoreQuestion& question) {
 
 LiveAnswer towers(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    if (const std::string_view lane = text_of(question.plan["lane"]); !lane.empty())
+    if (const std::string_view lane = text_of(question.plan["lane"]); !lane.empty()) {
+        const auto count_of = [&](Team owner) {
+            return std::ranges::count(fallen_lane_towers(match, owner), lane, &TowerIdentity::lane);
+        };
         return question.say("score.towers.lane", fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
-                            fmt::arg("own", lane_towers_of(match, other_team(match.own_team), lane)),
-                            fmt::arg("enemy", lane_towers_of(match, match.own_team, lane)));
+                            fmt::arg("own", count_of(other_team(match.own_team))),
+                            fmt::arg("enemy", count_of(match.own_team)));
+    }
     return question.say("score.towers", fmt::arg("own", count_taken(match, tower_fell, match.own_team)),
                         fmt::arg("enemy", count_taken(match, tower_fell, other_team(match.own_team))));
 }
@@ -120,11 +127,8 @@ LiveAnswer towers(const ScoreQuestion& question) {
 // Where to go once a lane's tower has fallen
 LiveAnswer next_tower(const ScoreQuestion& question) {
     std::vector<std::string_view> lanes{"mid", "bot", "top"};
-    for (const Json& event : question.match().told()["events"]["Events"].items())
-        if (const auto tower = turret_kill_tower(event);
-            tower && tower->tier == "outer" && team_named(tower->team) == other_team(question.match().own_team))
-            std::erase(lanes, tower->lane);
-    std::erase(lanes, text_of(question.plan["lane"]));
+    for (const TowerIdentity& tower : fallen_lane_towers(question.match(), other_team(question.match().own_team)))
+        if (tower.tier == "outer") std::erase(lanes, tower.lane);
     return lanes.empty() ? question.say("score.next_tower.none")
                          : question.say("score.next_tower",
                                         fmt::arg("lane", ascii_lower(lane_phrase(lanes.front(), question.locale))));
