@@ -52,6 +52,7 @@ BuffHolder side_holds_active_buff(const OfficialBuffState& state, FightSide side
 struct BuffCounts {
     std::optional<int> baron, elder, dragons;
     std::optional<int> soul() const;  // 1 with a dragon soul, else 0
+    std::optional<int> of(std::string_view buff) const { return buff == "baron" ? baron : elder; }
 };
 BuffCounts count_buff_holders(const OfficialBuffState& state, FightSide side, Attendees players, double game_time);
 

@@ -1,4 +1,5 @@
 #include "coach/facts/team_power.hpp"
+#include <algorithm>
 
 namespace tarnivel::coach {
 
@@ -33,6 +34,44 @@ double team_power_diff(const LiveMatch& match) {
     for (const LivePlayer& player : match.allies()) lead += player_power_score(player);
     for (const LivePlayer& player : match.enemies()) lead -= player_power_score(player);
     return lead;
+}
+
+double earned_gold(const ItemPrices& prices, const LivePlayer& player) {
+    constexpr double kill = 300, assist = 100, creep = 20, share_of_items = 0.3;
+    const double score = kill * amount(player.scores.kills) + assist * amount(player.scores.assists) +
+                         creep * amount(player.scores.creeps);
+    const auto items = items_worth(prices, player);
+    return items ? share_of_items * static_cast<double>(*items) + (1 - share_of_items) * score : score;
+}
+
+std::int64_t team_gold_lead(const LiveMatch& match) {
+    constexpr double tower = 400;
+    const ItemPrices prices = item_prices_of(match);
+    double lead = 0;
+    for (const LivePlayer& player : match.allies()) lead += earned_gold(prices, player);
+    for (const LivePlayer& player : match.enemies()) lead -= earned_gold(prices, player);
+    for (const LiveEvent& event : match.events)
+        if (event.kind == LiveEvent::Kind::turret_killed && event.owner != Team::unknown)
+            lead += event.owner == match.own_team ? -tower : tower;
+    return static_cast<std::int64_t>(lead);
+}
+
+std::vector<double> gathered_strengths(const LivePlayers& players, const LiveMatch& match) {
+    constexpr double each_level = 250;
+    const ItemPrices prices = item_prices_of(match);
+    const bool are_all_priced = std::ranges::all_of(
+        players, [&](const LivePlayer* player) { return items_worth(prices, *player).has_value(); });
+    std::vector<double> strengths;
+    for (const LivePlayer* player : players)
+        strengths.push_back(are_all_priced ? earned_gold(prices, *player) + each_level * amount(player->level)
+                                           : player_power_score(*player));
+    return strengths;
+}
+
+const LivePlayer* strongest_of(const LivePlayers& players, const LiveMatch& match) {
+    const std::vector<double> strengths = gathered_strengths(players, match);
+    return players.empty() ? nullptr
+                           : players[static_cast<std::size_t>(std::ranges::max_element(strengths) - strengths.begin())];
 }
 
 }

@@ -20,16 +20,19 @@
 #include "coach/questions/ganks/gank_answer.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
 #include "coach/questions/known_answers.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/named_together.hpp"
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/purchases.hpp"
 #include "coach/questions/pushes/end_answer.hpp"
+#include "coach/questions/pushes/lane_choice.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
+#include "coach/questions/strategy/strategy_answers.hpp"
 
 namespace tarnivel::coach {
 
@@ -68,6 +71,8 @@ bool is_on_rift(const CoachLiveContext& context) {
 Json written(const LiveAnswer& answer, std::string_view family) {
     Json result =
         answer_json(family, answer.voice_line(), finish_caption(answer.caption(), answer.locale), answer.evidence);
+    if (answer.affirms) result.set("affirms", *answer.affirms);
+    result.set("stance", answer.stance);
     if (!answer.unknowns.empty()) result.set("unknowns", answer.unknowns);
     // The caption is for who logs and reviews it. The page shows its parts: what is said aloud, but for how a timer was
     // reckoned, and what a verdict on a great monster doesn't say already.
@@ -79,6 +84,23 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     result.set("options",
                is_about_later && !is_worth_preparing(answer.evidence) ? Json::array() : other_options(answer));
     return result;
+}
+
+// Whoever asks about more than this moment still has to know what it wants of him first.
+LiveAnswer with_moment(const QuestionInputs& in, LiveAnswer answer) {
+    const LiveMatch& match = in.context.match();
+    if (match.own_dead() == true)
+        return answer_with_second(
+            std::move(answer),
+            native_text(in.locale, "score.respawn",
+                        fmt::arg("time", timing_phrase(match.me()->respawns_in.value_or(0), in.locale))));
+    const auto here = fight_here(in.context, in.locale);
+    if (!here || here->odds.is_won()) return answer;
+    return answer_with_second(
+        std::move(answer),
+        native_text(in.locale, "answer.danger",
+                    fmt::arg("names", join(here->enemies, native_text(in.locale, "known.flash.between"))),
+                    fmt::arg("is", here->enemies.size() == 1 ? "is" : "are")));
 }
 
 // How long the player needs to where the plan sends him: to a place, or to a teammate who is seen
@@ -184,6 +206,11 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
     return result;
 }
 Result<Json> answer_push(const QuestionInputs& in) {
+    if (in.plan["about"].as_text() == "which")
+        return written(with_moment(in, answer_lane_choice(in.context, in.locale)), "push_wave");
+    if (in.plan["about"].as_text() == "defend")
+        return written(with_moment(in, answer_side_lane(in.context, in.facts, in.plan, in.locale, in.now_ms)),
+                       "push_wave");
     if (one_of(in.plan["about"], {"recall", "safe_recall"}))
         if (const auto home = answer_at_home(in.context, in.locale)) return written(*home, "push_wave");
     if (in.plan["about"].as_text() == "safe_recall")
@@ -240,6 +267,15 @@ Result<Json> answer_fight(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "group")
         return written(answer_group_fight(in.context, in.plan, in.locale), "fight_assessment");
     if (in.plan_version == 1) return answer_in_its_words(in);
+    const LiveMatch& match = in.context.match();
+    const LivePlayer *mate = player_with_id(match, text_of(in.plan["allyRef"])),
+                     *enemy = player_with_id(match, text_of(in.plan["targetRef"]));
+    if (in.plan["about"].as_text() == "dive" && mate && enemy && mate != match.me()) {
+        const bool is_by_enemy = in.plan["by"] == Json("enemy");
+        return written(
+            answer_dive_of_others(match, is_by_enemy ? *enemy : *mate, is_by_enemy ? *mate : *enemy, in.locale),
+            "fight_assessment");
+    }
     const auto target = in.plan["targetRef"].as_text();
     const Json duel = target ? build_duel_context(in.context, in.facts, *target, in.now_ms) : Json();
     StrengthAnswer strength = assess_strength(in.facts, in.plan, duel, in.locale);
@@ -347,13 +383,27 @@ bool is_last_alive(const LiveMatch& match) {
     return match.own_dead() == false && has_friends && living.own == 1 && living.enemy >= several;
 }
 
+// How to play on, which this very moment doesn't answer
+std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
+    const std::string_view about = text_of(in.plan["about"]);
+    const ScoreQuestion question{in.context, in.facts, in.plan, in.locale};
+    if (about == "group") return answer_whether_to_group(in.context, in.locale);
+    if (about == "win") return strategy::win(question, in.now_ms);
+    if (about == "comeback") return strategy::come_back(question);
+    if (about == "lead") return strategy::use_lead(question);
+    if (about == "ward") return strategy::ward(question);
+    if (about == "approach") return strategy::approach(question, in.now_ms);
+    if (about == "jungle") return strategy::clear_camps(question, in.now_ms);
+    return {};
+}
+
 // What to do now: as the service says it, else the player's task, else what the moment calls for
 Result<Json> answer_plan(const QuestionInputs& in) {
     constexpr std::string_view family = "team_plan";
     if (in.plan["about"].as_text() == "end") return written(answer_end(in.context, in.locale), family);
     if (in.plan_version == 1 || in.plan["voiceLine"].is_text()) return answer_in_its_words(in);
+    if (auto strategy = answer_strategy(in)) return written(with_moment(in, *std::move(strategy)), family);
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, family);
-    if (in.plan["about"].as_text() == "group") return written(answer_whether_to_group(in.context, in.locale), family);
     if (in.plan["about"].as_text() == "alone" || is_last_alive(in.context.match()))
         return written(plain_answer(family, "hold", std::string(native_text(in.locale, "answer.alone")), in.locale),
                        family);
@@ -414,7 +464,62 @@ Result<Json> answer_for_each(const QuestionInputs& in, const Family& family, con
 
 }
 
+namespace {
+
+// What speaks for one of the things between which he chooses
+struct Choice {
+    Json answer;
+    int worth = 0;
+};
+
+// A monster that is there comes before one that isn't, and one that is gone is no choice.
+int worth_of_monster(const Json& answer) {
+    const std::string_view stance = text_of(answer["stance"]);
+    return one_of(stance, {"take", "contest"}) ? 4
+           : stance == "even"                  ? 3
+           : stance == "build_lead"            ? 2
+           : stance == "skip"                  ? 1
+           : stance == "early"                 ? 0
+                                               : -1;
+}
+int worth_of(const Json& answer) {
+    if (answer["kind"] == Json("objective_fight")) return worth_of_monster(answer);
+    return one_of(answer["stance"], {"join.win", "group.win", "push", "push_resource", "roam", "recall", "gank",
+                                     "defend", "fight", "end", "buy"})
+               ? 4
+               : 1;
+}
+
+// "Grubs or dragon?", "stay bot or help top?": each is weighed as it would be alone.
+Result<Json> answer_choice(const QuestionInputs& in) {
+    std::vector<Choice> choices;
+    for (const Json& plan : in.plan["options"].items()) {
+        auto answer = answer_question(
+            {in.context, plan, in.facts, in.snapshot_id, in.locale, in.plan_version, in.now_ms, in.tasks, in.purchase});
+        if (!answer) continue;
+        const int worth = worth_of(*answer);
+        choices.push_back({*std::move(answer), worth});
+    }
+    if (choices.empty()) return std::unexpected(invalid());
+    const auto best = std::ranges::max_element(choices, {}, &Choice::worth);
+    const auto other = std::ranges::find_if(choices, [&](const Choice& each) { return &each != &*best; });
+    if (other == choices.end()) return std::move(best->answer);
+    const std::string_view line = text_of(std::as_const(best->answer)["voiceLine"]),
+                           rest = text_of(std::as_const(other->answer)["voiceLine"]);
+    // Where nothing decides, he hears what can be said of each.
+    if (best->worth == other->worth && line != rest) {
+        const std::string both = fmt::format("{}{}{}", line, in.locale == "en-US" ? " " : "", rest);
+        for (const char* key : {"voiceLine", "conclusion", "caption"}) best->answer.set(key, both);
+    } else if (line != rest) {
+        best->answer.set("situation", rest);
+    }
+    return std::move(best->answer);
+}
+
+}
+
 Result<Json> answer_question(const QuestionInputs& inputs) {
+    if (inputs.plan["options"].size() > 1) return answer_choice(inputs);
     const Family* family = family_of(text_of(inputs.plan["family"]));
     if (!family) return std::unexpected(invalid());
     if (const auto plans = plans_for_each(inputs.plan); !plans.empty()) return answer_for_each(inputs, *family, plans);

@@ -22,10 +22,12 @@ std::string options_text(const LiveAnswer& answer) {
 
 }
 
+std::size_t LiveAnswer::longest_line() const { return locale == "en-US" ? 110 : kind == fight ? 36 : 25; }
+
 std::string LiveAnswer::voice_line() const {
-    const std::size_t most = locale == "en-US" ? 110 : kind == fight ? 36 : 25;
-    return count_characters(spoken) <= most ? spoken
-                                            : native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
+    return count_characters(spoken) <= longest_line()
+               ? spoken
+               : native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
 }
 
 std::string LiveAnswer::caption() const {
@@ -73,6 +75,19 @@ LiveAnswer plain_answer(std::string_view kind, std::string_view stance, std::str
 LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail) {
     answer.spoken = native_text(answer.locale, "answer.whole", fmt::arg("conclusion", answer.conclusion),
                                 fmt::arg("detail", begin_sentence(detail, answer.locale)));
+    return answer;
+}
+
+LiveAnswer answer_with_second(LiveAnswer answer, std::string second) {
+    const std::string sentence =
+        native_text(answer.locale, "answer.short", fmt::arg("conclusion", begin_sentence(second, answer.locale)));
+    const std::string_view gap = answer.locale == "en-US" ? " " : "";
+    if (std::string both = fmt::format("{}{}{}", answer.spoken, gap, sentence);
+        count_characters(both) <= answer.longest_line())
+        answer.spoken = std::move(both);
+    else
+        answer.situation =
+            answer.situation.empty() ? std::move(second) : fmt::format("{}{}{}", sentence, gap, answer.situation);
     return answer;
 }
 

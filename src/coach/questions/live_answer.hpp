@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,8 +23,10 @@ struct LiveAnswer {
     std::vector<AnswerOption> options = {};
     std::vector<std::string> unknowns = {};
     Json evidence = Json::object();
+    std::optional<bool> affirms = {};  // yes or no, to who asks whether it is so: see yes_or_no.hpp
 
     std::string voice_line() const;  // the conclusion alone where the rest is too long to be listened to
+    std::size_t longest_line() const;
     std::string caption() const;
     Json options_json() const;
     Json to_json() const;
@@ -34,6 +37,8 @@ LiveAnswer plain_answer(std::string_view kind, std::string_view stance, std::str
                         std::string_view locale);
 // With the line spoken as "conclusion, detail."
 LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail);
+// With what he should know besides: spoken as well where both are short enough, else only shown
+LiveAnswer answer_with_second(LiveAnswer answer, std::string second);
 LiveAnswer cannot_judge(std::string_view kind, std::string_view copy_id, std::string situation,
                         std::vector<std::string> unknowns, std::string_view locale);
 LiveAnswer unsupported_question_answer(std::string_view locale);

@@ -4,8 +4,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/combat_values.hpp"
 #include "coach/context/runtime_mechanics.hpp"
+#include "coach/facts/damage_kinds.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
@@ -70,15 +70,22 @@ LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::st
 }
 
 LiveAnswer answer_resistance(const LiveMatch& match, std::string_view locale) {
-    constexpr double gold_of_attack_damage = 35, gold_of_ability_power = 20;  // what a point of them costs
     constexpr double next_to_nothing = 2500, clearly_more = 1.5;
     double physical = 0, magic = 0;
-    for (const LivePlayer& player : match.enemies())
-        for (const LiveItem& item : player.items.value_or(std::vector<LiveItem>())) {
-            const Json& values = combat_values()["items"][std::to_string(item.id)];
-            physical += gold_of_attack_damage * values["ad"].as_f64().value_or(0);
-            magic += gold_of_ability_power * values["ap"].as_f64().value_or(0);
-        }
+    int physical_players = 0, magic_players = 0;
+    for (const LivePlayer& player : match.enemies()) {
+        const OffenseBought bought = offense_bought(player);
+        physical += bought.physical;
+        magic += bought.magic;
+        physical_players += damage_kind_of(player) == DamageKind::physical;
+        magic_players += damage_kind_of(player) == DamageKind::magic;
+    }
+    // Before they have bought anything, their champions tell.
+    if (physical + magic < next_to_nothing && physical_players + magic_players > 0)
+        return plain_answer(kind, "usual",
+                            native_text(locale, "known.resist.usual", fmt::arg("physical", physical_players),
+                                        fmt::arg("magic", magic_players)),
+                            locale);
     const std::string_view needed = physical + magic < next_to_nothing ? "unknown"
                                     : physical > clearly_more * magic  ? "armor"
                                     : magic > clearly_more * physical  ? "magic_resist"

@@ -141,12 +141,15 @@ TEST_F(ComboAnswers, KnowWhatDealsNoDamage) {
 TEST_F(ComboAnswers, SayThatTheEnemyIsDead) {
     set(7, R"({"isDead": true, "respawnTimer": 12.5})");
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
-    EXPECT_EQ(text_of(ask("我打得过她吗", fight)["voiceLine"]), "阿狸死了，13秒后复活。");
+    EXPECT_THAT(std::string(text_of(ask("我打得过她吗", fight)["voiceLine"])),
+                testing::StartsWith("阿狸死了，13秒后复活。到时候"))
+        << "he asks about the next time";
     set(2, R"({"championName": "Zed", "rawChampionName": "game_character_displayname_Zed"})");
     for (const char* planned : {fight, R"({"family": "combat_budget", "targetRef": "p7"})"}) {
         const Json answer = ask("Can I kill her?", planned, "en-US");
         for (const char* text : {"voiceLine", "caption"})
-            EXPECT_EQ(text_of(answer[text]), "Ahri is dead, back in 13s.") << planned;
+            EXPECT_THAT(std::string(text_of(answer[text])), testing::StartsWith("Ahri is dead, back in 13s."))
+                << planned;
         EXPECT_EQ(answer["evidence"]["respawnSec"], Json(13));
     }
 }

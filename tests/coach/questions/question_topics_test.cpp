@@ -134,7 +134,7 @@ TEST_F(Topics, TakeUpWhatHeNamesWhereHeAsksWhatToDo) {
     const std::pair<const char*, const char*> cases[] = {
         {"where do i stand in a teamfight", "Stay behind Vi, who can take the most."},
         {"mid tower is down, what do i do now", "Go bot: their outer tower still stands there."},
-        {"im 0/4 what do i do", "Farm safely, and fight only beside your team."},
+        {"im 0/4 what do i do", "Farm until level 11, and fight only beside Garen, 1/1/1."},
         {"how many plates are left bot", "I can't see how many are left, they all fall in 2 min 20s."},
         {"when do i get lord doms", "2900 more gold for Lord Dominik's Regards."},
         {"do we win late game", "I can't tell that far ahead. It's about even: kills 5 to 5, towers 1 to 0."},

@@ -45,8 +45,8 @@ TEST_F(Scoreboard, TellsHowTheTeamsStand) {
          "InhibKilled": "Barracks_T1_C1"}])");
     set(8, R"({"scores": {"kills": 9, "deaths": 2, "assists": 4, "creepScore": 150, "wardScore": 4.5}})");
     const std::pair<const char*, const char*> cases[] = {
-        {"are we winning?", "You're behind: kills 5 to 13, towers 0 to 2."},
-        {"我们优势还是劣势", "我们落后：人头5比13、推塔0比2。"},
+        {"are we winning?", "You're behind: about 3700 less gold, kills 5 to 13, towers 0 to 2."},
+        {"我们优势还是劣势", "我们落后：经济少3700左右、人头5比13、推塔0比2。"},
         {"how many dragons do they have?", "Dragons: you have 1, they have 1."},
         {"who is the most fed on their team?", "Caitlyn is their strongest, 9/2/4."},
         {"when does our inhib respawn?", "Your inhibitors come back: mid (4 min 10s)."},
@@ -142,7 +142,7 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
 }
 
 TEST_F(Scoreboard, KnowsWhichResistanceHelps) {
-    EXPECT_EQ(ask("armor or mr?"), "I can't tell yet, they've bought next to nothing.");
+    EXPECT_EQ(ask("armor or mr?"), "3 of them usually deal physical damage and 2 magic, so see who gets ahead.");
     set(8, R"({"items": [{"itemID": 3031, "count": 1}]})");
     EXPECT_EQ(ask("护甲还是魔抗", "zh-CN"), "护甲：对面主要出的是攻击力。");
     for (const std::size_t enemy : {5, 7}) set(enemy, R"({"items": [{"itemID": 3089, "count": 1}]})");
@@ -151,7 +151,7 @@ TEST_F(Scoreboard, KnowsWhichResistanceHelps) {
 
 TEST_F(Scoreboard, WeighsAFightOfSeveral) {
     const auto dies = [&](std::size_t player) { set(player, R"({"isDead": true, "respawnTimer": 12.0})"); };
-    EXPECT_EQ(ask("can we win a 5v5 right now?"), "You'd lose: their team is stronger at this stage.");
+    EXPECT_EQ(ask("can we win a 5v5 right now?"), "It could go either way.") << "champions alone decide nothing";
     dies(5);
     EXPECT_EQ(ask("can we win a 5v5 right now?"), "It could go either way.");
     dies(6);

@@ -133,7 +133,7 @@ private:
         told.set("conclusion", line);
     }
 
-    // Figures hold for when he is back. Without any, that he is dead is the answer.
+    // Figures hold for when he is back. Without any, that he is dead is the answer to what damage he takes.
     void tell_dead(Json& told, const LivePlayer& enemy) const {
         const auto seconds =
             enemy.respawns_in.value_or(0) >= 1 ? std::optional(rounded_i64(*enemy.respawns_in)) : std::nullopt;
@@ -155,6 +155,10 @@ private:
             caption += (is_english(in_.locale) ? " " : "") + std::string(text_of(std::as_const(told)["caption"]));
         }
         line += stop;
+        // "Can I beat her?" is about the next time.
+        if (const std::string then(text_of(std::as_const(told)["voiceLine"])); is_fight_ && !then.empty())
+            line =
+                then.starts_with(is_dead) ? then : line + native_text(in_.locale, "duel.then", fmt::arg("line", then));
         told.set("voiceLine", line);
         told.set("caption", fitted(caption));
         told.set("conclusion", line);

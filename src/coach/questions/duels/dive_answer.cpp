@@ -1,6 +1,8 @@
 #include "coach/questions/duels/dive_answer.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/duels/strength_factors.hpp"
 #include "coach/questions/question_scene.hpp"
 
@@ -35,6 +37,18 @@ LiveAnswer answer_dive(const CoachLiveContext& context, const StrengthAnswer& st
     answer.situation = strength.voice_line;
     answer.evidence = strength.evidence;
     return answer;
+}
+
+LiveAnswer answer_dive_of_others(const LiveMatch& match, const LivePlayer& diver, const LivePlayer& target,
+                                 std::string_view locale) {
+    constexpr double makes_up_for_tower = 1000;  // in gold
+    const std::vector<double> strengths = gathered_strengths({&diver, &target}, match);
+    const bool can_dive = strengths[0] - strengths[1] >= makes_up_for_tower;
+    return plain_answer("fight_assessment", can_dive ? "dive.others.yes" : "dive.others.no",
+                        native_text(locale, can_dive ? "dive.others.yes" : "dive.others.no",
+                                    fmt::arg("diver", everyday_champion_name(diver.champion_name, locale)),
+                                    fmt::arg("target", everyday_champion_name(target.champion_name, locale))),
+                        locale);
 }
 
 }

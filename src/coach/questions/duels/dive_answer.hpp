@@ -10,4 +10,8 @@ namespace tarnivel::coach {
 // for besides
 LiveAnswer answer_dive(const CoachLiveContext& context, const StrengthAnswer& strength, std::string_view locale);
 
+// "Can Volibear dive Mundo?", of a teammate and an enemy
+LiveAnswer answer_dive_of_others(const LiveMatch& match, const LivePlayer& diver, const LivePlayer& target,
+                                 std::string_view locale);
+
 }

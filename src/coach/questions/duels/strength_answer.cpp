@@ -49,8 +49,8 @@ public:
         });
         if (is_dead_ && target.is_null()) return about_self(say("duel.self_dead"), "dead", true, "allPlayers.isDead");
         if (own_.is_null() || target.is_null()) return without_levels("vsYou");
-        if (target["dead"].as_bool() == true) return target_is_dead(target);
-        if (!own_["level"].as_i64() || !target["level"].as_i64()) return without_levels("levels");
+        if (target["dead"].as_bool() == true) return target_is_dead(target, sees_levels(target));
+        if (!sees_levels(target)) return without_levels("levels");
         return is_dead_ ? once_back(compare(target)) : compare(target);
     }
 
@@ -106,14 +106,19 @@ private:
                     {{"source", source}, {"duelMode", mode_}, {"vsYou", with_reason(kind, std::move(value), field)}})};
     }
 
-    StrengthAnswer target_is_dead(const Json& target) const {
+    bool sees_levels(const Json& target) const { return own_["level"].as_i64() && target["level"].as_i64(); }
+
+    // Whoever asks about the dead wants to know how it will be then.
+    StrengthAnswer target_is_dead(const Json& target, bool is_comparable) const {
         const double respawn = target["respawnSec"].as_f64().value_or(0);
         const auto seconds = respawn >= 1 ? std::optional(rounded_i64(respawn)) : std::nullopt;
         const std::string text = native_text(locale_, seconds ? "known.place.dead_for" : "known.place.dead",
                                              fmt::arg("name", champion_in(target, locale_).value_or(say("plain.they"))),
                                              fmt::arg("time", timing_phrase(respawn, locale_))) +
                                  (locale_ == "en-US" ? "." : "。");
-        return {text, text,
+        const std::string then =
+            is_comparable ? native_text(locale_, "duel.then", fmt::arg("line", compare(target).voice_line)) : "";
+        return {text + then, text + then,
                 Json::object({{"source", source},
                               {"duelMode", mode_},
                               {"targetDead", true},

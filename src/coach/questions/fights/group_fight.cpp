@@ -9,6 +9,7 @@
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/company.hpp"
 #include "coach/facts/fight_odds.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/fights/fight_facts.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
@@ -32,9 +33,9 @@ bool is_among(const Players& players, const LivePlayer* player) {
     return std::ranges::find(players, player) != players.end();
 }
 
-// For a fight that is yet to come; who is back in a moment takes part.
+// For a fight that is yet to come; who is back in a moment takes part, and so does who is back when the player is.
 Players everybody_but(const Players& absent, const LiveMatch& match) {
-    constexpr double a_moment = 10;
+    const double a_moment = std::max(10.0, match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0);
     Players found;
     for (const LivePlayer& player : match.players)
         if ((player.dead != true || player.respawns_in.value_or(a_moment + 1) <= a_moment) &&
@@ -55,22 +56,38 @@ public:
         odds_ = assess_fight_odds(
             {.match = match, .game_time = context.game_time, .power_window = context.lane_meta["teamPowerContext"]},
             {allies_, enemies_});
-        if (is_among(fighters, match.me())) own_health_ = match.own.health_share().value_or(1);
+        // Who is ahead, and merely hasn't been shopping yet, has no worse items to speak of.
+        constexpr std::size_t nearly_all = 4;
+        if (std::min(allies_.size(), enemies_.size()) >= nearly_all &&
+            static_cast<double>(team_gold_lead(match)) * odds_.equipment_points < 0)
+            odds_.equipment_points = 0;
+        const bool lives = match.own_dead() != true;
+        if (lives && is_among(fighters, match.me())) own_health_ = match.own.health_share().value_or(1);
     }
 
-    LiveAnswer answer() const { return enemies_.empty() ? say("group.dead") : worded("group"); }
+    LiveAnswer answer(bool is_dive) const {
+        constexpr int tower = 2;  // as much as one more of them
+        if (enemies_.empty()) return say("group.dead");
+        return is_dive ? worded("dive.group", tower) : worded("group");
+    }
     // "Should I go there?" wants a yes or a no.
     LiveAnswer answer_whether_to_join() const { return worded("join"); }
     ExpectedFight told() const {
-        const int score = odds_.score() + for_numbers() + for_health();
+        const int others = odds_.score() - odds_.phase_points + for_numbers() + for_health();
+        // Which champions are strong at this stage leans a fight to one side and never decides it alone.
+        const int phase = others * odds_.phase_points > 0 ? odds_.phase_points : std::clamp(odds_.phase_points, -1, 1);
+        const int score = others + phase;
         return {score, reasons(score > 0 ? 1 : -1)};
     }
 
 private:
-    LiveAnswer worded(std::string_view question) const {
-        const ExpectedFight fight = told();
+    LiveAnswer worded(std::string_view question, int against = 0) const {
+        ExpectedFight fight = told();
+        fight.score -= against;
         const std::string_view verdict = fight.is_even() ? "even" : fight.is_won() ? "win" : "lose";
-        return say(fmt::format("{}.{}", question, verdict), fmt::arg("why", fight.why));
+        LiveAnswer answer = say(fmt::format("{}.{}", question, verdict), fmt::arg("why", fight.why));
+        if (question == "group" && !fight.is_even()) answer.affirms = fight.is_won();
+        return answer;
     }
 
     // One player more weighs as much as clearly better items, and more than that where one side has twice as many.
@@ -89,7 +106,7 @@ private:
     std::string reasons(int sign) const {
         constexpr std::size_t most = 2;
         std::vector<std::pair<int, std::string_view>> all{
-            {for_numbers(), "numbers"},     {for_health(), "health"},     {odds_.equipment_points, "items"},
+            {for_numbers(), "numbers"},     {for_health(), "health"},     {odds_.better_equipment(), "items"},
             {odds_.level_points, "levels"}, {odds_.buff_points, "buffs"}, {odds_.phase_points, "phase"}};
         std::erase_if(all, [&](const auto& reason) { return reason.first * sign <= 0; });
         std::ranges::stable_sort(all, std::greater(), [](const auto& reason) { return std::abs(reason.first); });
@@ -154,7 +171,7 @@ void add_company(Players& named, const CoachLiveContext& context) {
 
 // "Can I 1v2?" with the numbers that he says, which are his to know
 LiveAnswer answer_fight_of(const CoachLiveContext& context, Players named, const Players& absent, const Json& sides,
-                           std::string_view locale) {
+                           bool is_dive, std::string_view locale) {
     constexpr std::size_t most_told = 3;
     const LiveMatch& match = context.match();
     const auto said = [&](const char* key) { return static_cast<int>(sides[key].as_i64().value_or(0)); };
@@ -170,7 +187,7 @@ LiveAnswer answer_fight_of(const CoachLiveContext& context, Players named, const
     if (std::ranges::count_if(named, [&](auto* player) { return match.is_enemy(*player); }) >= against)
         std::erase_if(enemies, [&](auto* player) { return !is_among(named, player); });
     fighters.insert(fighters.end(), enemies.begin(), enemies.end());
-    LiveAnswer answer = GroupFight(context, locale, fighters).answer();
+    LiveAnswer answer = GroupFight(context, locale, fighters).answer(is_dive);
     std::vector<std::string> names;
     for (const LivePlayer* player : enemies) names.push_back(everyday_champion_name(player->champion_name, locale));
     if (!names.empty() && names.size() <= most_told)
@@ -202,13 +219,31 @@ Players players_in(const Json& ids, const LiveMatch& match) {
     return found;
 }
 
-LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
+// Who is far away doesn't dive with him, nor does he stand beside the enemy.
+LiveAnswer answer_dive_of_those_near(const CoachLiveContext& context, const Players& named, std::string_view locale) {
     const LiveMatch& match = context.match();
+    const Company company = company_of_player(battlefield_view(context.sightings, match, context.game_time), match);
+    return GroupFight(context, locale,
+                      [&](const LivePlayer& player) {
+                          return &player == match.me() || is_among(named, &player) ||
+                                 is_among(company.allies, &player) || is_among(company.enemies, &player);
+                      })
+        .answer(true);
+}
+
+}
+
+LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
+    const LiveMatch& match = context.match();
+    constexpr int team = 5;
     Players named = players_in(plan["players"], match);
     const Players absent = players_in(plan["absent"], match);
-    const Json& sides = plan["sides"];
+    const Json none, &said = plan["sides"];
+    const bool is_of_all = said["own"] == Json(team) && said["enemy"] == Json(team);
+    const Json& sides = is_of_all ? none : said;
+    const bool is_dive = plan["isDive"] == Json(true);
     if (named.empty() && sides.is_null()) {
-        LiveAnswer answer = GroupFight(context, locale, everybody_but(absent, match)).answer();
+        LiveAnswer answer = GroupFight(context, locale, everybody_but(absent, match)).answer(is_dive);
         if (absent.empty()) answer.situation = native_text(locale, "group.everybody");
         return answer;
     }
@@ -217,7 +252,9 @@ LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::
     const bool is_with_him = names_ally || sides.is_object();
     if (is_with_him && match.me() && !is_among(named, match.me())) named.push_back(match.me());
     if (auto waiting = wait_for(named, match, locale)) return *std::move(waiting);
-    if (sides.is_object()) return answer_fight_of(context, named, absent, sides, locale);
+    if (sides.is_object()) return answer_fight_of(context, named, absent, sides, is_dive, locale);
+
+    if (is_dive && !names_ally) return answer_dive_of_those_near(context, named, locale);
 
     // "Can Teemo and I take these two" is about those who play where they do, "can we take Corki" about all allies.
     return GroupFight(context, locale,
@@ -230,18 +267,7 @@ LiveAnswer answer_fight(const CoachLiveContext& context, const Json& plan, std::
                                      });
                           return is_among(named, &player);
                       })
-        .answer();
-}
-
-}
-
-LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan, std::string_view locale) {
-    LiveAnswer answer = answer_fight(context, plan, locale);
-    if (plan["isDive"] != Json(true)) return answer;
-    if (answer.stance == "group.even")
-        return plain_answer("fight_assessment", "dive.even", std::string(native_text(locale, "dive.even")), locale);
-    if (answer.stance == "group.win") answer.situation = native_text(locale, "group.tower");
-    return answer;
+        .answer(is_dive);
 }
 
 namespace {

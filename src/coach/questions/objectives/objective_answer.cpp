@@ -179,9 +179,14 @@ private:
                              : waits_for_allies ? AnswerOption{say("objective.wait_for_allies"), line}
                                                 : objective_trade(q_);
         evidence_.set("veto", fmt::format("V{}", static_cast<int>(veto_)));
-        return answer(
+        LiveAnswer refusal = answer(
             {"skip", "live_question.objective.veto", q_.is_baron() ? "objective.label.no_baron" : "objective.label.no"},
-            std::move(line), std::move(first), option("objective.delay", "objective.delay.why"));
+            line, std::move(first), option("objective.delay", "objective.delay.why"));
+        if (!q_.eta) return refusal;
+        // "Don't start" sounds as if it were there.
+        refusal.conclusion = native_text(q_.locale, "objective.not_yet", fmt::arg("monster", name_),
+                                         fmt::arg("time", timing_phrase(*q_.eta, q_.locale)));
+        return answer_with_detail(std::move(refusal), line);
     }
 
     static Json survivors_json(const Survivors& alive) {
@@ -324,7 +329,8 @@ private:
     }
 
     LiveAnswer skip() {
-        std::string headline = q_.most_enemies() >= allies_ + 2
+        const bool are_more = q_.odds.equipment_points < 0 && q_.odds.better_equipment() == 0;
+        std::string headline = q_.most_enemies() >= allies_ + 2 || (are_more && q_.most_enemies() > allies_)
                                    ? native_text(q_.locale, "objective.counts", fmt::arg("allies", allies_),
                                                  fmt::arg("enemies", q_.most_enemies()))
                                    : fight_phrase(q_);

@@ -86,7 +86,7 @@ std::string player_word(std::string_view role, std::string_view locale) {
 
 std::string fight_phrase(const ObjectiveQuestion& question) {
     const FightOdds& odds = question.odds;
-    const int phase = odds.phase_points, items = odds.equipment_points, levels = odds.level_points,
+    const int phase = odds.phase_points, items = odds.better_equipment(), levels = odds.level_points,
               buffs = odds.buff_points;
     const auto say = [&](std::string_view what, int points) {
         return std::string(
@@ -152,6 +152,9 @@ std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& 
 }
 
 std::string respawning_enemy_line(const ObjectiveQuestion& question, const ArrivalRow& enemy) {
+    if (question.eta)  // who is back before it appears has nothing to do with how long it takes
+        return native_text(question.locale, "objective.by_then", fmt::arg("allies", question.sure_allies()),
+                           fmt::arg("enemies", question.most_enemies()));
     return native_text(question.locale, "objective.enemy_back",
                        fmt::arg("role", player_word(enemy.role, question.locale)),
                        fmt::arg("time", time_phrase(enemy.respawn.value_or(0), question.locale)),
@@ -168,7 +171,7 @@ std::string strength_line(const ObjectiveQuestion& question) {
                            fmt::arg("time", time_phrase(*dead->respawn, locale)));
     if (question.sure_allies() > question.most_enemies()) return say("fight.more_allies");
     if (odds.phase_points >= 1) return say("fight.phase.ours");
-    if (odds.equipment_points >= 1) return say("fight.items.ours");
+    if (odds.better_equipment() >= 1) return say("fight.items.ours");
     if (odds.level_points >= 1) return say("fight.levels.ours");
     if (odds.buff_points >= 1) return say("fight.buffs.ours");
     if (question.lanes_are_pushed)

@@ -96,7 +96,9 @@ private:
         if (has_code("veto") && answer_.evidence["critical"].as_bool() == true)
             return wait(reason.empty() ? too_few : reason);
         const bool waits = one_of(answer_.evidence["veto"], {"V1", "V2"});
-        return {q_.is_baron() ? say("spoken.no_baron") : about("spoken.skip"),
+        return {has_code("veto") && q_.eta ? answer_.conclusion
+                : q_.is_baron()            ? say("spoken.no_baron")
+                                           : about("spoken.skip"),
                 waits ? say("spoken.wait_for_allies") : trade(),
                 has_code("scoreboard") ? say("spoken.more_of_them") : reason, !waits};
     }

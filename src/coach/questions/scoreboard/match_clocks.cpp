@@ -4,8 +4,11 @@
 #include "base/core/numbers.hpp"
 #include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "base/game/patch_version.hpp"
+#include "base/game/respawn.hpp"
 #include "coach/facts/objective_buffs.hpp"
 #include "coach/facts/skills.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
 
@@ -59,18 +62,61 @@ LiveAnswer inhibitors(const ScoreQuestion& question) {
                         fmt::arg("list", question.list(told)));
 }
 
-LiveAnswer buffs(const ScoreQuestion& question) {
+LiveAnswer death_length(const ScoreQuestion& question) {
+    constexpr std::uint64_t ranked = 420;  // others have the same times
+    const LiveMatch& match = question.match();
+    const auto patch = played_patch(match);
+    const auto seconds =
+        match.me() && patch
+            ? respawn_formula_seconds({match.me()->level.value_or(0), question.context.game_time}, *patch, ranked)
+            : std::nullopt;
+    if (!seconds) return own_respawn(question);
+    LiveAnswer answer = question.say("score.death_length", fmt::arg("level", *match.me()->level),
+                                     fmt::arg("time", time_in(question, *seconds)));
+    if (match.own_dead() == true) answer.situation = own_respawn(question).conclusion;
+    return answer;
+}
+
+namespace {
+
+// Of a team and a monster, where he says which; and only while somebody lives who carries it
+std::optional<LiveAnswer> running_buff(const ScoreQuestion& question, const OfficialBuffState& state, FightSide side) {
     const LiveMatch& match = question.match();
     const double now = question.context.game_time;
-    const auto state = collect_official_buff_state(match, match.own_team, now);
-    if (state)
-        for (const FightSide side : {FightSide::ally, FightSide::enemy})
-            for (const auto& buff : state->of(side).buffs)
-                if (buff.end > now)
-                    return question.say(side == FightSide::ally ? "score.buff.ours" : "score.buff.theirs",
-                                        fmt::arg("monster", monster_phrase(buff.name, question.locale)),
-                                        fmt::arg("time", time_in(question, buff.end - now)));
-    return question.say("score.buff.none");
+    const Json& monster = question.plan["objective"];
+    LivePlayers players;
+    for (const LivePlayer& player : match.of(side == FightSide::ally ? match.own_team : other_team(match.own_team)))
+        players.push_back(&player);
+    for (const auto& buff : state.of(side).buffs)
+        if (buff.end > now && (!one_of(monster, {"baron", "elder"}) || monster == Json(buff.name)) &&
+            count_buff_holders(state, side, players, now).of(buff.name) != 0)
+            return question.say(side == FightSide::ally ? "score.buff.ours" : "score.buff.theirs",
+                                fmt::arg("monster", monster_phrase(buff.name, question.locale)),
+                                fmt::arg("time", time_in(question, buff.end - now)));
+    return {};
+}
+
+}
+
+LiveAnswer buffs(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const auto state = collect_official_buff_state(match, match.own_team, question.context.game_time);
+    const std::string_view monster = text_of(question.plan["objective"]), side = text_of(question.plan["side"]);
+    const bool is_known = one_of(monster, {"baron", "elder"});
+    std::optional<LiveAnswer> running;
+    for (const FightSide one : {FightSide::ally, FightSide::enemy})
+        if (state && !running && (side.empty() || side == side_word(one)))
+            running = running_buff(question, *state, one);
+    if (is_known && question.plan["wish"] == Json("length")) {
+        LiveAnswer answer = question.say(fmt::format("score.buff.length.{}", monster));
+        if (running) answer.situation = running->conclusion;
+        return answer;
+    }
+    if (running) return *std::move(running);
+    if (!is_known) return question.say("score.buff.none");
+    const std::string whose = side.empty() ? "nobody" : question.is_about_own_team() ? "ours" : "theirs";
+    return question.say(fmt::format("score.buff.none.{}", whose),
+                        fmt::arg("monster", monster_phrase(monster, question.locale)));
 }
 
 LiveAnswer cooldown(const ScoreQuestion& question) {

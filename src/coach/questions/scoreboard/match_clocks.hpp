@@ -7,6 +7,7 @@ namespace tarnivel::coach::scores {
 LiveAnswer clock(const ScoreQuestion& question);
 LiveAnswer plates(const ScoreQuestion& question);
 LiveAnswer own_respawn(const ScoreQuestion& question);
+LiveAnswer death_length(const ScoreQuestion& question);  // of who dies now
 LiveAnswer inhibitors(const ScoreQuestion& question);
 LiveAnswer buffs(const ScoreQuestion& question);  // of baron and the elder dragon
 LiveAnswer cooldown(const ScoreQuestion& question);

@@ -5,6 +5,7 @@
 #include "base/core/numbers.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach::scores {
@@ -109,6 +110,17 @@ LiveAnswer level(const ScoreQuestion& question) {
                         fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
 }
 
+LiveAnswer next_spike(const ScoreQuestion& question) {
+    const LivePlayer* player = question.named() ? question.named() : question.match().me();
+    if (!player || !player->level) return question.say("score.unknown");
+    for (const std::uint64_t ultimate : {6U, 11U, 16U})
+        if (*player->level < ultimate)
+            return question.say("score.spike", fmt::arg("level", ultimate),
+                                fmt::arg("missing", ultimate - *player->level),
+                                fmt::arg("s", ultimate - *player->level == 1 ? "" : "s"));
+    return question.say("score.spike.items");
+}
+
 LiveAnswer kill_score(const ScoreQuestion& question) {
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     if (!player) return question.say("score.unknown");
@@ -144,6 +156,15 @@ std::string_view verdict_of(std::int64_t gold) {
     return std::abs(gold) < even_gold ? "even" : gold > 0 ? "ahead" : "behind";
 }
 
+// With what a level is worth. Better items on one side and all else on the other are even.
+std::int64_t overall_lead(const ItemPrices& prices, const LivePlayer& one, const LivePlayer& other,
+                          std::int64_t items) {
+    constexpr std::int64_t each_level = 250;
+    const auto earned = static_cast<std::int64_t>(earned_gold(prices, one) - earned_gold(prices, other));
+    const std::int64_t all = earned + each_level * lead(one.level, other.level);
+    return std::abs(items) >= even_gold && (items > 0) != (all > 0) ? 0 : all;
+}
+
 LiveAnswer against_average(const ScoreQuestion& question, std::int64_t own) {
     const LiveMatch& match = question.match();
     const auto theirs = team_items_worth(item_prices_of(match), match, other_team(match.own_team));
@@ -167,7 +188,8 @@ LiveAnswer comparison(const ScoreQuestion& question) {
     if (!own || !theirs) return question.say("score.unknown");
     const std::int64_t gold = (*own - *theirs) / gold_unit * gold_unit;
     LiveAnswer answer =
-        question.say(fmt::format("score.{}.{}", one == match.me() ? "you" : "he", verdict_of(gold)),
+        question.say(fmt::format("score.{}.{}", one == match.me() ? "you" : "he",
+                                 verdict_of(overall_lead(prices, *one, *other, gold))),
                      fmt::arg("one", question.name_of(*one)), fmt::arg("name", question.name_of(*other)));
     const std::string parts = differences(question, *one, *other, gold);
     return parts.empty() ? answer : answer_with_detail(std::move(answer), parts);

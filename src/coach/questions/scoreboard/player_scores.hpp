@@ -5,6 +5,7 @@
 namespace tarnivel::coach::scores {
 
 LiveAnswer level(const ScoreQuestion& question);
+LiveAnswer next_spike(const ScoreQuestion& question);  // the next level of an ultimate
 LiveAnswer kill_score(const ScoreQuestion& question);
 LiveAnswer farm(const ScoreQuestion& question);
 LiveAnswer gold(const ScoreQuestion& question);

@@ -24,6 +24,9 @@ struct ScoreQuestion {
     bool is_about_own_team() const { return plan["side"].as_text() == "ally"; }
     Team team() const { return is_about_own_team() ? match().own_team : other_team(match().own_team); }
 
+    // Of what is above zero for the own team: whether it is so for those whom he asks about ("are they ahead?")
+    bool holds_for_subject(std::int64_t lead) const { return plan["isAboutThem"] == Json(true) ? lead < 0 : lead > 0; }
+
     std::string name_of(const LivePlayer& player) const;
     std::string list(const std::vector<std::string>& entries) const;
 

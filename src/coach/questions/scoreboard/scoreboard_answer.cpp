@@ -1,14 +1,18 @@
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
 #include <algorithm>
+#include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/mayhem_answers.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
+#include "coach/questions/scoreboard/team_traits.hpp"
+#include "coach/questions/strategy/strategy_answers.hpp"
 
 namespace tarnivel::coach {
 
@@ -19,18 +23,48 @@ LiveAnswer who_is_dead(const ScoreQuestion& question) {
                        question.plan["wish"] == Json("alive"), question.locale);
 }
 
+// "Who killed Lucian?"; who names nobody asks about himself.
 LiveAnswer killer(const ScoreQuestion& question) {
-    std::string line = mayhem_killer_text(question.match(), question.locale);
-    for (const std::string_view stop : {"。", "."})
-        if (line.ends_with(stop)) line.resize(line.size() - stop.size());
-    return plain_answer("scoreboard", "killer", std::move(line), question.locale);
+    const LiveMatch& match = question.match();
+    const LivePlayer* victim = question.named();
+    if (!victim || victim == match.me()) {
+        std::string line = mayhem_killer_text(match, question.locale);
+        for (const std::string_view stop : {"。", "."})
+            if (line.ends_with(stop)) line.resize(line.size() - stop.size());
+        return plain_answer("scoreboard", "killer", std::move(line), question.locale);
+    }
+    const std::string champion = question.name_of(*victim);
+    const auto name = fmt::arg("name", champion);
+    for (const LiveEvent& event : match.events | std::views::reverse) {
+        if (event.kind != LiveEvent::Kind::champion_kill || event.victim != victim->place) continue;
+        const std::string ago = timing_phrase(question.context.game_time - event.time, question.locale);
+        const auto time = fmt::arg("time", ago);
+        const LivePlayer* by = match.at(event.killer);
+        return by ? question.say("score.killer", name, fmt::arg("killer", question.name_of(*by)), time)
+                  : question.say("score.killer.nobody", name, time);
+    }
+    return question.say("score.killer.alive", name);
+}
+
+LiveAnswer first_blood(const ScoreQuestion& question) {
+    for (const LiveEvent& event : question.match().events)
+        if (const LivePlayer* by = question.match().at(event.killer);
+            by && event.kind == LiveEvent::Kind::champion_kill)
+            return question.say(question.match().is_ally(*by) ? "score.first_blood.ours" : "score.first_blood.theirs",
+                                fmt::arg("name", question.name_of(*by)),
+                                fmt::arg("clock", format_game_clock(event.time)));
+    return question.say("score.first_blood.none");
 }
 
 // What the game shows on the screen alone
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
 LiveAnswer health(const ScoreQuestion& question) { return question.say("score.health"); }
-LiveAnswer losing(const ScoreQuestion& question) { return question.say("score.losing"); }
-LiveAnswer winning(const ScoreQuestion& question) { return question.say("score.winning"); }
+LiveAnswer bounty(const ScoreQuestion& question) {
+    return question.say("score.bounty", fmt::arg("score", scores::kill_score(question).conclusion));
+}
+LiveAnswer respawn(const ScoreQuestion& question) {
+    return question.plan["wish"] == Json("length") ? scores::death_length(question) : scores::own_respawn(question);
+}
 
 struct Topic {
     std::string_view name;
@@ -58,14 +92,21 @@ constexpr Topic topics[] = {
     {"items", scores::items},
     {"spells", scores::spells},
     {"clock", scores::clock},
-    {"respawn", scores::own_respawn},
+    {"respawn", respawn},
     {"inhibitors", scores::inhibitors},
     {"buffs", scores::buffs, true},
     {"cooldown", scores::cooldown},
     {"camps", camps, true},
     {"health", health},
-    {"losing", losing},
-    {"winning", winning},
+    {"losing", strategy::come_back},
+    {"winning", strategy::use_lead},
+    {"bounty", bounty},
+    {"first_blood", first_blood},
+    {"damage_kind", scores::damage_kinds},
+    {"damage", scores::own_damage},
+    {"trait", scores::traits},
+    {"scaling", scores::scaling, true},
+    {"spike", scores::next_spike},
     {"plates", scores::plates, true},
     {"next_tower", scores::next_tower, true},
 };

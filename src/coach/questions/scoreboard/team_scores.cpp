@@ -6,6 +6,7 @@
 #include "base/game/combat_stats.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/item_prices.hpp"
+#include "coach/facts/lane_wave_reading.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/facts/tower_keys.hpp"
@@ -24,13 +25,18 @@ std::uint64_t kills_of(const LiveMatch& match, Team team) {
 
 std::string gold_text(const ScoreQuestion& question, std::int64_t lead) {
     constexpr std::int64_t unit = 100;
-    return question.text(lead > 0 ? "score.part.gold.more" : "score.part.gold.less",
+    return question.text(lead > 0 ? "score.part.team_gold.more" : "score.part.team_gold.less",
                          fmt::arg("count", (std::abs(lead) + unit / 2) / unit * unit));
 }
 
-template <class Count>
-std::int64_t difference(Count one, Count other) {
-    return static_cast<std::int64_t>(one) - static_cast<std::int64_t>(other);
+LiveAnswer lead_in_gold(const ScoreQuestion& question, std::int64_t gold) {
+    constexpr std::int64_t even = 500, unit = 100;
+    LiveAnswer answer = question.say(std::abs(gold) < even ? "score.gold_lead.even"
+                                     : gold > 0            ? "score.gold_lead.ahead"
+                                                           : "score.gold_lead.behind",
+                                     fmt::arg("gold", (std::abs(gold) + unit / 2) / unit * unit));
+    if (std::abs(gold) >= even) answer.affirms = question.holds_for_subject(gold);
+    return answer;
 }
 
 constexpr auto tower_fell = LiveEvent::Kind::turret_killed;
@@ -64,26 +70,25 @@ LiveAnswer kills(const ScoreQuestion& question) {
                         fmt::arg("enemy", kills_of(match, other_team(match.own_team))));
 }
 
-// By items, kills and towers: who leads in more of them is ahead.
 LiveAnswer lead(const ScoreQuestion& question) {
-    constexpr std::int64_t even_gold = 1000, even_kills = 3, even_towers = 1;
+    constexpr std::int64_t even = 1000;
     const LiveMatch& match = question.match();
     const Team enemies = other_team(match.own_team);
     const auto own_kills = kills_of(match, match.own_team), their_kills = kills_of(match, enemies);
     const auto own_towers = count_taken(match, tower_fell, match.own_team),
                their_towers = count_taken(match, tower_fell, enemies);
-    const std::int64_t gold = team_items_lead(item_prices_of(match), match).value_or(0);
-    const auto side = [](std::int64_t lead, std::int64_t even) { return (lead > even) - (lead < -even); };
-    const int sum = side(gold, even_gold) + side(difference(own_kills, their_kills), even_kills) +
-                    side(difference(own_towers, their_towers), even_towers);
+    const std::int64_t gold = team_gold_lead(match);
+    if (question.plan["wish"] == Json("gold")) return lead_in_gold(question, gold);
+    const int ahead = (gold > even) - (gold < -even);
     std::vector<std::string> parts;
-    if (std::abs(gold) > even_gold) parts.push_back(gold_text(question, gold));
+    if (ahead != 0) parts.push_back(gold_text(question, gold));
     parts.push_back(question.text("score.kills", fmt::arg("own", own_kills), fmt::arg("enemy", their_kills)));
     parts.push_back(question.text("score.towers.short", fmt::arg("own", own_towers), fmt::arg("enemy", their_towers)));
-    LiveAnswer now = question.say(sum > 0   ? "score.lead.ahead"
-                                  : sum < 0 ? "score.lead.behind"
-                                            : "score.lead.even",
+    LiveAnswer now = question.say(ahead > 0   ? "score.lead.ahead"
+                                  : ahead < 0 ? "score.lead.behind"
+                                              : "score.lead.even",
                                   fmt::arg("list", question.list(parts)));
+    if (ahead != 0) now.affirms = question.holds_for_subject(ahead);
     return question.plan["wish"] == Json("late") ? question.say("score.lead.late", fmt::arg("now", now.conclusion))
                                                  : now;
 }
@@ -110,9 +115,33 @@ LiveAnswer next_dragon(const ScoreQuestion& question) {
                 : question.say("score.next_dragon.unknown");
 }
 
+namespace {
+
+// "Is our bottom inhibitor turret still there?"
+LiveAnswer one_tower(const ScoreQuestion& question, std::string_view lane, std::string_view tier) {
+    const auto standing = standing_turrets(question.match());
+    if (!standing) return question.say("score.unknown");
+    const std::string upper = ascii_upper(lane);
+    const bool stands = std::ranges::any_of(*standing, [&](const auto& tower) {
+        return std::get<0>(tower) == team_label(question.team()) && std::get<1>(tower) == upper &&
+               std::get<2>(tower) == tier;
+    });
+    LiveAnswer answer = question.say(
+        question.of_side(stands ? "score.tower.stands" : "score.tower.fell"),
+        fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
+        fmt::arg("tier", question.text(fmt::format("tower.{}", one_of(tier, {"outer", "inner"}) ? tier : "base"))));
+    answer.affirms = stands;
+    return answer;
+}
+
+}
+
 LiveAnswer towers(const ScoreQuestion& question) {
+    constexpr std::size_t all = 11;
     const LiveMatch& match = question.match();
-    if (const std::string_view lane = text_of(question.plan["lane"]); !lane.empty()) {
+    const std::string_view lane = text_of(question.plan["lane"]), tier = text_of(question.plan["tier"]);
+    if (!lane.empty() && !tier.empty()) return one_tower(question, lane, tier);
+    if (!lane.empty()) {
         const auto count_of = [&](Team owner) {
             return std::ranges::count(fallen_lane_towers(match, owner), lane, &TowerIdentity::lane);
         };
@@ -120,8 +149,12 @@ LiveAnswer towers(const ScoreQuestion& question) {
                             fmt::arg("own", count_of(other_team(match.own_team))),
                             fmt::arg("enemy", count_of(match.own_team)));
     }
-    return question.say("score.towers", fmt::arg("own", count_taken(match, tower_fell, match.own_team)),
-                        fmt::arg("enemy", count_taken(match, tower_fell, other_team(match.own_team))));
+    const std::size_t own = count_taken(match, tower_fell, match.own_team),
+                      theirs = count_taken(match, tower_fell, other_team(match.own_team));
+    if (question.plan["wish"] == Json("left"))
+        return question.say("score.towers.left", fmt::arg("own", all - std::min(theirs, all)),
+                            fmt::arg("enemy", all - std::min(own, all)));
+    return question.say("score.towers", fmt::arg("own", own), fmt::arg("enemy", theirs));
 }
 
 // Where to go once a lane's tower has fallen
@@ -143,23 +176,6 @@ LiveAnswer grubs(const ScoreQuestion& question) {
 
 namespace {
 
-// What somebody has gathered so far; of all of them by the same measure. Gold that isn't spent yet shows in his kills.
-std::vector<double> strengths_of(const std::vector<const LivePlayer*>& players, const LiveMatch& match) {
-    constexpr double each_level = 250, each_kill = 200;
-    const ItemPrices prices = item_prices_of(match);
-    const bool are_all_priced = std::ranges::all_of(
-        players, [&](const LivePlayer* player) { return items_worth(prices, *player).has_value(); });
-    const auto strength = [&](const LivePlayer& player) {
-        if (!are_all_priced) return player_power_score(player);
-        return static_cast<double>(*items_worth(prices, player)) +
-               each_level * static_cast<double>(player.level.value_or(1)) +
-               each_kill * static_cast<double>(player.scores.kills.value_or(0));
-    };
-    std::vector<double> strengths;
-    for (const LivePlayer* player : players) strengths.push_back(strength(*player));
-    return strengths;
-}
-
 // How much it takes to kill somebody with full health, by damage of both kinds; nothing where that isn't known
 std::optional<double> toughness_of(const LivePlayer& player) {
     const auto defenses = target_defenses(player);
@@ -177,26 +193,13 @@ std::vector<const LivePlayer*> asked_about(const ScoreQuestion& question) {
     return found;
 }
 
-const LivePlayer* greatest(const std::vector<const LivePlayer*>& players, const std::vector<double>& values) {
-    return players.empty() ? nullptr
-                           : players[static_cast<std::size_t>(std::ranges::max_element(values) - values.begin())];
-}
-
 bool has_fought(const LivePlayer* player) {
     return player->scores.kills.value_or(0) + player->scores.deaths.value_or(0) > 0;
 }
 
 LiveAnswer tell_extreme(const ScoreQuestion& question, const LivePlayer& found, std::string_view key,
-                        std::string_view why) {
-    const std::string reason = question.text(
-        why, fmt::arg("kills", found.scores.kills.value_or(0)), fmt::arg("deaths", found.scores.deaths.value_or(0)),
-        fmt::arg("assists", found.scores.assists.value_or(0)), fmt::arg("level", found.level.value_or(1)),
-        fmt::arg("gold", items_worth(item_prices_of(question.match()), found).value_or(0)));
-    return question.say(key, fmt::arg("name", question.name_of(found)), fmt::arg("why", reason));
-}
-std::string_view why_strong(const LivePlayer& player) {
-    return player.scores.kills.value_or(0) + player.scores.assists.value_or(0) > 0 ? "score.extreme.kills"
-                                                                                   : "score.extreme.equipped";
+                        const std::string& why) {
+    return question.say(key, fmt::arg("name", question.name_of(found)), fmt::arg("why", why));
 }
 
 // Whom to kill first: the strongest of those who don't take much longer than the others. Who is dead can wait.
@@ -209,8 +212,8 @@ LiveAnswer best_target(const ScoreQuestion& question) {
     const double easiest = std::ranges::min(enemies | std::views::transform(toughness));
     if (easiest > 0)
         std::erase_if(enemies, [&](const LivePlayer* player) { return toughness(player) > much_longer * easiest; });
-    const LivePlayer* found = greatest(enemies, strengths_of(enemies, question.match()));
-    return tell_extreme(question, *found, "score.target", why_strong(*found));
+    const LivePlayer* found = strongest_of(enemies, question.match());
+    return tell_extreme(question, *found, "score.target", why_strong(question, *found));
 }
 
 LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
@@ -228,18 +231,14 @@ LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
 LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
     auto friends = asked_about(question);
     std::erase(friends, question.match().me());
-    const LivePlayer* found = greatest(friends, strengths_of(friends, question.match()));
+    const LivePlayer* found = strongest_of(friends, question.match());
     if (!found) return question.say("score.unknown");
-    return tell_extreme(question, *found, key, why_strong(*found));
+    return tell_extreme(question, *found, key, why_strong(question, *found));
 }
 
 // Where to stand in a fight: behind whoever can take the most
 LiveAnswer place_in_fight(const ScoreQuestion& question) {
-    const LivePlayer* found = nullptr;
-    for (const LivePlayer* player : asked_about(question))
-        if (const auto toughness = toughness_of(*player);
-            toughness && player->dead != true && (!found || *toughness > *toughness_of(*found)))
-            found = player;
+    const LivePlayer* found = toughest(question);
     if (!found) return question.say("score.unknown");
     return found == question.match().me() ? question.say("score.front.me")
                                           : question.say("score.front", fmt::arg("name", question.name_of(*found)));
@@ -248,17 +247,37 @@ LiveAnswer place_in_fight(const ScoreQuestion& question) {
 LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double sign) {
     const auto players = asked_about(question);
     if (std::ranges::none_of(players, has_fought)) return question.say("score.nobody_stands_out");
-    std::vector<double> strengths = strengths_of(players, question.match());
-    for (double& strength : strengths) strength *= sign;
-    const LivePlayer* found = greatest(players, strengths);
-    if (!found) return question.say("score.unknown");
+    const std::vector<double> strengths = gathered_strengths(players, question.match());
+    const auto which_one = std::ranges::max_element(strengths, {}, [&](double strength) { return sign * strength; });
+    const LivePlayer* found = players[static_cast<std::size_t>(which_one - strengths.begin())];
     // Somebody with a kill and no death may still be the weakest: what he has is what tells.
-    const std::string_view why = sign > 0 ? why_strong(*found) : "score.extreme.items";
+    const std::string why =
+        sign > 0 ? why_strong(question, *found) : why_strong(question, *found, "score.extreme.items");
     if (found == question.match().me()) return tell_extreme(question, *found, "score.you_are", why);
     if (!question.plan["players"].empty()) return tell_extreme(question, *found, "score.that_one", why);
     return tell_extreme(question, *found, question.of_side(fmt::format("score.{}", which)), why);
 }
 
+}
+
+const LivePlayer* toughest(const ScoreQuestion& question) {
+    const LivePlayer* found = nullptr;
+    for (const LivePlayer* player : asked_about(question))
+        if (const auto toughness = toughness_of(*player);
+            toughness && player->dead != true && (!found || *toughness > *toughness_of(*found)))
+            found = player;
+    return found;
+}
+
+std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, std::string_view key) {
+    const auto& [kills, deaths, assists, creeps, wards] = player.scores;
+    const bool has_score = kills.value_or(0) + assists.value_or(0) > 0;
+    return question.text(!key.empty() ? key
+                         : has_score  ? "score.extreme.kills"
+                                      : "score.extreme.equipped",
+                         fmt::arg("kills", kills.value_or(0)), fmt::arg("deaths", deaths.value_or(0)),
+                         fmt::arg("assists", assists.value_or(0)), fmt::arg("level", player.level.value_or(1)),
+                         fmt::arg("gold", items_worth(item_prices_of(question.match()), player).value_or(0)));
 }
 
 LiveAnswer strongest(const ScoreQuestion& question) {
@@ -273,17 +292,20 @@ LiveAnswer weakest(const ScoreQuestion& question) {
     return question.plan["wish"] == Json("kill") ? easiest_to_kill(question) : extreme(question, "weakest", -1);
 }
 
+std::int64_t lane_lead(const LiveMatch& match, std::string_view lane) {
+    const ItemPrices prices = item_prices_of(match);
+    double gold = 0;
+    for (const std::string_view role : lane_role_codes(lane)) {
+        const LivePlayer *own = match.ally_in(match_role_named(role)), *enemy = match.enemy_in(match_role_named(role));
+        if (own && enemy) gold += earned_gold(prices, *own) - earned_gold(prices, *enemy);
+    }
+    return static_cast<std::int64_t>(gold);
+}
+
 LiveAnswer lanes(const ScoreQuestion& question) {
     constexpr std::int64_t even = 300, unit = 50;
-    const LiveMatch& match = question.match();
-    const ItemPrices prices = item_prices_of(match);
     const auto tell = [&](std::string_view key, std::string_view lane) {
-        std::int64_t gold = 0;
-        for (const std::string_view role : lane_role_codes(lane)) {
-            const LivePlayer *own = match.ally_in(match_role_named(role)),
-                             *enemy = match.enemy_in(match_role_named(role));
-            if (own && enemy) gold += items_worth(prices, *own).value_or(0) - items_worth(prices, *enemy).value_or(0);
-        }
+        const std::int64_t gold = lane_lead(question.match(), lane);
         const std::string_view verdict = std::abs(gold) < even ? "even" : gold > 0 ? "ahead" : "behind";
         return question.text(fmt::format("{}.{}", key, verdict),
                              fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),

@@ -13,7 +13,11 @@ LiveAnswer next_tower(const ScoreQuestion& question);
 LiveAnswer grubs(const ScoreQuestion& question);
 LiveAnswer strongest(const ScoreQuestion& question);
 LiveAnswer weakest(const ScoreQuestion& question);
+const LivePlayer* toughest(const ScoreQuestion& question);  // of the living whom he asks about
+// "5/1/2"; of who has no kill yet, what he has bought. Or worded by this text
+std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, std::string_view key = {});
 LiveAnswer lanes(const ScoreQuestion& question);
+std::int64_t lane_lead(const LiveMatch& match, std::string_view lane);  // of the own players there, in gold
 LiveAnswer missing(const ScoreQuestion& question);
 
 }

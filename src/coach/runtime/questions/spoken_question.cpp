@@ -16,6 +16,7 @@
 #include "coach/questions/named_together.hpp"
 #include "coach/questions/question_topics.hpp"
 #include "coach/questions/team_lists.hpp"
+#include "coach/questions/yes_or_no.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
 #include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -171,7 +172,9 @@ private:
     }
 
     // With what his own words add
-    Json refined(const Json& plan) const { return plan_with_all_named(text_, plan_with_topic(text_, plan), facts_); }
+    Json refined(const Json& plan) const {
+        return plan_with_yes_or_no(text_, plan_with_all_named(text_, plan_with_topic(text_, plan), facts_));
+    }
 
     static Json as_own_plan(Json plan) {
         plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
@@ -219,6 +222,7 @@ private:
             answer = answer_with_combo(inputs, std::move(answer));
         else if (answers_combos && family == "combat_budget")
             answer = refuse_unsure_target(inputs);
+        answer = begin_with_yes_or_no(plan, inputs.locale, std::move(answer));
         answer = tell_what_was_understood(inputs, name_assumed_target(inputs, std::move(answer)));
         if (!is_current(family)) return fail(std::string(question_stale));
         if (auto heard = short_question_text(text_)) answer.set("heardText", *std::move(heard));

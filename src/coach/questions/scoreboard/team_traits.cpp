@@ -1,0 +1,124 @@
+#include "coach/questions/scoreboard/team_traits.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
+#include "base/game/combat_stats.hpp"
+#include "coach/facts/damage_kinds.hpp"
+#include "coach/facts/item_prices.hpp"
+#include "coach/questions/scoreboard/player_scores.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
+
+namespace tarnivel::coach::scores {
+
+namespace {
+
+std::vector<std::string> names_of(const ScoreQuestion& question, auto belongs) {
+    std::vector<std::string> names;
+    for (const LivePlayer& player : question.match().of(question.team()))
+        if (belongs(player)) names.push_back(question.name_of(player));
+    return names;
+}
+
+// Against the damage that the player deals, on average of those enemies about whom it is known
+std::optional<double> their_resistance(const LiveMatch& match, DamageKind kind) {
+    double sum = 0, count = 0;
+    for (const LivePlayer& enemy : match.enemies())
+        if (const auto defenses = target_defenses(enemy)) {
+            sum += kind == DamageKind::magic ? defenses->magic_resist + defenses->bonus_magic_resist
+                                             : defenses->armor + defenses->bonus_armor;
+            ++count;
+        }
+    return count > 0 ? std::optional(sum / count) : std::nullopt;
+}
+
+bool has_tag(const LivePlayer& player, std::string_view tag) {
+    const auto tags = champion_lineup_facts(player)["tags"].items();
+    return std::ranges::find(tags, Json(tag)) != tags.end();
+}
+
+}
+
+LiveAnswer damage_kinds(const ScoreQuestion& question) {
+    if (const LivePlayer* player = question.named()) {
+        const DamageKind kind = damage_kind_of(*player);
+        return question.say(kind == DamageKind::magic      ? "score.damage.magic"
+                            : kind == DamageKind::physical ? "score.damage.physical"
+                                                           : "score.unknown",
+                            fmt::arg("name", question.name_of(*player)));
+    }
+    const auto of_kind = [&](DamageKind kind) {
+        return names_of(question, [&](const LivePlayer& player) { return damage_kind_of(player) == kind; });
+    };
+    const auto magic = of_kind(DamageKind::magic), physical = of_kind(DamageKind::physical);
+    if (magic.empty() || physical.empty())
+        return question.say(magic.empty() ? "score.damage.all_physical" : "score.damage.all_magic");
+    return question.say("score.damage.both", fmt::arg("magic", magic.size()),
+                        fmt::arg("magic_list", question.list(magic)), fmt::arg("physical", physical.size()),
+                        fmt::arg("physical_list", question.list(physical)));
+}
+
+LiveAnswer own_damage(const ScoreQuestion& question) {
+    constexpr double much = 80;
+    constexpr std::int64_t clearly_behind = 500, unit = 50;
+    const LiveMatch& match = question.match();
+    const LivePlayer* me = match.me();
+    if (!me) return question.say("score.unknown");
+    const ItemPrices prices = item_prices_of(match);
+    const auto own = items_worth(prices, *me), theirs = team_items_worth(prices, match, other_team(match.own_team));
+    const std::int64_t behind = own && theirs ? *theirs / 5 - *own : 0;
+    if (behind >= clearly_behind)
+        return question.say("score.own_damage.behind", fmt::arg("gold", behind / unit * unit));
+    const DamageKind kind = damage_kind_of(*me);
+    const double resistance = their_resistance(match, kind).value_or(0);
+    const std::string_view name = kind == DamageKind::magic ? "score.magic_resist" : "score.armor";
+    return question.say(resistance >= much ? "score.own_damage.resisted" : "score.own_damage.fine",
+                        fmt::arg("resistance", question.text(name)), fmt::arg("amount", std::round(resistance)),
+                        fmt::arg("percent", std::round(100 * resistance / (100 + resistance))));
+}
+
+LiveAnswer traits(const ScoreQuestion& question) {
+    const std::string_view trait = text_of(question.plan["trait"]);
+    const Json& tag = champion_lineup_tags()[trait];
+    if (tag.is_null()) return question.say("score.unknown");
+    const std::string_view word = text_of(tag[question.locale == "en-US" ? "en" : "zh"]);
+    const auto names = names_of(question, [&](const LivePlayer& player) { return has_tag(player, trait); });
+    if (!names.empty())
+        return question.say("score.trait", fmt::arg("trait", word), fmt::arg("list", question.list(names)));
+    // Somebody has to begin.
+    if (const LivePlayer* first = toughest(question); first && trait == "engage" && question.is_about_own_team())
+        return question.say("score.trait.engage", fmt::arg("name", question.name_of(*first)));
+    return question.say(tag["complete"] == Json(true) ? question.of_side("score.trait.none") : "score.unknown",
+                        fmt::arg("trait", word));
+}
+
+LiveAnswer scaling(const ScoreQuestion& question) {
+    constexpr int late = 2;
+    const auto strength = [](const LivePlayer& player) { return champion_phase_strength(player, late); };
+    if (const LivePlayer* player = question.named()) {
+        const auto known = strength(*player);
+        if (known && *known != 0)
+            return question.say(*known > 0 ? "score.late.strong" : "score.late.weak",
+                                fmt::arg("name", question.name_of(*player)));
+        const LivePlayer* opponent = question.match().in_role(other_team(player->team), player->role);
+        if (!opponent) return question.say("score.unknown");
+        Json plan = Json::object(
+            {{"allyRef", fmt::format("p{}", player->place)}, {"targetRef", fmt::format("p{}", opponent->place)}});
+        if (question.match().is_enemy(*player)) std::swap(plan.member("allyRef"), plan.member("targetRef"));
+        const LiveAnswer now = comparison({question.context, question.facts, plan, question.locale});
+        return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
+    }
+    const bool is_of_one_team = question.plan["side"].is_text();
+    std::vector<std::string> strong;
+    for (const LivePlayer& player : question.match().players)
+        if (strength(player) == 1 && (!is_of_one_team || player.team == question.team()))
+            strong.push_back(question.name_of(player));
+    const LiveAnswer now = lead(question);
+    if (strong.empty()) return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
+    LiveAnswer answer = question.say("score.late.those", fmt::arg("list", question.list(strong)),
+                                     fmt::arg("s", strong.size() == 1 ? "s" : ""));
+    answer.situation = now.conclusion;
+    return answer;
+}
+
+}

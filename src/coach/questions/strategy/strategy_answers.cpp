@@ -1,0 +1,228 @@
+#include "coach/questions/strategy/strategy_answers.hpp"
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
+#include "coach/facts/damage_kinds.hpp"
+#include "coach/facts/objective_timers.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/questions/duels/duel_context.hpp"
+#include "coach/questions/duels/strength_answer.hpp"
+#include "coach/questions/ganks/best_gank.hpp"
+#include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/questions/known_answers.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
+#include "coach/questions/own_answers.hpp"
+#include "coach/questions/question_scene.hpp"
+#include "coach/questions/scoreboard/player_scores.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
+
+namespace tarnivel::coach::strategy {
+
+namespace {
+
+LivePlayers friends_of_player(const LiveMatch& match) {
+    LivePlayers friends;
+    for (const LivePlayer& player : match.allies())
+        if (&player != match.me()) friends.push_back(&player);
+    return friends;
+}
+
+double wait_for(const ObjectiveTimer& timer, double now) { return std::max(timer.spawns_at - now, 0.0); }
+
+// The great monster to play for: the first to be had, where one that decides the match may take a little longer
+const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now) {
+    constexpr int before_soul = 3;
+    constexpr double worth_waiting = 90;
+    const bool is_soul_near = std::max(timers.own_dragons, timers.enemy_dragons) >= before_soul;
+    const auto cost = [&](const ObjectiveTimer& timer) {
+        const bool decides =
+            one_of(timer.objective, {"elder", "baron"}) || (timer.objective == "dragon" && is_soul_near);
+        return wait_for(timer, now) - (decides ? worth_waiting : 0);
+    };
+    const ObjectiveTimer* goal = nullptr;
+    for (const ObjectiveTimer& timer : timers.timers) {
+        const bool is_unsure = timers.is_dragon_uncertain && one_of(timer.objective, {"dragon", "elder"});
+        if (!timer.is_gone && !is_unsure && (!goal || cost(timer) < cost(*goal))) goal = &timer;
+    }
+    return goal;
+}
+
+std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer) {
+    return answer_objective_timer(question.context, timer.objective, question.locale).conclusion;
+}
+
+// "Lillia was last seen in the top river, 10s ago"; empty while that says nothing of where she is
+std::string jungler_seen(const ScoreQuestion& question) {
+    constexpr double fresh = 60;
+    for (const Json& player : question.facts["players"].items())
+        if (player["side"].as_text() == "enemy" && plays_jungle(player) &&
+            latest_sighting(player)["ageSec"].as_f64().value_or(fresh) < fresh)
+            return answer_whereabouts(question.facts, "", question.locale).conclusion;
+    return {};
+}
+
+}
+
+LiveAnswer win(const ScoreQuestion& question, std::uint64_t now_ms) {
+    constexpr int before_soul = 3;
+    const LiveMatch& match = question.match();
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(match, now);
+    const ObjectiveTimer* goal = next_goal(timers, now);
+    const LivePlayer* friendly = strongest_of(friends_of_player(match), match);
+    LivePlayers enemies;
+    for (const LivePlayer& player : match.enemies()) enemies.push_back(&player);
+    const LivePlayer* enemy = strongest_of(enemies, match);
+    if (!goal || !friendly || !enemy) return question.say("score.unknown");
+
+    // Whoever asks about that monster may be told to leave it.
+    const ObjectiveTimer* later = timers.find("next", now);
+    const bool is_left =
+        wait_for(*goal, now) == 0 &&
+        one_of(answer_objective_fight(question.context, goal->objective, question.locale, now_ms).stance,
+               {"skip", "late"});
+    if (is_left && later) goal = later;
+    const bool is_dragon = goal->objective == "dragon";
+    const std::string_view stake = is_dragon && timers.own_dragons >= before_soul     ? "strategy.win.soul"
+                                   : is_dragon && timers.enemy_dragons >= before_soul ? "strategy.win.their_soul"
+                                                                                      : "strategy.win";
+    LiveAnswer answer = question.say(stake, fmt::arg("timer", timer_text(question, *goal)),
+                                     fmt::arg("name", question.name_of(*friendly)),
+                                     fmt::arg("score", scores::why_strong(question, *friendly)));
+    answer.situation = question.text("strategy.win.threat", fmt::arg("name", question.name_of(*enemy)),
+                                     fmt::arg("score", scores::why_strong(question, *enemy)));
+    return answer;
+}
+
+LiveAnswer come_back(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer *me = match.me(), *friendly = strongest_of(friends_of_player(match), match);
+    if (!me || !friendly) return question.say("score.unknown");
+    constexpr std::array<std::uint64_t, 3> ultimates{6, 11, 16};
+    const auto next = std::ranges::upper_bound(ultimates, me->level.value_or(1));
+    LiveAnswer answer = question.say(next == ultimates.end() ? "strategy.behind.late" : "strategy.behind",
+                                     fmt::arg("level", next == ultimates.end() ? 0 : *next),
+                                     fmt::arg("name", question.name_of(*friendly)),
+                                     fmt::arg("score", scores::why_strong(question, *friendly)));
+    if (const LiveAnswer gap = scores::comparison(question); gap.stance != "score.unknown")
+        answer.situation = gap.conclusion;
+    return answer;
+}
+
+LiveAnswer use_lead(const ScoreQuestion& question) {
+    constexpr std::int64_t clearly_behind = 500;
+    const LiveMatch& match = question.match();
+    const auto own_lane = role_lane_word(question.context.lcu_cycle.role);
+    std::string_view worst;
+    std::int64_t least = -clearly_behind;
+    for (const std::string_view lane : {"top", "mid", "bot"})
+        if (const std::int64_t lead = scores::lane_lead(match, lane); lane != own_lane && lead <= least) {
+            worst = lane;
+            least = lead;
+        }
+    const auto say = [&](std::string_view key, const auto&... parts) {
+        return question.say(fmt::format("{}{}", key, own_lane ? "" : ".jungle"), parts...);
+    };
+    if (!worst.empty())
+        return say("strategy.ahead.help", fmt::arg("lane", ascii_lower(lane_phrase(worst, question.locale))),
+                   fmt::arg("gold", std::abs(least) / 100 * 100));
+    const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
+    const ObjectiveTimer* goal = next_goal(timers, question.context.game_time);
+    return goal ? say("strategy.ahead.goal", fmt::arg("timer", timer_text(question, *goal)))
+                : question.say("score.unknown");
+}
+
+LiveAnswer ward(const ScoreQuestion& question) {
+    constexpr double soon = 120;
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* goal = next_goal(timers, now);
+    const std::string jungler = jungler_seen(question);
+    const std::string_view half = QuestionScene(question.context).enemy_jungler_half();
+    LiveAnswer answer;
+    if (goal && (wait_for(*goal, now) <= soon || !one_of(half, {"upper", "lower"}))) {
+        answer = question.say("strategy.ward.monster",
+                              fmt::arg("pit", question.text(fmt::format("brief.pit.{}", goal->objective))),
+                              fmt::arg("timer", timer_text(question, *goal)));
+        answer.situation = jungler;
+    } else if (one_of(half, {"upper", "lower"})) {
+        answer = question.say(fmt::format("strategy.ward.{}", half), fmt::arg("jungler", jungler));
+    } else {
+        answer = question.say("score.unknown");
+    }
+    return answer;
+}
+
+LiveAnswer approach(const ScoreQuestion& question, std::uint64_t now_ms) {
+    constexpr std::int64_t clear = 2;
+    const LivePlayer* enemy = question.enemy() ? question.enemy() : question.match().lane_opponent();
+    if (!enemy) return come_back(question);
+    // It's about the next fights, so whoever is dead is back by then.
+    const std::string id = fmt::format("p{}", enemy->place);
+    Json facts = question.facts;
+    Json& players = facts.member("players");
+    for (std::size_t i = 0; i < players.size(); ++i)
+        if (const Json& player = std::as_const(players)[i]; player["id"] == Json(id) || player["self"] == Json(true))
+            players.item(i).set("dead", false);
+    facts.member("selfStats").erase("health");
+    const Json plan = Json::object({{"targetRef", id}}), duel = build_duel_context(question.context, facts, id, now_ms);
+    const StrengthAnswer strength = assess_strength(facts, plan, duel, question.locale);
+    const auto score = strength.evidence["vsYou"]["score"].as_i64();
+    const DamageKind kind = damage_kind_of(*enemy);
+    const std::string resist = question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
+    const std::string champion = question.name_of(*enemy);
+    const std::string_view key = score.value_or(0) >= clear    ? "strategy.against.weaker"
+                                 : score.value_or(0) <= -clear ? "strategy.against.stronger"
+                                                               : "strategy.against.even";
+    const bool is_lane = question.context.game_time < laning_ends && enemy == question.match().lane_opponent() &&
+                         role_lane_word(enemy->role);
+    if (!is_lane) {
+        LiveAnswer answer = question.say(key, fmt::arg("name", champion), fmt::arg("resistance", resist));
+        answer.situation = strength.voice_line;
+        return answer;
+    }
+    // In lane it's about trades, and what to bait out before them.
+    LiveAnswer answer = question.say("strategy.against.in_lane", fmt::arg("resistance", resist));
+    std::swap(answer.situation, answer.conclusion);
+    answer.conclusion = trim_sentence_piece(strength.voice_line, question.locale).value_or("");
+    answer.spoken = strength.voice_line;
+    return answer;
+}
+
+LiveAnswer clear_camps(const ScoreQuestion& question, std::uint64_t now_ms) {
+    const LiveMatch& match = question.match();
+    const double now = question.context.game_time;
+    const LivePlayer* theirs = match.jungler(other_team(match.own_team));
+    if (question.plan["wish"] == Json("invade") && theirs) {
+        const std::string_view half = QuestionScene(question.context).enemy_jungler_half();
+        const std::string champion = question.name_of(*theirs);
+        const auto name = fmt::arg("name", champion);
+        LiveAnswer answer =
+            theirs->dead == true
+                ? question.say("strategy.invade.dead", name,
+                               fmt::arg("time", timing_phrase(theirs->respawns_in.value_or(0), question.locale)))
+            : one_of(half, {"upper", "lower"}) ? question.say(fmt::format("strategy.invade.{}", half), name)
+                                               : question.say("strategy.invade.unseen", name);
+        answer.affirms = answer.stance != "strategy.invade.unseen";
+        return answer;
+    }
+    LiveAnswer gank = answer_best_gank(question.context, question.facts, Json(), question.locale, now_ms);
+    const ObjectiveTimerSet timers = objective_timers(match, now);
+    const ObjectiveTimer* goal = next_goal(timers, now);
+    if (!goal) return gank;
+    const bool is_lower = one_of(goal->objective, {"dragon", "elder"});
+    LiveAnswer clear = question.say(is_lower ? "strategy.camps.lower" : "strategy.camps.upper",
+                                    fmt::arg("timer", timer_text(question, *goal)));
+    if (gank.stance != "gank") return clear;
+    if (question.plan["wish"] != Json("gank")) {
+        clear.situation = gank.conclusion;
+        return clear;
+    }
+    gank.situation = clear.conclusion;
+    return gank;
+}
+
+}

@@ -1,0 +1,81 @@
+#include "coach/questions/yes_or_no.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/native_texts.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "coach/questions/question_words.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+using Phrase = std::string_view;
+
+constexpr Phrase fillers[] = {"SO", "OK", "OKAY", "HEY", "AND", "BUT", "YO", "WAIT", "COACH", "UM", "UH"};
+constexpr Phrase verbs[] = {"IS",   "ARE",   "AM",     "DO",  "DOES", "DID", "CAN", "COULD",
+                            "WILL", "WOULD", "SHOULD", "HAS", "HAVE", "WAS", "WERE"};
+constexpr Phrase them[] = {"THEY", "THEIR", "HE", "HIS", "SHE", "HER", "ENEMY", "THE"};
+constexpr Phrase chooses[] = {" OR ", "还是", "谁", "哪", "几", "多少", "多久", "什么", "啥", "怎么", "咋"};
+constexpr Phrase asks[] = {"吗", "么", "是不是", "有没有", "能不能", "会不会", "没有", "没"};
+constexpr Phrase opposites[] = {" LOSE ", " LOSING ", " LOST ", " BEHIND ", " WORSE ", " DOWN ", " GONE ", " WEAKER ",
+                                "输",     "落后",     "劣势",   "打不过",   "没了",    "掉了",   "破了",   "更弱"};
+constexpr Phrase holds[] = {" AHEAD ", " WINNING ",  " WIN ",    " WINNABLE ", " BEAT ",     " KILL ",
+                            " TAKE ",  " FIGHT ",    " ENGAGE ", " V",         " STRONGER ", " STILL ",
+                            " STAND ", " STANDING ", " LEAD ",   " BETTER ",   " HAVE ",     "领先",
+                            "优势",    "赢",         "更强",     "还在",       "还有"};
+constexpr Phrase us[] = {"我", "咱"};
+// Answers that say it themselves
+constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开"};
+
+// In Chinese whoever is named first is whom it is about.
+bool begins_with_them(const QuestionWords& said) {
+    const auto first = [&](Phrases phrases) {
+        std::size_t at = std::string::npos;
+        for (const Phrase phrase : phrases) at = std::min(at, said.all.find(phrase));
+        return at;
+    };
+    return first(the_enemies) < first(us);
+}
+
+}
+
+Json plan_with_yes_or_no(std::string_view words, Json plan) {
+    const QuestionWords said(words);
+    // Whoever asks whether to give up wants no "yes, you're ahead".
+    if (!plan.is_object() || said.say(chooses) || (!said.say(holds) && !said.say(opposites))) return plan;
+    bool is_about_them = false;
+    if (said.is_chinese) {
+        if (!said.say(asks)) return plan;
+        is_about_them = begins_with_them(said);
+    } else {
+        auto rest = split_white_space(said.core);
+        while (!rest.empty() && is_one(rest.front(), fillers)) rest.erase(rest.begin());
+        if (rest.size() < 2 || !is_one(rest.front(), verbs)) return plan;
+        is_about_them = is_one(rest[1], them);
+    }
+    plan.set("asksWhether", true);
+    if (is_about_them) plan.set("isAboutThem", true);
+    if (said.say(opposites)) plan.set("isOpposite", true);
+    return plan;
+}
+
+Json begin_with_yes_or_no(const Json& plan, std::string_view locale, Json answer) {
+    const auto affirms = std::as_const(answer)["affirms"].as_bool();
+    answer.erase("affirms");
+    if (!affirms || plan["asksWhether"] != Json(true)) return answer;
+    const bool is_yes = *affirms != (plan["isOpposite"] == Json(true));
+    for (const char* key : {"voiceLine", "conclusion"}) {
+        const auto line = std::as_const(answer)[key].as_text();
+        if (!line || std::ranges::any_of(plain, [&](Phrase word) { return line->starts_with(word); })) continue;
+        const std::string_view first = line->substr(0, line->find_first_of(" ,.'"));
+        const bool goes_on = one_of(first, {"You", "Your", "They", "Their", "It", "None", "Nobody", "The"});
+        const std::string told =
+            goes_on ? ascii_lower(line->substr(0, 1)) + std::string(line->substr(1)) : std::string(*line);
+        answer.set(key, native_text(locale, fmt::format("answer.{}{}", is_yes ? "yes" : "no", goes_on ? "" : ".stop"),
+                                    fmt::arg("line", told)));
+    }
+    return answer;
+}
+
+}

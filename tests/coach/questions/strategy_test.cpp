@@ -1,0 +1,92 @@
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_match.hpp"
+#include "coach/questions/yes_or_no.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+// He is Ahri, against Syndra; Caitlyn and Jinx are the strongest of their teams.
+struct Strategy : QuestionMatch, testing::Test {
+    Strategy() {
+        constexpr const char* rich = R"({"scores": {"kills": 5, "deaths": 1, "assists": 2, "creepScore": 80},
+                                         "items": [{"itemID": 3031, "count": 1}, {"itemID": 3072, "count": 1}]})";
+        set(3, rich);
+        set(8, rich);
+    }
+    std::string ask(const char* plan_text, std::string_view locale = "en-US") {
+        const Json plan = parsed(plan_text), facts = build_live_match_facts(context, 1000, 1000);
+        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
+        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
+    }
+    void dies(std::size_t player, double respawns_in = 20) {
+        set(player, fmt::format(R"({{"isDead": true, "respawnTimer": {}}})", respawns_in).c_str());
+    }
+};
+
+TEST_F(Strategy, RestsOnThisMatch) {
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"family": "team_plan", "about": "win"})", "Jinx, 5/1/2"},
+        {R"({"family": "team_plan", "about": "comeback"})", "Farm until level 11, and fight only beside Jinx, 5/1/2."},
+        {R"({"family": "team_plan", "about": "ward"})", "At the dragon pit: Dragon has spawned."},
+        {R"({"family": "team_plan", "about": "approach", "targetRef": "p8"})", "Caitlyn"},
+        {R"({"family": "team_plan", "about": "jungle"})", "Clear towards the bottom side: Dragon has spawned."},
+        {R"({"family": "team_plan", "about": "jungle", "wish": "invade"})", "Farm your own: I can't see Lee Sin."},
+    };
+    for (const auto& [plan, expected] : cases) EXPECT_THAT(ask(plan), HasSubstr(expected)) << plan;
+    dies(6);
+    EXPECT_THAT(ask(R"({"family": "team_plan", "about": "jungle", "wish": "invade"})"), HasSubstr("Invade now"));
+}
+
+// Only "what now?" is answered by the moment itself.
+TEST_F(Strategy, IsToldToTheDeadToo) {
+    dies(2, 19);
+    for (const char* about : {"win", "group", "comeback", "lead", "ward", "approach", "jungle"}) {
+        const std::string line = ask(fmt::format(R"({{"family": "team_plan", "about": "{}"}})", about).c_str());
+        EXPECT_THAT(line, testing::Not(StartsWith("Shop now"))) << about;
+    }
+    EXPECT_THAT(ask(R"({"family": "team_plan", "about": "group"})"), HasSubstr("You're back in 19s."));
+    EXPECT_EQ(ask(R"({"family": "team_plan"})"), "Shop now, you're back in 19s.");
+}
+
+TEST_F(Strategy, ChoosesALane) {
+    constexpr const char* plan = R"({"family": "push_wave", "about": "which"})";
+    EXPECT_THAT(ask(plan), StartsWith("Mid, ")) << "nothing speaks for another one";
+    dies(5, 30);
+    EXPECT_EQ(ask(plan), "Push top: Darius is dead.");
+    dies(5, 5);
+    EXPECT_THAT(ask(plan), StartsWith("Mid, ")) << "he is back before anybody gets there";
+
+    constexpr const char* side = R"({"family": "push_wave", "about": "defend", "targetRef": "p5"})";
+    EXPECT_THAT(ask(side), StartsWith("No need, Darius is dead"));
+    set(5, R"({"isDead": false, "level": 13})");
+    EXPECT_EQ(ask(side), "Only clear the wave at your tower: Darius beats you alone.");
+}
+
+TEST_F(Strategy, WeighsWhatHeChoosesBetween) {
+    constexpr const char* plan = R"({"family": "objective_fight", "objective": "grubs", "options": [
+        {"family": "objective_fight", "objective": "baron"}, {"family": "objective_fight", "objective": "dragon"}]})";
+    EXPECT_EQ(ask(plan), ask(R"({"family": "objective_fight", "objective": "dragon"})")) << "there is no Baron yet";
+}
+
+TEST(YesOrNo, ComesFirst) {
+    const auto told = [](std::string_view words, bool affirms, std::string_view line, std::string_view locale) {
+        const Json answer = Json::object({{"voiceLine", line}, {"conclusion", line}, {"affirms", affirms}});
+        const Json plan = plan_with_yes_or_no(words, Json::object({{"family", "scoreboard"}}));
+        return std::string(text_of(begin_with_yes_or_no(plan, locale, answer)["voiceLine"]));
+    };
+    EXPECT_EQ(told("are we winning?", true, "You're ahead.", "en-US"), "Yes, you're ahead.");
+    EXPECT_EQ(told("are we losing?", true, "You're ahead.", "en-US"), "No, you're ahead.");
+    EXPECT_EQ(told("who is winning?", true, "You're ahead.", "en-US"), "You're ahead.");
+    EXPECT_EQ(told("should we surrender?", true, "You're ahead.", "en-US"), "You're ahead.");
+    EXPECT_EQ(told("我们领先吗", false, "我们落后。", "zh-CN"), "不，我们落后。");
+    EXPECT_EQ(told("打得赢吗", true, "能打：5打4。", "zh-CN"), "能打：5打4。");
+}
+
+}
+}
