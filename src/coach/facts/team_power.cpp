@@ -37,7 +37,7 @@ double team_power_diff(const LiveMatch& match) {
 }
 
 double earned_gold(const ItemPrices& prices, const LivePlayer& player) {
-    constexpr double kill = 300, assist = 100, creep = 20, share_of_items = 0.3;
+    constexpr double kill = 300, assist = 100, creep = 20, share_of_items = 0.5;
     const double score = kill * amount(player.scores.kills) + assist * amount(player.scores.assists) +
                          creep * amount(player.scores.creeps);
     const auto items = items_worth(prices, player);

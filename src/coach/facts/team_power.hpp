@@ -20,8 +20,8 @@ double player_power_score(const LivePlayer& player);
 double team_power_diff(const LiveMatch& match);
 
 // What a player has earned beyond what all get, as far as it can be told. His items leave out what isn't spent yet, his
-// score what his kills were worth. In recorded matches this mixture is closest: who is ahead by more than 1000 gold is
-// always told, by items alone he isn't in one case of twenty.
+// score what his kills were worth. In recorded matches the mean of both tells who is ahead by more than 1000 gold in
+// 181 cases of 182, his items alone in 174.
 double earned_gold(const ItemPrices& prices, const LivePlayer& player);
 std::int64_t team_gold_lead(const LiveMatch& match);  // the same of the own team, with towers
 

@@ -172,9 +172,20 @@ Result<Json> answer_in_its_words(const QuestionInputs& in) {
                        evidence_of_words(in, family));
 }
 
+bool is_there(const CoachLiveContext& context, std::string_view objective) {
+    const ObjectiveTimerSet timers = objective_timers(context.match(), context.game_time);
+    const ObjectiveTimer* timer = timers.find(objective, context.game_time);
+    return timer && !timer->is_gone && timer->spawns_at <= context.game_time;
+}
+
 Result<Json> answer_timer(const QuestionInputs& in) {
-    const auto answer = in.plan["about"].as_text() == "leaves" ? answer_objective_leaving : answer_objective_timer;
-    return written(answer(in.context, text_or(in.plan["objective"], "next"), in.locale), "objective_timer");
+    const std::string_view objective = text_or(in.plan["objective"], "next");
+    if (in.plan["about"].as_text() == "leaves")
+        return written(answer_objective_leaving(in.context, objective, in.locale), "objective_timer");
+    LiveAnswer timer = answer_objective_timer(in.context, objective, in.locale);
+    // "Is Baron up?"; in Chinese the timer itself says it.
+    if (in.locale == "en-US" && timer.stance == "timer") timer.affirms = is_there(in.context, objective);
+    return written(timer, "objective_timer");
 }
 
 // "Dragon in 50 seconds", and the time in it while there is one to wait for
@@ -400,7 +411,10 @@ std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
 // What to do now: as the service says it, else the player's task, else what the moment calls for
 Result<Json> answer_plan(const QuestionInputs& in) {
     constexpr std::string_view family = "team_plan";
-    if (in.plan["about"].as_text() == "end") return written(answer_end(in.context, in.locale), family);
+    if (in.plan["about"].as_text() == "end") {
+        const auto answer = in.plan["side"] == Json("enemy") ? answer_whether_they_end : answer_end;
+        return written(answer(in.context, in.locale), family);
+    }
     if (in.plan_version == 1 || in.plan["voiceLine"].is_text()) return answer_in_its_words(in);
     if (auto strategy = answer_strategy(in)) return written(with_moment(in, *std::move(strategy)), family);
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, family);

@@ -20,11 +20,11 @@ constexpr Phrase chooses[] = {" OR ", "还是", "谁", "哪", "几", "多少", "
 constexpr Phrase asks[] = {"吗", "么", "是不是", "有没有", "能不能", "会不会", "没有", "没"};
 constexpr Phrase opposites[] = {" LOSE ", " LOSING ", " LOST ", " BEHIND ", " WORSE ", " DOWN ", " GONE ", " WEAKER ",
                                 "输",     "落后",     "劣势",   "打不过",   "没了",    "掉了",   "破了",   "更弱"};
-constexpr Phrase holds[] = {" AHEAD ", " WINNING ",  " WIN ",    " WINNABLE ", " BEAT ",     " KILL ",
-                            " TAKE ",  " FIGHT ",    " ENGAGE ", " V",         " STRONGER ", " STILL ",
-                            " STAND ", " STANDING ", " LEAD ",   " BETTER ",   " HAVE ",     "领先",
-                            "优势",    "赢",         "更强",     "还在",       "还有"};
-constexpr Phrase us[] = {"我", "咱"};
+constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",  " WINNABLE ", " BEAT ",    " KILL ",  " TAKE ",
+                            " FIGHT ", " ENGAGE ",  " V",     " STRONGER ", " STILL ",   " STAND ", " STANDING ",
+                            " LEAD ",  " BETTER ",  " HAVE ", " UP ",       " SPAWNED ", "领先",    "优势",
+                            "赢",      "更强",      "还在",   "还有"};
+constexpr Phrase us[] = {"我", "咱"}, soul[] = {" SOUL ", "龙魂"};
 // Answers that say it themselves
 constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开"};
 
@@ -55,6 +55,7 @@ Json plan_with_yes_or_no(std::string_view words, Json plan) {
         is_about_them = is_one(rest[1], them);
     }
     plan.set("asksWhether", true);
+    if (std::as_const(plan)["about"] == Json("dragons") && said.say(soul)) plan.set("wish", "soul");
     if (is_about_them) plan.set("isAboutThem", true);
     if (said.say(opposites)) plan.set("isOpposite", true);
     return plan;
@@ -69,9 +70,11 @@ Json begin_with_yes_or_no(const Json& plan, std::string_view locale, Json answer
         const auto line = std::as_const(answer)[key].as_text();
         if (!line || std::ranges::any_of(plain, [&](Phrase word) { return line->starts_with(word); })) continue;
         const std::string_view first = line->substr(0, line->find_first_of(" ,.'"));
-        const bool goes_on = one_of(first, {"You", "Your", "They", "Their", "It", "None", "Nobody", "The"});
+        const bool is_common = one_of(
+                       first, {"You", "Your", "They", "Their", "It", "None", "Nobody", "The", "Dragon", "Grubs"}),
+                   goes_on = is_common || one_of(first, {"Baron", "Elder", "Herald"});
         const std::string told =
-            goes_on ? ascii_lower(line->substr(0, 1)) + std::string(line->substr(1)) : std::string(*line);
+            is_common ? ascii_lower(line->substr(0, 1)) + std::string(line->substr(1)) : std::string(*line);
         answer.set(key, native_text(locale, fmt::format("answer.{}{}", is_yes ? "yes" : "no", goes_on ? "" : ".stop"),
                                     fmt::arg("line", told)));
     }

@@ -45,8 +45,8 @@ TEST_F(Scoreboard, TellsHowTheTeamsStand) {
          "InhibKilled": "Barracks_T1_C1"}])");
     set(8, R"({"scores": {"kills": 9, "deaths": 2, "assists": 4, "creepScore": 150, "wardScore": 4.5}})");
     const std::pair<const char*, const char*> cases[] = {
-        {"are we winning?", "You're behind: about 3700 less gold, kills 5 to 13, towers 0 to 2."},
-        {"我们优势还是劣势", "我们落后：经济少3700左右、人头5比13、推塔0比2。"},
+        {"are we winning?", "You're behind: about 2900 less gold, kills 5 to 13, towers 0 to 2."},
+        {"我们优势还是劣势", "我们落后：经济少2900左右、人头5比13、推塔0比2。"},
         {"how many dragons do they have?", "Dragons: you have 1, they have 1."},
         {"who is the most fed on their team?", "Caitlyn is their strongest, 9/2/4."},
         {"when does our inhib respawn?", "Your inhibitors come back: mid (4 min 10s)."},

@@ -68,6 +68,17 @@ TEST_F(Strategy, ChoosesALane) {
     EXPECT_EQ(ask(side), "Only clear the wave at your tower: Darius beats you alone.");
 }
 
+TEST_F(Strategy, KnowsWhetherTheyCanEnd) {
+    constexpr const char* plan = R"({"family": "team_plan", "about": "end", "side": "enemy"})";
+    at(1500);
+    EXPECT_EQ(ask(plan), "Not yet, all your inhibitors stand.");
+    happened(R"([{"EventID": 1, "EventName": "InhibKilled", "EventTime": 1450.0, "KillerName": "P6",
+                  "InhibKilled": "Barracks_T1_C1"}])");
+    EXPECT_THAT(ask(plan), StartsWith("Not while 5 of you defend"));
+    for (const std::size_t ally : {0, 1, 2, 3}) dies(ally, 40);
+    EXPECT_THAT(ask(plan), StartsWith("They could end now: 5 of them against 1 of you"));
+}
+
 TEST_F(Strategy, WeighsWhatHeChoosesBetween) {
     constexpr const char* plan = R"({"family": "objective_fight", "objective": "grubs", "options": [
         {"family": "objective_fight", "objective": "baron"}, {"family": "objective_fight", "objective": "dragon"}]})";

@@ -6,6 +6,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/lane_paths.hpp"
 #include "coach/facts/battlefield.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
@@ -21,15 +22,14 @@ struct OpenBase {
     bool is_nexus_open() const { return inhibitors > 0 && nexus_turrets >= 2; }
 };
 
-OpenBase open_base_of(const LiveMatch& match, double now) {
+OpenBase open_base_of(const LiveMatch& match, Team owner, double now) {
     constexpr double nexus_turret_returns = 180;  // seconds
-    const Team enemies = other_team(match.own_team);
-    std::set<double> nexus_turrets;  // by when they fell: the two may share a name
+    std::set<double> nexus_turrets;               // by when they fell: the two may share a name
     for (const LiveEvent& event : match.events)
         if (event.kind == LiveEvent::Kind::turret_killed && event.building && event.building->tier == "nexus" &&
-            event.owner == enemies && event.time <= now && now - event.time < nexus_turret_returns)
+            event.owner == owner && event.time <= now && now - event.time < nexus_turret_returns)
             nexus_turrets.insert(event.time);
-    return {fallen_inhibitors(match, enemies, now).size(), nexus_turrets.size()};
+    return {fallen_inhibitors(match, owner, now).size(), nexus_turrets.size()};
 }
 
 class EndQuestion {
@@ -38,7 +38,7 @@ public:
         : match_(context.match()),
           now_(context.game_time),
           locale_(locale),
-          base_(open_base_of(match_, now_)),
+          base_(open_base_of(match_, other_team(match_.own_team), now_)),
           enemy_team_(team_label(other_team(match_.own_team))) {
         const Json view = battlefield_view(context.sightings, match_, now_);
         if (const auto x = view["me"][0].as_f64(), y = view["me"][1].as_f64(); x && y) at_ = MapPoint{*x, *y};
@@ -127,6 +127,22 @@ private:
 
 LiveAnswer answer_end(const CoachLiveContext& context, std::string_view locale) {
     return EndQuestion(context, locale).answer("end.no");
+}
+
+LiveAnswer answer_whether_they_end(const CoachLiveContext& context, std::string_view locale) {
+    constexpr double usual_way = 20;  // to the nexus, and through it
+    const LiveMatch& match = context.match();
+    const OpenBase base = open_base_of(match, match.own_team, context.game_time);
+    const LivingPlayers defenders = count_living_players(match, usual_way);
+    const int attackers = count_living_players(match).enemy;
+    const bool is_open = base.inhibitors > 0;
+    const bool can_end = is_open && attackers > defenders.own + (base.is_nexus_open() ? 0 : 1);
+    const std::string_view key = can_end ? "end.they.yes" : is_open ? "end.they.defended" : "end.they.closed";
+    LiveAnswer answer = plain_answer(
+        "team_plan", key,
+        native_text(locale, key, fmt::arg("attackers", attackers), fmt::arg("defenders", defenders.own)), locale);
+    answer.affirms = can_end;
+    return answer;
 }
 
 std::optional<LiveAnswer> end_in_reach(const CoachLiveContext& context, std::string_view locale) {

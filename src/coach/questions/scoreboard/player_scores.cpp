@@ -3,6 +3,7 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
@@ -111,8 +112,11 @@ LiveAnswer level(const ScoreQuestion& question) {
 }
 
 LiveAnswer next_spike(const ScoreQuestion& question) {
+    constexpr int late = 2;
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     if (!player || !player->level) return question.say("score.unknown");
+    if (question.named() && champion_phase_strength(*player, late) == 1)
+        return question.say("score.late.strong", fmt::arg("name", question.name_of(*player)));
     for (const std::uint64_t ultimate : {6U, 11U, 16U})
         if (*player->level < ultimate)
             return question.say("score.spike", fmt::arg("level", ultimate),
@@ -159,10 +163,10 @@ std::string_view verdict_of(std::int64_t gold) {
 // With what a level is worth. Better items on one side and all else on the other are even.
 std::int64_t overall_lead(const ItemPrices& prices, const LivePlayer& one, const LivePlayer& other,
                           std::int64_t items) {
-    constexpr std::int64_t each_level = 250;
+    constexpr std::int64_t each_level = 250, some = 100;
     const auto earned = static_cast<std::int64_t>(earned_gold(prices, one) - earned_gold(prices, other));
     const std::int64_t all = earned + each_level * lead(one.level, other.level);
-    return std::abs(items) >= even_gold && (items > 0) != (all > 0) ? 0 : all;
+    return std::abs(items) >= some && (items > 0) != (all > 0) ? 0 : all;
 }
 
 LiveAnswer against_average(const ScoreQuestion& question, std::int64_t own) {

@@ -96,6 +96,15 @@ LiveAnswer lead(const ScoreQuestion& question) {
 LiveAnswer dragons(const ScoreQuestion& question) {
     constexpr int soul = 4;
     const ObjectiveTimerSet set = objective_timers(question.match(), question.context.game_time);
+    if (question.plan["wish"] == Json("soul")) {
+        const int holder = (set.own_dragons >= soul) - (set.enemy_dragons >= soul);
+        LiveAnswer answer = question.say(holder > 0   ? "score.dragons.soul.ours"
+                                         : holder < 0 ? "score.dragons.soul.theirs"
+                                                      : "score.dragons.soul.nobody",
+                                         fmt::arg("own", set.own_dragons), fmt::arg("enemy", set.enemy_dragons));
+        answer.affirms = question.holds_for_subject(holder);
+        return answer;
+    }
     LiveAnswer answer =
         question.say("score.dragons", fmt::arg("own", set.own_dragons), fmt::arg("enemy", set.enemy_dragons));
     for (const auto& [count, whose] : {std::pair(set.own_dragons, "ours"), {set.enemy_dragons, "theirs"}}) {
