@@ -92,7 +92,8 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
     if (!named && !is_said && another.is_in(sentence)) return false;
     // "Who has Flash" is about all of them.
     if (!named && !is_said && plan["family"] == Json("flash_state")) return true;
-    if (!named && !facts["laneOpponent"].is_text()) return false;
+    // Where all are in one lane, whom he means is found by who lives.
+    if (!named && !facts["laneOpponent"].is_text()) return facts["isOneLane"] == Json(true);
     plan.set("targetRef", named ? (*named)["id"] : facts["laneOpponent"]);
     plan.set("assassinTargetExplicit", named != nullptr);
     return true;

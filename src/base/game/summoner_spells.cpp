@@ -24,6 +24,7 @@ constexpr SpellFacts summoner_spells[] = {
     {"cleanse", 1, {"summonerboost", "cleanse", "净化"}, "净化", "Cleanse", 240},
     {"ghost", 6, {"summonerhaste", "ghost", "幽灵"}, "幽灵疾步", "Ghost", 240},
     {"smite", 11, {"smite", "惩戒"}, "惩戒", "Smite", 90},
+    {"snowball", 32, {"snowball", "雪球"}, "雪球", "Snowball", 80},
 };
 
 const SpellFacts* spell_of(std::string_view key) {

@@ -4,8 +4,8 @@
 #include <string_view>
 #include "base/core/json.hpp"
 
-// The nine summoner spells: "flash", "teleport", "ignite", "exhaust", "barrier", "heal", "cleanse", "ghost" and
-// "smite".
+// The summoner spells: "flash", "teleport", "ignite", "exhaust", "barrier", "heal", "cleanse", "ghost", "smite", and
+// "snowball" on the Howling Abyss.
 namespace tarnivel {
 
 // By the game's ids. Unknown is one that the game doesn't tell, other one that isn't among these.

@@ -48,7 +48,7 @@ Json haste_summary(const LivePlayer& player, const LiveMatch& match, const OwnSt
     if (!player.items || !std::ranges::all_of(*player.items, [&](auto& item) { return haste.add_item(item); }))
         return {};
     haste.add_runes(own, player.level.value_or(0));
-    if (match.map == GameMap::abyss || match.mode == GameMode::aram) haste.spell += 70;
+    if (match.map == GameMap::abyss || match.mode == GameMode::aram) haste.spell += abyss_spell_haste;
     const auto told = own.ability_haste;
     const bool is_observed = told >= 0.0 && told <= most;
     if (is_observed) haste.ordinary = *told;

@@ -7,6 +7,9 @@
 // the game's data, and allow no advice by themselves.
 namespace tarnivel::coach {
 
+// On the Howling Abyss summoner spells are ready again sooner.
+inline constexpr int abyss_spell_haste = 70;
+
 std::string_view skill_catalog_version();  // of the game
 bool are_skills_of(std::optional<std::string_view> patch);
 

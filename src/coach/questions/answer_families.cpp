@@ -6,6 +6,7 @@
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
+#include "coach/questions/abyss_questions.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
 #include "coach/questions/combos/combo_target.hpp"
@@ -451,15 +452,6 @@ const Family* family_of(std::string_view name) {
     return found == std::end(families) ? nullptr : found;
 }
 
-// There is one lane, and whoever is alive stays in it.
-std::optional<LiveAnswer> answer_on_abyss(const QuestionInputs& in) {
-    const Json& about = in.plan["about"];
-    if (one_of(about, {"recall", "safe_recall"}))
-        return plain_answer("push_wave", "stay", std::string(native_text(in.locale, "next.abyss.recall")), in.locale);
-    const bool asks_what_to_do = one_of(in.plan["family"], {"team_plan", "push_wave"}) && about != Json("end");
-    return asks_what_to_do ? std::optional(answer_next_step_on_abyss(in.context, in.locale)) : std::nullopt;
-}
-
 // "Where are Corki and Rell?" gets an answer for each.
 Result<Json> answer_for_each(const QuestionInputs& in, const Family& family, const std::vector<Json>& plans) {
     Json whole;
@@ -543,9 +535,9 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
             family->name);
     };
     if (inputs.plan["about"] == Json("unknown_player")) return say("answer.unknown_player");
-    if (is_on_rift(inputs.context) || family->is_for_any_map) return family->answer(inputs);
     if (inputs.context.match().map == GameMap::abyss)
         if (const auto answer = answer_on_abyss(inputs)) return written(*answer, family->name);
+    if (is_on_rift(inputs.context) || family->is_for_any_map) return family->answer(inputs);
     return say("answer.other_map");
 }
 

@@ -214,6 +214,7 @@ private:
             facts.set("you",
                       Json::object({{"id", id_of(*me)}, {"champion", champion_of(*me)}, {"role", role_of(*me)}}));
         if (opponent) facts.set("laneOpponent", id_of(*opponent));
+        if (match_.map == GameMap::abyss) facts.set("isOneLane", true);
     }
 
     const CoachLiveContext& context_;

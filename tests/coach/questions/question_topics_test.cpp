@@ -250,21 +250,13 @@ TEST_F(Topics, AdviceAgreesWithItself) {
 }
 
 TEST_F(Topics, OtherMapsHaveNoDragons) {
-    document.member("gameData").set("mapNumber", 12);
+    document.member("gameData").set("mapNumber", 30);
     read();
     for (const char* words : {"when is dragon", "小龙什么时候刷", "how many dragons do they have"})
         EXPECT_TRUE(answer(words).starts_with("I can't tell that on this map.")) << words << answer(words);
     EXPECT_EQ(answer("how many of them are dead"), "None of them is dead.");
     EXPECT_EQ(answer("what level is syndra"), "Syndra is level 9, you're level 9.");
     EXPECT_EQ(answer("where is syndra"), "Syndra is alive.");
-    EXPECT_EQ(answer("should i recall"), "You can't recall on this map, you shop when you die.");
-    dies(7, 30);
-    EXPECT_EQ(answer("when does syndra respawn"), "Syndra is dead, back in 30s.");
-    for (const std::size_t enemy : {5, 6}) dies(enemy, 30);
-    EXPECT_EQ(answer("what now?"), "Fight now: you're 5 against 2.");
-    EXPECT_EQ(answer("要不要推塔", "zh-CN"), "开打：5打2。");
-    dies(2, 20);
-    EXPECT_EQ(answer("what now?"), "Shop now, you're back in 20s.");
 }
 
 TEST_F(Topics, ADiveHasATowerInIt) {

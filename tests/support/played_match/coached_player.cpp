@@ -278,9 +278,10 @@ private:
         inner->gameflow_session = told_by_client(seat_);
         inner->gameflow_game_id = seat_.match.detail()["gameId"].as_i64();
         inner->lcu_runtime_catalog = Json::object({{"gameVersion", played_version}});
-        inner->queue_id = 420;
-        inner->map_id = 11;
-        inner->game_mode = "CLASSIC";
+        const PlayedMode& mode = seat_.match.mode();
+        inner->queue_id = mode.queue;
+        inner->map_id = mode.map;
+        inner->game_mode = mode.name;
         const OfficialPlayer& self = seat_.match.player(seat_.player);
         inner->gameflow_local_puuid = self.puuid;
         inner->current_summoner = Json::object(

@@ -135,6 +135,10 @@ public:
                                 .is_blue = n < 5,
                                 .champion = champion,
                                 .champion_id = champion_id_by_name(champion->name).value()});
+            if (story.is_on_abyss()) {
+                players_.back().gold = players_.back().total_gold = 1400;
+                players_.back().xp = 660;  // level 3
+            }
         }
         for (std::string_view line : split(story.events, '\n')) {
             const auto words = split(line, ' ');
@@ -294,14 +298,14 @@ private:
         }
         grow(player, second);
         const int every = player.role() == 'S' ? 48 : 125;
-        if (plays && second % every == 7 * player.id % every) {
+        if (!story_.is_on_abyss() && plays && second % every == 7 * player.id % every) {
             ++player.wards;
             add_event(second, "WARD_PLACED",
                       {{"creatorId", player.id},
                        {"wardType", player.role() == 'S' && second % 2 ? "CONTROL_WARD" : "YELLOW_TRINKET"}});
         }
         const bool has_returned = player.dead_until > 0 && std::floor(player.dead_until) + 1 == second;
-        if (has_returned || (plays && wants_home(player, second))) go_home(player, second);
+        if (has_returned || (!story_.is_on_abyss() && plays && wants_home(player, second))) go_home(player, second);
     }
 
     void grow(Player& player, int second) {
@@ -329,6 +333,8 @@ private:
     }
 
     void buy_first(Player& player, int second) {
+        constexpr int guardians[] = {2051, 3184, 3112, 3177, 3112};  // by what his role does
+        if (story_.is_on_abyss()) return take(player, guardians[player.index], second);
         take(player, player.champion->items[0], second);
         take(player, 3340, second);
         if (player.champion->items[0] != 1055 || player.gold >= 50) take(player, 2003, second);
@@ -336,7 +342,8 @@ private:
 
     void go_home(Player& player, int second) {
         player.home_at = player.last_home = second;
-        if (player.role() == 'S' && player.gold >= 75 && std::ranges::count(player.items, 2055) == 0)
+        if (!story_.is_on_abyss() && player.role() == 'S' && player.gold >= 75 &&
+            std::ranges::count(player.items, 2055) == 0)
             take(player, 2055, second);
         while (player.next_item < player.champion->items.size() &&
                buy(player, player.champion->items[player.next_item], second)) {
@@ -406,11 +413,11 @@ private:
                                    late_lanes[] = {"bot", "", "top", "mid", "mid"};
         constexpr double lanes_end = 870;
         const auto role = static_cast<std::size_t>(player.index);
-        if (player.role() == 'J') {
+        if (player.role() == 'J' && !story_.is_on_abyss()) {
             const auto& camps = player.is_blue ? blue_camps : red_camps;
             return camps[(step + (player.is_blue ? 5 : 4)) % std::size(camps)];
         }
-        const std::string lane(second < lanes_end ? lanes[role] : late_lanes[role]);
+        const std::string lane(story_.is_on_abyss() ? "mid" : second < lanes_end ? lanes[role] : late_lanes[role]);
         const char* wave[] = {"_lane", "_blue", "_lane", "_red"};
         const std::size_t wave_of_lane = lanes[role] == "bot" ? 3 : role;  // both who play there stand by the same one
         MapPoint at = place_named(lane + wave[(step + wave_of_lane) % 4]);
@@ -436,14 +443,22 @@ private:
                                    {"events", std::exchange(events_, Json::array())}}));
     }
 
+    int spell_of(const Player& player, std::size_t slot) const {
+        constexpr int smite = 11, teleport = 12, mark = 32;
+        const int spell = player.champion->spells[slot];
+        return story_.is_on_abyss() && (spell == smite || spell == teleport) ? mark : spell;
+    }
+
     Json detail(double end) const {
         constexpr std::string_view positions[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "UTILITY"},
                                    lanes[] = {"TOP", "JUNGLE", "MIDDLE", "BOTTOM", "BOTTOM"},
                                    duties[] = {"SOLO", "NONE", "SOLO", "DUO_CARRY", "DUO_SUPPORT"};
         Json match = Json::object({{"gameId", story_.game_id},
-                                   {"queueId", 420},
-                                   {"mapId", 11},
-                                   {"gameMode", "CLASSIC"},
+                                   {"queueId", story_.mode == "KIWI"  ? 2400
+                                               : story_.is_on_abyss() ? 450
+                                                                      : 420},
+                                   {"mapId", story_.is_on_abyss() ? 12 : 11},
+                                   {"gameMode", story_.mode},
                                    {"gameType", "MATCHED_GAME"},
                                    {"gameVersion", "16.15.703.1120"},
                                    {"gameCreation", 1'750'000'000'000 + story_.game_id * 3'600'000LL},
@@ -465,16 +480,19 @@ private:
                               {"wardsPlaced", player.wards},
                               {"visionScore", player.wards},
                               {"totalDamageDealtToChampions", 5000 + 1900 * player.kills + 500 * player.assists},
-                              {"teamPosition", positions[role]},
+                              {"teamPosition", story_.is_on_abyss() ? "" : positions[role]},
                               {"gameEndedInEarlySurrender", false}});
             match.member("participants")
-                .push(Json::object({{"participantId", player.id},
-                                    {"championId", player.champion_id},
-                                    {"teamId", player.is_blue ? 100 : 200},
-                                    {"spell1Id", player.champion->spells[0]},
-                                    {"spell2Id", player.champion->spells[1]},
-                                    {"stats", std::move(stats)},
-                                    {"timeline", Json::object({{"lane", lanes[role]}, {"role", duties[role]}})}}));
+                .push(
+                    Json::object({{"participantId", player.id},
+                                  {"championId", player.champion_id},
+                                  {"teamId", player.is_blue ? 100 : 200},
+                                  {"spell1Id", spell_of(player, 0)},
+                                  {"spell2Id", spell_of(player, 1)},
+                                  {"stats", std::move(stats)},
+                                  {"timeline", story_.is_on_abyss()
+                                                   ? Json::object({{"lane", "MID"}, {"role", "SUPPORT"}})
+                                                   : Json::object({{"lane", lanes[role]}, {"role", duties[role]}})}}));
             match.member("participantIdentities")
                 .push(Json::object(
                     {{"participantId", player.id},
@@ -501,7 +519,8 @@ MadeUpMatch made_up_match(std::string_view name) {
 MadeUpMatch made_up_match(const MatchStory& story) { return MatchMaker(story).make(); }
 
 std::span<const std::string_view> made_up_match_names() {
-    static constexpr std::string_view names[] = {match_stories[0].name, match_stories[1].name};
+    static constexpr std::string_view names[] = {match_stories[0].name, match_stories[1].name, match_stories[2].name,
+                                                 match_stories[3].name};
     return names;
 }
 

@@ -16,9 +16,10 @@ namespace {
 int usage() {
     std::fputs(
         "usage: hear_coach MATCH.json TIMELINE.json PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
-        "       hear_coach comeback|thrown PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
-        "       hear_coach ask MATCH.json TIMELINE.json|comeback|thrown PLAYER TIME [zh-CN|en-US] < QUESTIONS\n"
-        "       hear_coach write comeback|thrown FOLDER\n"
+        "       hear_coach STORY PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
+        "       hear_coach ask MATCH.json TIMELINE.json|STORY PLAYER TIME [zh-CN|en-US] < QUESTIONS\n"
+        "       hear_coach write STORY FOLDER\n"
+        "STORY is comeback or thrown, and on the Howling Abyss abyss or mayhem;\n"
         "PLAYER is the participant's number, from 1 to 10; blind: the minimap isn't read;\n"
         "FROM is when the program is started: 12:30\n",
         stderr);

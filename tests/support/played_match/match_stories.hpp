@@ -15,7 +15,49 @@ struct MatchStory {
     const char* champions[10];
     bool blue_wins;
     std::string_view events;
+    std::string_view mode = "CLASSIC";  // "ARAM" and "KIWI" are played on the Howling Abyss
+
+    bool is_on_abyss() const { return mode != "CLASSIC"; }
 };
+
+// Five a side in one lane: who gets ahead is thrown back before the inhibitor, and wins in the end.
+inline constexpr std::string_view story_of_abyss = R"(
+1:42 kill M2 S1 +J2 @mid_river
+2:05 kill T1 J2 +M1 @mid_river
+2:31 kill A1 M2 +S1 @mid_red
+2:36 kill M1 S2 +A1 @mid_red
+3:24 kill A2 M1 +S2 @mid_river
+3:50 kill T2 J1 +A2 @mid_blue
+4:22 kill M1 A2 +T1 @mid_river
+4:29 kill M1 T2 +J1 @mid_river
+5:02 kill M1 J2 +S1 @mid_red
+5:20 tower A1 red mid outer
+6:02 kill M2 A1 +J2 @mid_red
+6:08 kill A2 T1 +S2 @mid_red
+6:40 kill M1 M2 +S1 @mid_red
+7:15 kill J1 A2 +M1 @mid_red
+7:52 kill M1 S2 +A1 @mid_red
+8:00 kill A1 T2 +M1 @mid_red
+8:41 kill J2 S1 +M2 @mid_red
+8:49 kill M2 J1 +A2 @mid_red
+8:56 kill A2 M1 +T2 @mid_red
+9:40 kill A2 A1 +S2 @mid_river
+9:58 tower A2 blue mid outer
+10:45 kill M1 M2 +T1 @mid_river
+10:52 kill M1 J2 +S1 @mid_river
+10:58 kill A1 A2 +M1 @mid_river
+11:30 tower A1 red mid inner
+12:20 kill M2 T1 +T2 @mid_red
+12:28 kill M1 T2 +S1 @mid_red
+13:10 kill J1 S2 +M1 @mid_red
+13:16 kill M1 M2 +A1 @mid_red
+13:22 kill A1 A2 +J1 @mid_red
+13:44 inhibitor A1 red mid
+14:40 kill M1 J2 +T1 @mid_red
+14:48 kill A1 T2 +S1 @mid_red
+15:10 tower M1 red mid nexus
+15:30 end
+)";
 
 inline constexpr MatchStory match_stories[] = {
     // Blue is beaten in the lanes, keeps the red team from its soul, and comes back.
@@ -149,6 +191,18 @@ inline constexpr MatchStory match_stories[] = {
 31:48 tower T2 blue mid nexus
 32:01 end
 )"},
+    {"abyss",
+     7103,
+     {"Garen", "Camille", "Orianna", "Ezreal", "Lulu", "Darius", "LeeSin", "Syndra", "Jinx", "Nautilus"},
+     true,
+     story_of_abyss,
+     "ARAM"},
+    {"mayhem",
+     7104,
+     {"Garen", "Camille", "Orianna", "Ezreal", "Lulu", "Darius", "LeeSin", "Syndra", "Jinx", "Nautilus"},
+     true,
+     story_of_abyss,
+     "KIWI"},
 };
 
 // A short one for who watches the program at work: the red team gives up. The player is M1.

@@ -77,6 +77,10 @@ const Value* found_in(const std::map<std::int64_t, Value>& values, std::int64_t 
 }
 
 OfficialMatch::OfficialMatch(Json detail, const Json& timeline) : detail_(std::move(detail)) {
+    constexpr std::int64_t howling_abyss = 12;
+    if (std::as_const(detail_)["mapId"].as_i64() == howling_abyss)
+        mode_ = {text_of(std::as_const(detail_)["gameMode"]), timeline_json_int(std::as_const(detail_)["queueId"]),
+                 howling_abyss};
     read_players();
     for (const Json& frame : timeline["frames"].items())
         frames_.push_back({json_finite_f64(frame["timestamp"]).value_or(0) / 1000, frame["participantFrames"]});
@@ -104,7 +108,9 @@ void OfficialMatch::read_players() {
         OfficialPlayer player{
             .id = timeline_json_int(participant["participantId"]),
             .team = timeline_json_int(participant["teamId"]) == 100 ? "ORDER" : "CHAOS",
-            .position = match_role_position(match_role_named(participant_role_key(participant).value_or(""))),
+            .position = mode_.has_roles()
+                            ? match_role_position(match_role_named(participant_role_key(participant).value_or("")))
+                            : "",
             .champion = timeline_json_int(participant["championId"]),
             .name = fmt::format("Player{}", players_.size() + 1),
             .puuid = fmt::format("player-{}", players_.size() + 1),

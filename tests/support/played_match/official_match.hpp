@@ -14,10 +14,16 @@ namespace tarnivel::test {
 struct OfficialPlayer {
     std::int64_t id = 0;        // as the official record numbers them, from 1
     std::string_view team;      // "ORDER" or "CHAOS"
-    std::string_view position;  // "TOP", "JUNGLE", "MIDDLE", "BOTTOM" or "UTILITY"
+    std::string_view position;  // "TOP", "JUNGLE", "MIDDLE", "BOTTOM" or "UTILITY"; empty where there are no roles
     std::int64_t champion = 0;
     std::string name, puuid;
     std::array<std::int64_t, 2> spells{};
+};
+
+struct PlayedMode {
+    std::string_view name = "CLASSIC";
+    std::int64_t queue = 420, map = 11;
+    bool has_roles() const { return map == 11; }
 };
 
 // A finished match at any of its seconds. Its official timeline tells of the players once a minute, and of events to
@@ -27,6 +33,7 @@ public:
     OfficialMatch(Json detail, const Json& timeline);
 
     const Json& detail() const { return detail_; }
+    const PlayedMode& mode() const { return mode_; }
     const std::vector<OfficialPlayer>& players() const { return players_; }
     const OfficialPlayer& player(std::int64_t id) const { return players_.at(static_cast<std::size_t>(id - 1)); }
     double length() const { return length_; }  // seconds
@@ -88,6 +95,7 @@ private:
     Json names_of(const Json& ids) const;
 
     Json detail_;
+    PlayedMode mode_;
     std::vector<OfficialPlayer> players_;
     std::vector<Frame> frames_;
     std::map<std::int64_t, std::vector<Stop>> stops_;      // where each player surely was

@@ -49,9 +49,9 @@ Json items_of(const OfficialMatch::Standing& standing, std::string_view locale) 
 
 Json spell_named(std::int64_t id) {
     constexpr std::pair<std::int64_t, std::string_view> spells[] = {
-        {1, "SummonerBoost"},     {3, "SummonerExhaust"}, {4, "SummonerFlash"},
-        {6, "SummonerHaste"},     {7, "SummonerHeal"},    {11, "SummonerSmite"},
-        {12, "SummonerTeleport"}, {14, "SummonerDot"},    {21, "SummonerBarrier"}};
+        {1, "SummonerBoost"},    {3, "SummonerExhaust"},  {4, "SummonerFlash"},     {6, "SummonerHaste"},
+        {7, "SummonerHeal"},     {11, "SummonerSmite"},   {12, "SummonerTeleport"}, {14, "SummonerDot"},
+        {21, "SummonerBarrier"}, {32, "SummonerSnowball"}};
     const auto* found = std::ranges::find(spells, id, &std::pair<std::int64_t, std::string_view>::first);
     const std::string_view name = found == std::end(spells) ? "SummonerFlash" : found->second;
     return Json::object({{"displayName", name.substr(8)},
@@ -156,17 +156,19 @@ Json told_by_game(const Seat& seat, double time) {
                                                         {"teamRelativeColors", true}})},
                          {"allPlayers", std::move(players)},
                          {"events", Json::object({{"Events", seat.match.events_until(time)}})},
-                         {"gameData", Json::object({{"gameMode", "CLASSIC"},
+                         {"gameData", Json::object({{"gameMode", seat.match.mode().name},
                                                     {"gameTime", time},
-                                                    {"mapName", "Map11"},
-                                                    {"mapNumber", 11},
+                                                    {"mapName", fmt::format("Map{}", seat.match.mode().map)},
+                                                    {"mapNumber", seat.match.mode().map},
                                                     {"mapTerrain", "Default"}})}});
 }
 
 Json told_by_client(const Seat& seat) {
     const Json& id = seat.match.detail()["gameId"];
-    Json game =
-        Json::object({{"gameId", id}, {"queue", Json::object({{"id", 420}, {"mapId", 11}, {"gameMode", "CLASSIC"}})}});
+    Json game = Json::object({{"gameId", id},
+                              {"queue", Json::object({{"id", seat.match.mode().queue},
+                                                      {"mapId", seat.match.mode().map},
+                                                      {"gameMode", seat.match.mode().name}})}});
     for (const OfficialPlayer& player : seat.match.players()) {
         game.member(player.team == "ORDER" ? "teamOne" : "teamTwo")
             .push(Json::object({{"championId", player.champion},
@@ -185,7 +187,7 @@ Json told_by_client(const Seat& seat) {
                                 {"spell2Id", player.spells[1]}}));
     }
     return Json::object({{"phase", "InProgress"},
-                         {"map", Json::object({{"id", 11}, {"gameMode", "CLASSIC"}})},
+                         {"map", Json::object({{"id", seat.match.mode().map}, {"gameMode", seat.match.mode().name}})},
                          {"gameData", std::move(game)}});
 }
 

@@ -34,8 +34,9 @@ public:
             return fixed("duel.unseen_target", {{"target", seen}});
         if (health_.value_or(1) < too_low) {
             const HealthWords words = health_words(*health_);
-            return about_self(native_text(locale_, "duel.self_low", fmt::arg("percent", words.percent),
-                                          fmt::arg("tenths", words.tenths)),
+            const bool has_way_home = facts_["isOneLane"] != Json(true);
+            return about_self(native_text(locale_, has_way_home ? "duel.self_low" : "duel.self_low.abyss",
+                                          fmt::arg("percent", words.percent), fmt::arg("tenths", words.tenths)),
                               "health", *health_, "activePlayer.championStats");
         }
         if (seen.is_object()) {

@@ -121,8 +121,11 @@ LiveAnswer buffs(const ScoreQuestion& question) {
 
 LiveAnswer cooldown(const ScoreQuestion& question) {
     constexpr std::uint64_t ultimate = 6;
-    if (const auto seconds = summoner_spell_cooldown(text_of(question.plan["spell"])))
-        return question.say("score.cooldown.spell", fmt::arg("time", time_in(question, *seconds)));
+    if (const auto seconds = summoner_spell_cooldown(text_of(question.plan["spell"]))) {
+        const double haste = question.match().map == GameMap::abyss ? abyss_spell_haste : 0;
+        return question.say("score.cooldown.spell",
+                            fmt::arg("time", time_in(question, *seconds * 100 / (100 + haste))));
+    }
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     const std::string_view slot = text_of(question.plan["slot"]);
     if (!player) return question.say("score.cooldown.which");

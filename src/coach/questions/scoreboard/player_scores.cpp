@@ -89,6 +89,25 @@ std::vector<std::string> spells_of(const ScoreQuestion& question, const LivePlay
 
 }
 
+namespace {
+
+// Nobody has a lane of his own there, or his opponent isn't known.
+LiveAnswer against_all_levels(const ScoreQuestion& question, std::uint64_t own) {
+    std::uint64_t least = own, most = 0;
+    for (const LivePlayer& player : question.match().enemies()) {
+        if (!player.level) return question.say("score.level.own", fmt::arg("own", own));
+        least = most == 0 ? *player.level : std::min(least, *player.level);
+        most = std::max(most, *player.level);
+    }
+    if (most == 0) return question.say("score.level.own", fmt::arg("own", own));
+    const std::string theirs = least == most
+                                   ? std::to_string(most)
+                                   : question.text("score.range", fmt::arg("least", least), fmt::arg("most", most));
+    return question.say("score.level.theirs", fmt::arg("own", own), fmt::arg("theirs", theirs));
+}
+
+}
+
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return question.say("score.unknown");
@@ -103,7 +122,7 @@ LiveAnswer level(const ScoreQuestion& question) {
         return question.say("score.level.both", fmt::arg("name", question.name_of(*enemy)),
                             fmt::arg("level", enemy->level.value_or(1)), fmt::arg("other", question.name_of(*mate)),
                             fmt::arg("own", mate->level.value_or(1)));
-    if (!other || !other->level) return question.say("score.level.own", fmt::arg("own", *me->level));
+    if (!other || !other->level) return against_all_levels(question, *me->level);
     if (const auto asked = question.plan["level"].as_u64(); asked && question.named())
         return question.say(*other->level >= *asked ? "score.level.reached" : "score.level.not_yet",
                             fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));

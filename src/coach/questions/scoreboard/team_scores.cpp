@@ -41,15 +41,6 @@ LiveAnswer lead_in_gold(const ScoreQuestion& question, std::int64_t gold) {
 
 constexpr auto tower_fell = LiveEvent::Kind::turret_killed;
 
-// Those that one team has brought down
-std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
-    return static_cast<std::size_t>(std::ranges::count_if(match.events, [&](const LiveEvent& event) {
-        const LivePlayer* killer = match.at(event.killer);
-        return event.kind == kind &&
-               (event.owner != Team::unknown ? event.owner == other_team(by) : killer && killer->team == by);
-    }));
-}
-
 // Of a team, but for those in its base
 std::vector<TowerIdentity> fallen_lane_towers(const LiveMatch& match, Team owner) {
     std::vector<TowerIdentity> fallen;
@@ -62,6 +53,14 @@ std::vector<TowerIdentity> fallen_lane_towers(const LiveMatch& match, Team owner
 
 std::string_view terrain_of(const LiveMatch& match) { return text_of(match.told()["gameData"]["mapTerrain"]); }
 
+}
+
+std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
+    return static_cast<std::size_t>(std::ranges::count_if(match.events, [&](const LiveEvent& event) {
+        const LivePlayer* killer = match.at(event.killer);
+        return event.kind == kind &&
+               (event.owner != Team::unknown ? event.owner == other_team(by) : killer && killer->team == by);
+    }));
 }
 
 LiveAnswer kills(const ScoreQuestion& question) {

@@ -4,6 +4,9 @@
 // How the teams stand
 namespace tarnivel::coach::scores {
 
+// Buildings or monsters that one team has brought down
+std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by);
+
 LiveAnswer lead(const ScoreQuestion& question);
 LiveAnswer kills(const ScoreQuestion& question);
 LiveAnswer dragons(const ScoreQuestion& question);

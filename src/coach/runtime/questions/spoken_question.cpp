@@ -5,6 +5,7 @@
 #include "base/core/numbers.hpp"
 #include "base/game/question_planner.hpp"
 #include "coach/guidance/decision_records.hpp"
+#include "coach/questions/abyss_questions.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/caption_texts.hpp"
 #include "coach/questions/combos/combo_advice.hpp"
@@ -173,7 +174,10 @@ private:
 
     // With what his own words add
     Json refined(const Json& plan) const {
-        return plan_with_yes_or_no(text_, plan_with_all_named(text_, plan_with_topic(text_, plan), facts_));
+        Json refined = plan_with_all_named(text_, plan_with_topic(text_, plan), facts_);
+        if (context_.match().map == GameMap::abyss)
+            refined = plan_on_abyss(text_, std::move(refined), context_.match(), facts_);
+        return plan_with_yes_or_no(text_, std::move(refined));
     }
 
     static Json as_own_plan(Json plan) {

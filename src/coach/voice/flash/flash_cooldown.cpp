@@ -2,12 +2,13 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/item_haste.hpp"
+#include "coach/facts/skills.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-constexpr std::uint64_t cosmic_insight = 8347, cosmic_insight_haste = 18, aram_haste = 70;
+constexpr std::uint64_t cosmic_insight = 8347, cosmic_insight_haste = 18;
 constexpr std::uint64_t inspiration = 8300;  // the tree that Cosmic Insight grows on
 constexpr std::uint64_t trees[] = {8000, 8100, 8200, inspiration, 8400};
 constexpr std::size_t full_page = 6;
@@ -79,7 +80,7 @@ FlashCooldown estimate_flash_cooldown(const LivePlayer* player, bool is_aram, co
     FlashCooldown cooldown;
     read_runes(cooldown, player, is_aram, reference);
     const std::uint64_t rune = cooldown.has_cosmic_insight ? cosmic_insight_haste : 0;
-    const std::uint64_t live = item_haste(player) + (is_aram ? aram_haste : 0);
+    const std::uint64_t live = item_haste(player) + (is_aram ? abyss_spell_haste : 0);
     cooldown.summoner_haste = live + rune;
     cooldown.known_summoner_haste = live + (cooldown.evidence_is_known ? rune : 0);
     cooldown.seconds = static_cast<std::uint64_t>(base / static_cast<double>(100 + cooldown.summoner_haste) + 0.5);
