@@ -71,6 +71,7 @@ constexpr Phrase homes[] = {"回城",
 constexpr Phrase fights[] = {"打不打",  "开不开",   "上不上",   "团不团",  "接不接",    "进场",     "开团",
                              "能打吗",  "能不能打", "能上吗",   "POKE",    "消耗",      " ENGAGE ", " GO IN ",
                              " WE GO ", " I GO ",   " ALL IN ", " FIGHT ", " WE FIGHT "};
+constexpr Phrase they_do[] = {"对面会", "他们会", " CAN THEY ", " WILL THEY ", " ARE THEY ", " DO THEY "};
 constexpr Phrase pushes[] = {"推不推", "推吗", "推塔", "撤不撤", " PUSH ", " BACK OFF "};
 constexpr Phrase stands[] = {"站哪", "站位", "怎么站", " STAND ", " POSITION "};
 constexpr Phrase everybody[] = {"人齐",       "都活",        "都复活",      "全复活",
@@ -101,6 +102,7 @@ public:
           family_(text_of(std::as_const(plan_)["family"])) {}
 
     Json plan() && {
+        plan_.erase("options");  // there is no choice of places or monsters
         if (auto thing = about_thing()) return *std::move(thing);
         const bool may_count = family_ == "not_question" || known("about") == Json("lead");
         if (said_.say(how_many) || (may_count && sides_said(said_))) return about("team_plan", "numbers");
@@ -161,7 +163,7 @@ private:
             return plan;
         }
         if (said_.say(pushes)) return about("team_plan", "now");
-        return said_.say(fights) && !said_.say(who) ? fight_of_all_plan() : plan_;
+        return said_.say(fights) && !said_.say(who) && !said_.say(they_do) ? fight_of_all_plan() : plan_;
     }
 
     static Json about_dead(std::string_view side) {
@@ -228,6 +230,8 @@ private:
     }
 
     Json next_step() {
+        if (has_target() && known("about") == Json("approach"))  // "how do we deal with Darius?"
+            return Json::object({{"family", "fight_assessment"}, {"targetRef", known("targetRef")}});
         if (one_of(known("about"), {"end", "recall", "safe_recall"})) return std::move(plan_);
         return about("team_plan", said_.say(wins) || known("about") == Json("win") ? "win" : "now");
     }
