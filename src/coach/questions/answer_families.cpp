@@ -87,14 +87,16 @@ Json written(const LiveAnswer& answer, std::string_view family) {
     return result;
 }
 
+LiveAnswer with_respawn(const QuestionInputs& in, LiveAnswer answer) {
+    const LiveMatch& match = in.context.match();
+    if (match.own_dead() != true) return answer;
+    const std::string time = timing_phrase(match.me()->respawns_in.value_or(0), in.locale);
+    return answer_with_second(std::move(answer), native_text(in.locale, "score.respawn", fmt::arg("time", time)));
+}
+
 // Whoever asks about more than this moment still has to know what it wants of him first.
 LiveAnswer with_moment(const QuestionInputs& in, LiveAnswer answer) {
-    const LiveMatch& match = in.context.match();
-    if (match.own_dead() == true)
-        return answer_with_second(
-            std::move(answer),
-            native_text(in.locale, "score.respawn",
-                        fmt::arg("time", timing_phrase(match.me()->respawns_in.value_or(0), in.locale))));
+    if (in.context.match().own_dead() == true) return with_respawn(in, std::move(answer));
     const auto here = fight_here(in.context, in.locale);
     if (!here || here->odds.is_won()) return answer;
     return answer_with_second(
@@ -277,7 +279,7 @@ Result<Json> answer_gank(const QuestionInputs& in) {
 }
 Result<Json> answer_fight(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "group")
-        return written(answer_group_fight(in.context, in.plan, in.locale), "fight_assessment");
+        return written(with_respawn(in, answer_group_fight(in.context, in.plan, in.locale)), "fight_assessment");
     if (in.plan_version == 1) return answer_in_its_words(in);
     const LiveMatch& match = in.context.match();
     const LivePlayer *mate = player_with_id(match, text_of(in.plan["allyRef"])),
@@ -399,13 +401,15 @@ bool is_last_alive(const LiveMatch& match) {
 std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
     const std::string_view about = text_of(in.plan["about"]);
     const ScoreQuestion question{in.context, in.facts, in.plan, in.locale};
-    if (about == "group") return answer_whether_to_group(in.context, in.locale);
-    if (about == "win") return strategy::win(question, in.now_ms);
+    if (one_of(about, {"group", "win", "lead"}))
+        if (auto end = end_in_reach(in.context, in.locale); end && end->stance == "end") return end;
+    if (about == "group") return strategy::group(question);
+    if (about == "win") return strategy::win(question);
     if (about == "comeback") return strategy::come_back(question);
     if (about == "lead") return strategy::use_lead(question);
     if (about == "ward") return strategy::ward(question);
-    if (about == "approach") return strategy::approach(question, in.now_ms);
-    if (about == "jungle") return strategy::clear_camps(question, in.now_ms);
+    if (about == "approach") return strategy::approach(question);
+    if (about == "jungle") return strategy::clear_camps(question);
     return {};
 }
 

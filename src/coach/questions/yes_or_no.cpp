@@ -23,10 +23,10 @@ constexpr Phrase opposites[] = {" LOSE ", " LOSING ", " LOST ", " BEHIND ", " WO
 constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",  " WINNABLE ", " BEAT ",    " KILL ",  " TAKE ",
                             " FIGHT ", " ENGAGE ",  " V",     " STRONGER ", " STILL ",   " STAND ", " STANDING ",
                             " LEAD ",  " BETTER ",  " HAVE ", " UP ",       " SPAWNED ", "领先",    "优势",
-                            "赢",      "更强",      "还在",   "还有"};
+                            "赢",      "更强",      "还在",   "龙魂",       "还有"};
 constexpr Phrase us[] = {"我", "咱"}, soul[] = {" SOUL ", "龙魂"};
 // Answers that say it themselves
-constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开"};
+constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开", "Not "};
 
 // In Chinese whoever is named first is whom it is about.
 bool begins_with_them(const QuestionWords& said) {

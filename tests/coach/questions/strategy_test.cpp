@@ -68,6 +68,15 @@ TEST_F(Strategy, ChoosesALane) {
     EXPECT_EQ(ask(side), "Only clear the wave at your tower: Darius beats you alone.");
 }
 
+TEST_F(Strategy, LeavesNobodyAloneAtBaron) {
+    constexpr const char* plan = R"({"family": "team_plan", "about": "group"})";
+    at(1260);
+    for (const std::size_t ally : {0, 1}) dies(ally, 40);
+    EXPECT_THAT(ask(plan), StartsWith("Group, Baron has spawned, but don't force the fight"));
+    at(1000);
+    EXPECT_THAT(ask(plan), StartsWith("Don't group and fight, take side lanes"));
+}
+
 TEST_F(Strategy, KnowsWhetherTheyCanEnd) {
     constexpr const char* plan = R"({"family": "team_plan", "about": "end", "side": "enemy"})";
     at(1500);

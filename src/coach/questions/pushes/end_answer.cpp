@@ -52,7 +52,8 @@ public:
     }
 
     LiveAnswer answer(std::string_view no) const {
-        if (match_.own_dead() == true) return say("wait_respawn", "end.dead");
+        if (match_.own_dead() == true)
+            return say("wait_respawn", base_.inhibitors == 0 ? "end.dead.closed" : "end.dead");
         if (can_end()) return say("end", base_.is_nexus_open() ? "end.yes.open" : "end.yes");
         if (base_.inhibitors > 0) return say("hold", lead() > 0 ? "end.fight_first" : no);
         return lead() >= clear_lead ? say("push", "end.inhibitor_first") : say("hold", no);

@@ -214,6 +214,9 @@ LiveAnswer comparison(const ScoreQuestion& question) {
         question.say(fmt::format("score.{}.{}", one == match.me() ? "you" : "he",
                                  verdict_of(overall_lead(prices, *one, *other, gold))),
                      fmt::arg("one", question.name_of(*one)), fmt::arg("name", question.name_of(*other)));
+    if (const std::int64_t all = overall_lead(prices, *one, *other, gold);
+        one == match.me() && std::abs(all) >= even_gold)
+        answer.affirms = question.holds_for_subject(all);
     const std::string parts = differences(question, *one, *other, gold);
     return parts.empty() ? answer : answer_with_detail(std::move(answer), parts);
 }

@@ -19,8 +19,11 @@ namespace tarnivel::coach {
 namespace {
 
 LiveAnswer who_is_dead(const ScoreQuestion& question) {
-    return answer_dead(question.facts, question.is_about_own_team() ? "ally" : "enemy",
-                       question.plan["wish"] == Json("alive"), question.locale);
+    const auto of = [&](std::string_view side) {
+        return answer_dead(question.facts, side, question.plan["wish"] == Json("alive"), question.locale);
+    };
+    if (question.plan["side"].is_text()) return of(question.is_about_own_team() ? "ally" : "enemy");
+    return answer_with_second(of("enemy"), of("ally").conclusion);
 }
 
 // "Who killed Lucian?"; who names nobody asks about himself.
@@ -99,7 +102,7 @@ constexpr Topic topics[] = {
     {"camps", camps, true},
     {"health", health},
     {"losing", strategy::come_back},
-    {"winning", strategy::use_lead},
+    {"winning", strategy::use_lead, true},
     {"bounty", bounty},
     {"first_blood", first_blood},
     {"damage_kind", scores::damage_kinds},

@@ -288,9 +288,26 @@ std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, 
                          fmt::arg("gold", items_worth(item_prices_of(question.match()), player).value_or(0)));
 }
 
+namespace {
+
+// Of both teams, unless he says which
+LiveAnswer most_kills(const ScoreQuestion& question) {
+    const LivePlayer* found = nullptr;
+    for (const LivePlayer& player : question.match().players)
+        if ((!question.plan["side"].is_text() || player.team == question.team()) &&
+            (!found || player.scores.kills.value_or(0) > found->scores.kills.value_or(0)))
+            found = &player;
+    if (!found || !has_fought(found)) return question.say("score.nobody_stands_out");
+    return tell_extreme(question, *found, found == question.match().me() ? "score.you_are" : "score.that_one",
+                        why_strong(question, *found, "score.extreme.kills"));
+}
+
+}
+
 LiveAnswer strongest(const ScoreQuestion& question) {
     const Json& wish = question.plan["wish"];
-    return wish == Json("kill")      ? best_target(question)
+    return wish == Json("kills")     ? most_kills(question)
+           : wish == Json("kill")    ? best_target(question)
            : wish == Json("protect") ? best_friend(question, "score.protect")
            : wish == Json("follow")  ? best_friend(question, "score.follow")
            : wish == Json("front")   ? place_in_fight(question)

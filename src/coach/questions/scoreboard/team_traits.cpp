@@ -83,6 +83,8 @@ LiveAnswer traits(const ScoreQuestion& question) {
     if (tag.is_null()) return question.say("score.unknown");
     const std::string_view word = text_of(tag[question.locale == "en-US" ? "en" : "zh"]);
     const auto names = names_of(question, [&](const LivePlayer& player) { return has_tag(player, trait); });
+    if (!names.empty() && question.plan["wish"] == Json("without"))
+        return question.say("score.trait.without", fmt::arg("trait", word), fmt::arg("list", question.list(names)));
     if (!names.empty())
         return question.say("score.trait", fmt::arg("trait", word), fmt::arg("list", question.list(names)));
     // Somebody has to begin.

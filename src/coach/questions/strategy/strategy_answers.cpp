@@ -10,9 +10,11 @@
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/duels/duel_context.hpp"
 #include "coach/questions/duels/strength_answer.hpp"
+#include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/ganks/best_gank.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
+#include "coach/questions/next_step.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -23,12 +25,19 @@ namespace tarnivel::coach::strategy {
 
 namespace {
 
+LivePlayers players_of(const LiveMatch& match, Team team) {
+    LivePlayers players;
+    for (const LivePlayer& player : match.of(team)) players.push_back(&player);
+    return players;
+}
 LivePlayers friends_of_player(const LiveMatch& match) {
-    LivePlayers friends;
-    for (const LivePlayer& player : match.allies())
-        if (&player != match.me()) friends.push_back(&player);
+    LivePlayers friends = players_of(match, match.own_team);
+    std::erase(friends, match.me());
     return friends;
 }
+
+// When the match was read
+std::uint64_t now_ms(const ScoreQuestion& question) { return question.facts["capturedAtMs"].as_u64().value_or(0); }
 
 double wait_for(const ObjectiveTimer& timer, double now) { return std::max(timer.spawns_at - now, 0.0); }
 
@@ -54,6 +63,16 @@ std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& time
     return answer_objective_timer(question.context, timer.objective, question.locale).conclusion;
 }
 
+// The same without one that he would be told to leave
+const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers) {
+    const double now = question.context.game_time;
+    const ObjectiveTimer *goal = next_goal(timers, now), *later = timers.find("next", now);
+    if (!goal || wait_for(*goal, now) > 0 || !later || later->spawns_at <= now) return goal;
+    const LiveAnswer fight =
+        answer_objective_fight(question.context, goal->objective, question.locale, now_ms(question));
+    return one_of(fight.stance, {"skip", "late"}) ? later : goal;
+}
+
 // "Lillia was last seen in the top river, 10s ago"; empty while that says nothing of where she is
 std::string jungler_seen(const ScoreQuestion& question) {
     constexpr double fresh = 60;
@@ -66,35 +85,43 @@ std::string jungler_seen(const ScoreQuestion& question) {
 
 }
 
-LiveAnswer win(const ScoreQuestion& question, std::uint64_t now_ms) {
+LiveAnswer win(const ScoreQuestion& question) {
     constexpr int before_soul = 3;
     const LiveMatch& match = question.match();
-    const double now = question.context.game_time;
-    const ObjectiveTimerSet timers = objective_timers(match, now);
-    const ObjectiveTimer* goal = next_goal(timers, now);
-    const LivePlayer* friendly = strongest_of(friends_of_player(match), match);
-    LivePlayers enemies;
-    for (const LivePlayer& player : match.enemies()) enemies.push_back(&player);
-    const LivePlayer* enemy = strongest_of(enemies, match);
-    if (!goal || !friendly || !enemy) return question.say("score.unknown");
+    const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
+    const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
+    const LivePlayer *best = strongest_of(players_of(match, match.own_team), match),
+                     *enemy = strongest_of(players_of(match, other_team(match.own_team)), match);
+    if (!goal || !best || !enemy) return question.say("score.unknown");
 
-    // Whoever asks about that monster may be told to leave it.
-    const ObjectiveTimer* later = timers.find("next", now);
-    const bool is_left =
-        wait_for(*goal, now) == 0 &&
-        one_of(answer_objective_fight(question.context, goal->objective, question.locale, now_ms).stance,
-               {"skip", "late"});
-    if (is_left && later) goal = later;
     const bool is_dragon = goal->objective == "dragon";
     const std::string_view stake = is_dragon && timers.own_dragons >= before_soul     ? "strategy.win.soul"
                                    : is_dragon && timers.enemy_dragons >= before_soul ? "strategy.win.their_soul"
                                                                                       : "strategy.win";
-    LiveAnswer answer = question.say(stake, fmt::arg("timer", timer_text(question, *goal)),
-                                     fmt::arg("name", question.name_of(*friendly)),
-                                     fmt::arg("score", scores::why_strong(question, *friendly)));
+    const bool stands_out = best->scores.kills.value_or(0) + best->scores.assists.value_or(0) > 0;
+    const std::string_view with = best == match.me() ? "strategy.with.me"
+                                  : stands_out       ? "strategy.with"
+                                                     : "strategy.with.all";
+    LiveAnswer answer =
+        question.say(stake, fmt::arg("timer", timer_text(question, *goal)),
+                     fmt::arg("with", question.text(with, fmt::arg("name", question.name_of(*best)),
+                                                    fmt::arg("score", scores::why_strong(question, *best)))));
     answer.situation = question.text("strategy.win.threat", fmt::arg("name", question.name_of(*enemy)),
                                      fmt::arg("score", scores::why_strong(question, *enemy)));
     return answer;
+}
+
+LiveAnswer group(const ScoreQuestion& question) {
+    constexpr double soon = 90;
+    const LiveAnswer by_strength = answer_whether_to_group(question.context, question.locale);
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* goal = next_goal(timers, now);
+    const bool is_decisive = goal && one_of(goal->objective, {"elder", "baron"}) && wait_for(*goal, now) <= soon;
+    if (by_strength.stance != "wait" || !is_decisive) return by_strength;
+    // Nobody leaves for a side lane while the others take Elder.
+    return question.say("strategy.group.monster", fmt::arg("timer", timer_text(question, *goal)),
+                        fmt::arg("why", fight_of_all(question.context, question.locale).why));
 }
 
 LiveAnswer come_back(const ScoreQuestion& question) {
@@ -130,7 +157,7 @@ LiveAnswer use_lead(const ScoreQuestion& question) {
         return say("strategy.ahead.help", fmt::arg("lane", ascii_lower(lane_phrase(worst, question.locale))),
                    fmt::arg("gold", std::abs(least) / 100 * 100));
     const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
-    const ObjectiveTimer* goal = next_goal(timers, question.context.game_time);
+    const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
     return goal ? say("strategy.ahead.goal", fmt::arg("timer", timer_text(question, *goal)))
                 : question.say("score.unknown");
 }
@@ -156,7 +183,7 @@ LiveAnswer ward(const ScoreQuestion& question) {
     return answer;
 }
 
-LiveAnswer approach(const ScoreQuestion& question, std::uint64_t now_ms) {
+LiveAnswer approach(const ScoreQuestion& question) {
     constexpr std::int64_t clear = 2;
     const LivePlayer* enemy = question.enemy() ? question.enemy() : question.match().lane_opponent();
     if (!enemy) return come_back(question);
@@ -168,7 +195,8 @@ LiveAnswer approach(const ScoreQuestion& question, std::uint64_t now_ms) {
         if (const Json& player = std::as_const(players)[i]; player["id"] == Json(id) || player["self"] == Json(true))
             players.item(i).set("dead", false);
     facts.member("selfStats").erase("health");
-    const Json plan = Json::object({{"targetRef", id}}), duel = build_duel_context(question.context, facts, id, now_ms);
+    const Json plan = Json::object({{"targetRef", id}}),
+               duel = build_duel_context(question.context, facts, id, now_ms(question));
     const StrengthAnswer strength = assess_strength(facts, plan, duel, question.locale);
     const auto score = strength.evidence["vsYou"]["score"].as_i64();
     const DamageKind kind = damage_kind_of(*enemy);
@@ -192,7 +220,8 @@ LiveAnswer approach(const ScoreQuestion& question, std::uint64_t now_ms) {
     return answer;
 }
 
-LiveAnswer clear_camps(const ScoreQuestion& question, std::uint64_t now_ms) {
+LiveAnswer clear_camps(const ScoreQuestion& question) {
+    constexpr double long_enough = 15;  // to take a camp and leave
     const LiveMatch& match = question.match();
     const double now = question.context.game_time;
     const LivePlayer* theirs = match.jungler(other_team(match.own_team));
@@ -201,7 +230,7 @@ LiveAnswer clear_camps(const ScoreQuestion& question, std::uint64_t now_ms) {
         const std::string champion = question.name_of(*theirs);
         const auto name = fmt::arg("name", champion);
         LiveAnswer answer =
-            theirs->dead == true
+            theirs->dead == true && theirs->respawns_in.value_or(0) >= long_enough
                 ? question.say("strategy.invade.dead", name,
                                fmt::arg("time", timing_phrase(theirs->respawns_in.value_or(0), question.locale)))
             : one_of(half, {"upper", "lower"}) ? question.say(fmt::format("strategy.invade.{}", half), name)
@@ -209,7 +238,7 @@ LiveAnswer clear_camps(const ScoreQuestion& question, std::uint64_t now_ms) {
         answer.affirms = answer.stance != "strategy.invade.unseen";
         return answer;
     }
-    LiveAnswer gank = answer_best_gank(question.context, question.facts, Json(), question.locale, now_ms);
+    LiveAnswer gank = answer_best_gank(question.context, question.facts, Json(), question.locale, now_ms(question));
     const ObjectiveTimerSet timers = objective_timers(match, now);
     const ObjectiveTimer* goal = next_goal(timers, now);
     if (!goal) return gank;

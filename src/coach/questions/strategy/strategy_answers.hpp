@@ -1,19 +1,19 @@
 #pragma once
-#include <cstdint>
 #include "coach/questions/scoreboard/score_question.hpp"
 
 // How to play on, for who asks about more than the next step. Each rests on something of this match: a sentence that
 // could stand in any other isn't worth saying.
 namespace tarnivel::coach::strategy {
 
-LiveAnswer win(const ScoreQuestion& question, std::uint64_t now_ms);  // "what's our win condition?"
-LiveAnswer come_back(const ScoreQuestion& question);                  // for who is behind
-LiveAnswer use_lead(const ScoreQuestion& question);                   // for who is ahead
-LiveAnswer ward(const ScoreQuestion& question);                       // where
+LiveAnswer win(const ScoreQuestion& question);        // "what's our win condition?"
+LiveAnswer group(const ScoreQuestion& question);      // "split or group?"
+LiveAnswer come_back(const ScoreQuestion& question);  // for who is behind
+LiveAnswer use_lead(const ScoreQuestion& question);   // for who is ahead
+LiveAnswer ward(const ScoreQuestion& question);       // where
 
 // "How do I play against Karma?", or against his own opponent
-LiveAnswer approach(const ScoreQuestion& question, std::uint64_t now_ms);
+LiveAnswer approach(const ScoreQuestion& question);
 // For a jungler who asks what to clear, or whether to gank, farm or invade
-LiveAnswer clear_camps(const ScoreQuestion& question, std::uint64_t now_ms);
+LiveAnswer clear_camps(const ScoreQuestion& question);
 
 }
