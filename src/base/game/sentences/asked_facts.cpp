@@ -4,6 +4,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/people.hpp"
 #include "base/game/sentences/slots.hpp"
 
 namespace tarnivel::sentences {
@@ -12,35 +13,44 @@ namespace {
 
 using Sentence = std::span<const Word>;
 
-// A row of the table: what the question is about, what the sentence says, and what the question may not name, as
-// somebody whose figures these aren't
+std::string_view from_to(const Word& first, const Word& last) { return {first.text.data(), last.text.end()}; }
+
+// A row of the table: at which moments it can be told, what he asks about, what else his sentence says, and what he may
+// not name, as somebody whose figures these aren't
 struct Fact {
+    std::vector<std::string_view> at;
     std::vector<Slot> about, says, unless;
-    bool is_of_taken_monster = false;
     const Json& told;
 };
 const std::vector<Fact>& facts() {
     static const auto all = [] {
         std::vector<Fact> read;
         for (const Json& row : reminder_table()["facts"].items())
-            read.push_back({read_slots(row["about"]), read_slots(row["says"]), read_slots(row["unless"]),
-                            row.contains("at"), row});
+            read.push_back({split_white_space(text_of(row["at"])), read_slots(row["about"]), read_slots(row["says"]),
+                            read_slots(row["unless"]), row});
         return read;
     }();
     return all;
 }
 
-// "Ask me whether mid is pushed", "remind me which key it's on": the question itself is to be heard.
-bool wants_to_know(Sentence sentence) {
-    return std::ranges::any_of(sentence, [](const Word& word) {
-        const std::string text = ascii_lower(word.text);
-        return std::ranges::any_of(
-            Words{"tell", "let me know", "告诉", "跟我说", "和我说", "给我说", "说一", "报", "讲一"},
-            [&](std::string_view tell) { return text.contains(tell); });
-    });
+std::vector<Word> words_of_fact(std::string_view text) {
+    static const Vocabulary vocabulary(reminder_table()["fact_words"]);
+    return join_people(vocabulary.read(text));
 }
 
-// "看看对面出了什么" is something to do, "现在多少刀" a question.
+bool tells(const Word& word) {
+    const std::string text = ascii_lower(word.text);
+    const auto is_in = [&](std::string_view tell) { return text.contains(tell); };
+    return std::ranges::any_of(Words{"tell", "let me know", "give me", "gimme", "告诉", "跟我说", "和我说", "给我说",
+                                     "说一", "报", "讲一"},
+                               is_in) ||
+           one_of(text, {"read", "read me", "announce", "update me on"});
+}
+
+// "Remind me which key it's on", "ask me whether mid is pushed": the question itself is to be heard.
+bool is_told(Sentence sentence) { return std::ranges::any_of(sentence, tells); }
+
+// "看看对面出了什么" is something to do, "现在多少刀" and "该出什么" are questions.
 bool is_question(Sentence text) {
     constexpr std::string_view begins[] = {"what", "what's", "whats", "how",   "which",
                                            "who",  "who's",  "whose", "where", "whether"},
@@ -53,31 +63,96 @@ bool is_question(Sentence text) {
     if (std::ranges::find(begins, word) != std::end(begins)) return true;
     for (const Word& each : text) {
         if (std::ranges::any_of(within, [&](std::string_view asks) { return each.text.contains(asks); })) return true;
-        if (means_any(each, {"do", "no"})) return false;
+        if (means_any(each, {"do", "no"}) && !each.as("buy")) return false;
     }
     return false;
+}
+
+// "Tell me | my CS", "读一下 | 比分": nothing but what the match can tell. "告诉我 | 补刀" is something to do.
+bool is_figure(Sentence fact, Sentence sentence) {
+    const bool is_read_out = std::ranges::any_of(sentence, [](const Word& word) {
+        const std::string text = ascii_lower(word.text);
+        return text.contains("报") || text.starts_with("read") || text.starts_with("give");
+    });
+    const bool is_named = is_read_out ||
+                          says_any(fact, {"mine", "self", "both", "article", "foe", "him", "opponent"}) ||
+                          (!fact.empty() && ascii_lower(fact.front().text).starts_with("the "));
+    return says_any(fact, {"figure"}) && is_named &&
+           std::ranges::none_of(fact, [](const Word& word) { return word.meanings.empty() || word.as("time"); });
+}
+
+// "Tell me | to kill him": that is something to do.
+bool is_to(const Word& word) { return ascii_equal(word.text, "to"); }
+
+// "At 15 minutes tell me | who is fed | so I can play around them"
+std::string_view asked_after_tell(Sentence sentence) {
+    for (auto word = sentence.begin(); word != sentence.end(); ++word) {
+        if (!tells(*word)) continue;
+        const auto first = std::find_if_not(word + 1, sentence.end(), [](const Word& next) {
+            return means_any(next, {"told", "joint", "particle"}) && !next.as("question") && !is_to(next);
+        });
+        if (first != sentence.end() && is_to(*first)) continue;
+        const auto last = std::find_if(first, sentence.end(), [](const Word& next) {
+            const bool is_english = is_ascii(next.text);
+            return means_any(next, {"stop", "ask"}) ||
+                   one_of(ascii_lower(next.text), {"so", "so i", "so i can", "so we can", "because", "since"}) ||
+                   (is_english && means_any(next, {"clause", "every", "whenever"}));
+        });
+        if (first != last) return from_to(*first, *(last - 1));
+    }
+    return {};
+}
+
+std::vector<Word> words_in(std::string_view text, const std::vector<Word>& sentence) {
+    std::vector<Word> inside;
+    std::ranges::copy_if(sentence, std::back_inserter(inside), [&](const Word& word) { return begins_in(text, word); });
+    return inside;
+}
+
+// "Their jungler has {enemy_*_cs} CS": whose figure it is says his role.
+std::string with_player(std::string text, Sentence asked) {
+    const auto player = std::ranges::find_if(asked, [](const Word& word) { return means_any(word, {"foe"}); });
+    if (player == asked.end()) return text;
+    const Meaning* role = player->as("role");
+    text = replace_all(std::move(text), "*", role ? ascii_lower(role->value) : "");
+    const std::string_view name = player->text;
+    return replace_all(std::move(text), "{person}", name.substr(0, std::min(name.find("'"), name.find("’"))));
 }
 
 }
 
 std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
                                     std::string_view language) {
-    std::vector<Word> inside;
-    std::ranges::copy_if(sentence, std::back_inserter(inside), [&](const Word& word) { return begins_in(text, word); });
-    // "What | my CS is"
-    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
-    if (first != sentence.begin() && first != sentence.end() && (first - 1)->as("question"))
-        inside.insert(inside.begin(), *(first - 1));
-    if (!wants_to_know(sentence) || !is_question(inside)) return {};
-    const auto is_inside = [&](const Slot& slot) { return slot.is_in(inside); };
-    const auto is_said = [&](const Slot& slot) { return slot.is_in(sentence); };
-    for (const Fact& fact : facts()) {
-        const bool is_of_kind = !fact.is_of_taken_monster || one_of(kind, {"taken", "we_take", "they_take"});
-        if (is_of_kind && std::ranges::all_of(fact.about, is_inside) && std::ranges::all_of(fact.says, is_said) &&
-            std::ranges::none_of(fact.unless, is_inside))
-            return AskedFact{std::string(text_of(fact.told[language])), text_of(fact.told["why"])};
+    const bool is_to_be_told = is_told(sentence);
+    std::string_view asked = is_to_be_told ? asked_after_tell(sentence) : "";
+    if (!is_question(words_in(asked, sentence)) && !is_figure(words_of_fact(asked), sentence)) {
+        asked = text;
+        // "What | my CS is"
+        const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+        if (first != sentence.begin() && first != sentence.end()) {
+            const Word& before = *(first - 1);
+            if (is_to(before) || ascii_lower(before.text).ends_with(" to")) return {};
+            if (before.as("question")) asked = {before.text.data(), text.end()};
+        }
     }
-    return AskedFact{};
+    const bool asks = is_question(words_in(asked, sentence));
+    if (!asks && !is_to_be_told) return {};
+    const std::vector<Word> fact = words_of_fact(asked);
+    const bool is_number = says_any(fact, {"amount"});
+    if (!(asks && (is_to_be_told || is_number)) && !(is_to_be_told && is_figure(fact, sentence))) return {};
+    const std::vector<Word> all = words_of_fact(from_to(sentence.front(), sentence.back()));
+    const auto is_asked = [&](const Slot& slot) { return slot.is_in(fact); };
+    const auto is_said = [&](const Slot& slot) { return slot.is_in(all); };
+    for (const Fact& row : facts()) {
+        if (!row.at.empty() && std::ranges::find(row.at, kind) == row.at.end()) continue;
+        if (std::ranges::all_of(row.about, is_asked) && std::ranges::all_of(row.says, is_said) &&
+            std::ranges::none_of(row.unless, is_asked))
+            return AskedFact{with_player(std::string(text_of(row.told[language])), fact), text_of(row.told["why"]),
+                             row.told["is_usual"].as_bool() == true};
+    }
+    // "告诉我什么时候小龙刷" asks for a reminder.
+    const bool asks_when = asked.contains("什么时候");
+    return is_to_be_told && asks && !asks_when ? std::optional(AskedFact()) : std::nullopt;
 }
 
 }

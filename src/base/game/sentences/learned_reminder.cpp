@@ -108,6 +108,22 @@ std::string_view quoted_in(Sentence sentence) {
     return names_something(rest) ? std::string_view(open[1].text.data(), (close - 1)->text.end()) : std::string_view();
 }
 
+// "就说 | 下路小心": a request takes no lane apart.
+std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text) {
+    constexpr std::string_view lower = "下";
+    std::vector<Word> words = vocabulary.read(text);
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        const std::string_view next = words[at + 1].text;
+        const bool is_lane = next.starts_with("路") || next.starts_with("半区") || next.starts_with("塔");
+        if (!words[at].as("ask") || !words[at].text.ends_with(lower) || !is_lane) continue;
+        const char* lane = words[at].text.end() - lower.size();
+        words = vocabulary.read({text.data(), lane});
+        std::ranges::move(read_words(vocabulary, {lane, text.end()}), std::back_inserter(words));
+        break;
+    }
+    return words;
+}
+
 }
 
 std::vector<Word> words_of_reminder(std::string_view text) {
@@ -116,7 +132,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
         made.add_items();
         return made;
     }();
-    std::vector<Word> words = vocabulary.read(text);
+    std::vector<Word> words = read_words(vocabulary, text);
     for (std::size_t at = 1; at < words.size(); ++at)  // "remind me 2 ward"
         if (words[at].text == "2" && words[at - 1].as("ask")) words[at].meanings = {{"joint", ""}};
     forget_taken_back(words);

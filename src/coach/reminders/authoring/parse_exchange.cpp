@@ -5,6 +5,7 @@
 #include "base/game/champion_identity.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
+#include "coach/reminders/authoring/as_told.hpp"
 #include "coach/reminders/authoring/known_players.hpp"
 #include "coach/reminders/authoring/likely_players.hpp"
 #include "coach/reminders/authoring/match_reminders.hpp"
@@ -22,12 +23,6 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr std::size_t longest_sentence = 1200, longest_message = 200;
-
-// "Warn me not to push": he hears "Don't push".
-std::string as_it_is_told(std::string text) {
-    std::string_view deed = text;
-    return take_start(deed, "Not to ") ? fmt::format("Don't {}", deed) : std::move(text);
-}
 
 Json ticket_fields(Json reply, const PendingParse& parse) {
     reply.set("ticket", parse.ticket);
@@ -224,7 +219,7 @@ private:
         draft->locale = locale_for(language_of(parse_.sentence) == "en");
         const auto defaults = result_["defaultFields"].items();
         draft->has_usual_text = std::ranges::find(defaults, Json("text")) != defaults.end();
-        draft->text = as_it_is_told(with_his_no(parse_.sentence, std::move(draft->text)));
+        draft->text = as_told(with_his_no(parse_.sentence, std::move(draft->text)), parse_.sentence);
         name_players(*draft);
         // Only a judgment of the program's own can fill these in.
         for (std::string_view place : {"{reason}", "{alt}"})

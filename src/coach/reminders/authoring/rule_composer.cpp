@@ -11,6 +11,7 @@
 #include "coach/reminders/phrases/reply_texts.hpp"
 #include "coach/reminders/phrases/subject_phrases.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
+#include "coach/reminders/rules/placeholder_names.hpp"
 #include "coach/reminders/rules/rule_normalisation.hpp"
 
 namespace tarnivel::coach {
@@ -67,9 +68,13 @@ std::vector<ClarifyChoice> gold_directions(std::string_view phrase) {
     return choices;
 }
 
+std::string shown_text(const LocalReminderRequest& request) {
+    return with_placeholder_names(request.text, request.locale == "en-US");
+}
+
 // Where nobody can know when it is, he names another moment.
 Clarification ask_for_near_moment(const LocalReminderRequest& request, std::string_view doubt = {}) {
-    return {with_doubt(doubt, authoring_text("ask_near", fmt::arg("speech", request.text))), {Kind::condition}};
+    return {with_doubt(doubt, authoring_text("ask_near", fmt::arg("speech", shown_text(request)))), {Kind::condition}};
 }
 
 Question open_question(const LocalReminderRequest& request) {
@@ -102,7 +107,7 @@ Clarification ask_about_phrase(const LocalReminderRequest& request, std::size_t 
     if (const auto open = what_is_open(phrase); !open.choices.empty()) {
         const bool are_moments = open.choices.front().player == open.choices.front().phrase;
         if (are_moments && !request.has_usual_text)
-            return offer(authoring_text("ask_when_to_say", fmt::arg("speech", request.text)), open.choices);
+            return offer(authoring_text("ask_when_to_say", fmt::arg("speech", shown_text(request))), open.choices);
         std::string message = authoring_text(open.question);
         // "Whose?" may have to be asked of each.
         if (request.conditions.size() > 1)
@@ -205,9 +210,10 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
     if (auto* question = std::get_if<Clarification>(&conditions)) return std::move(*question);
 
     const bool is_one_event = request.logic == "and" || std::get<Json>(conditions).size() == 1;
-    if (request.has_usual_text && is_one_event)
-        request.text = usual_words(std::get<Json>(conditions), request.delay.value_or(0), request.locale)
-                           .value_or(std::move(request.text));
+    if (request.has_usual_text) {
+        const UsualMoment moment{std::get<Json>(conditions), !is_one_event, request.delay.value_or(0)};
+        request.text = usual_words(moment, request.locale).value_or(std::move(request.text));
+    }
     if (is_one_event && is_only_lineup(std::get<Json>(conditions))) {
         std::get<Json>(conditions).push(own_condition("opening_once"));
         request.logic = "and";

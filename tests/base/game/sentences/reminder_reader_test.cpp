@@ -43,6 +43,31 @@ TEST(ReminderReader, TellsWhatHeWantsToKnow) {
         {"ask me whether mid is pushed before every dragon", "小龙刷新前60秒: Whether mid is pushed"},
         {"我死的时候提醒我按tab看看对面出了什么装备", "我阵亡: 按tab看看对面出了什么装备"},
         {"每次我被杀了告诉我是谁杀的", "none"},
+        {"every 5 minutes tell me my cs", "每隔300秒: You have {my_cs} CS"},
+        {"read me the score every 5 min", "每隔300秒: Kills are {ally_kills} to {enemy_kills}"},
+        {"at 15 min tell me who on my team is fed so i can play around them", "none"},
+        {"at 10 min tell me their jungler's cs", "开局600秒: Their jungler has {enemy_jungle_cs} CS"},
+        {"15分钟报一下两边经济差多少", "开局900秒: 我们经济{item_gold_gap}"},
+        {"每次小龙被打掉以后，报一下下一条几分几秒刷", "小龙被击杀: 现在{game_time}，下一条小龙五分钟后刷新"},
+        {"我死了告诉我还有多久复活", "我阵亡: 你还有{respawn_in}秒复活"},
+        {"if he has no flash tell me to kill him", "对位没有闪现: Kill him"},
+    };
+    for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
+}
+
+// What he hears are whole words, and his own.
+TEST(ReminderReader, MakesNoScraps) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"对面中单往下走了就说 下路小心", "对面中单游走或消失且可能赶到我附近: 下路小心"},
+        {"开局提醒我买出门装 我经常忘", "对局开始: 买出门装"},
+        {"对面辅助离开下路的时候提醒我,可能去游中了", "对面辅助游走或消失且可能赶到我附近: 可能去游中了"},
+        {"I always forget boots, so around eight minutes remind me to buy some if I don't have any.",
+         "也许：开局480秒: Buy boots"},
+        {"八分钟了还没买鞋就骂我", "也许：开局480秒: 买鞋了吗？"},
+        {"我死了骂我两句", "我阵亡: 专心点，别乱来"},
+        {"laugh when our yasuo dies", "我方「亚索」阵亡: Ha ha ha"},
+        {"ahri flashed, remind me in 5 minutes", "从现在起300秒: Ahri has Flash again"},
+        {"when i'm low tell me to flash", "我的血量低于30%: Flash"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -94,7 +119,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"every minute during lane say ward", "也许：每隔60秒: Ward", "during lane"},
         {"20分钟大龙,19分钟的时候先叫我去做视野", "开局1140秒: 去做视野"},
         {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
-        {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 血量低了", "不回家"},
+        {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 回家了吗？", "不回家"},
         {"if i haven't been in base by 8 minutes tell me to recall", "也许：开局480秒: Recall"},
     };
     for (const Case& c : cases) {

@@ -1,0 +1,92 @@
+#include "coach/reminders/authoring/as_told.hpp"
+#include <algorithm>
+#include <array>
+#include <vector>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "coach/reminders/phrases/phrase_words.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+// `say "I'm the best"`, "type my bad", "tell my jungler to | gank me": nobody speaks of him here.
+bool is_quoted(std::string_view text, std::string_view sentence) {
+    const std::string said = ascii_lower(sentence), wanted = ascii_lower(text);
+    const std::string_view before =
+        trim_end(std::string_view(said).substr(0, std::min(said.size(), said.find(wanted))));
+    constexpr std::string_view quoting[] = {
+        "say",     "yell",      "shout",      "scream",     "type",    "\"",        "“",          "「",
+        "‘",       ":",         "：",         "top to",     "mid to",  "bot to",    "adc to",     "jg to",
+        "supp to", "jungle to", "jungler to", "support to", "team to", "others to", "everyone to"};
+    const bool is_for_others = std::ranges::any_of(std::array{"替我", "跟他说", "跟她说", "跟队友说"},
+                                                   [&](const char* words) { return sentence.contains(words); });
+    return is_for_others ||
+           (said.contains(wanted) &&
+            (wanted.starts_with("type ") || wanted.starts_with("say ") ||
+             std::ranges::any_of(quoting, [&](std::string_view word) { return before.ends_with(word); })));
+}
+
+bool is_of_word(char c) { return is_ascii_letter(c) || c == '\''; }
+
+std::string in_english(std::string_view text) {
+    constexpr PhraseWord others[] = {{"i", "you"},      {"i'm", "you're"},  {"im", "you're"},      {"i've", "you've"},
+                                     {"ive", "you've"}, {"i'll", "you'll"}, {"i'd", "you'd"},      {"me", "you"},
+                                     {"my", "your"},    {"mine", "yours"},  {"myself", "yourself"}};
+    constexpr PhraseWord verbs[] = {{"am", "are"}, {"was", "were"}};
+    std::vector<std::string> parts;
+    for (const char c : text) {
+        const bool goes_on = !parts.empty() && is_of_word(parts.back().back()) == is_of_word(c);
+        if (goes_on)
+            parts.back() += c;
+        else
+            parts.emplace_back(1, c);
+    }
+    const std::vector<std::string> said = parts;
+    for (std::size_t at = 0; at < said.size(); ++at) {
+        const std::string word = ascii_lower(said[at]);
+        const bool begins = at == 0 || said[at - 1].find_first_of(".!?") != std::string::npos;
+        if (const auto other = meaning_of(others, word))
+            parts[at] = begins ? ascii_upper(other->substr(0, 1)) + std::string(other->substr(1)) : std::string(*other);
+        // "I was", "am I": the words stand with a space between them.
+        if (word != "i") continue;
+        for (const std::size_t beside : {at - 2, at + 2})
+            if (beside < said.size())
+                if (const auto verb = meaning_of(verbs, ascii_lower(said[beside]))) parts[beside] = *verb;
+    }
+    return join(parts, "");
+}
+
+// "Ask me whether I'm warded"
+std::string as_question(std::string text) {
+    constexpr PhraseWord questions[] = {{"you're ", "Are you "}, {"you've ", "Have you "}, {"you ", "Do you "}};
+    std::string_view rest = text;
+    if (!take_start(rest, "Whether ") && !take_start(rest, "If ")) return text;
+    const auto asked = take_meaning(questions, rest);
+    return asked && !rest.contains(',') ? fmt::format("{}{}?", *asked, trim_end(rest)) : text;
+}
+
+// "我该回家了" needs no "you", "我有金身" does; "我们" is both of them.
+std::string in_chinese(std::string_view text) {
+    std::string_view rest = text;
+    if (!take_start(rest, "我")) return std::string(text);
+    const auto begins = [&](std::initializer_list<std::string_view> words) {
+        return std::ranges::any_of(words, [&](std::string_view word) { return rest.starts_with(word); });
+    };
+    if (begins({"们", "方", "家", "队", "军"})) return std::string(text);
+    return begins({"该", "要", "去", "得", "先", "可以"}) ? std::string(rest) : fmt::format("你{}", rest);
+}
+
+}
+
+std::string as_told(std::string text, std::string_view sentence) {
+    if (text.empty() || text.contains('{') || is_quoted(text, sentence))
+        return text;  // what the match fills in is said to him already
+    text = replace_all(std::move(text), "’", "'");
+    if (!is_ascii(text)) return in_chinese(text);
+    std::string_view deed = text;
+    const std::string told = in_english(take_start(deed, "Not to ") ? fmt::format("Don't {}", deed) : text);
+    return as_question(ascii_upper(told.substr(0, 1)) + told.substr(1));
+}
+
+}
