@@ -38,6 +38,9 @@ std::vector<Word> words_of_fact(std::string_view text) {
     return join_people(vocabulary.read(text));
 }
 
+// "Say who's the boss" may well be said as it stands.
+bool says(const Word& word) { return one_of(ascii_lower(word.text), {"say", "shout"}); }
+
 bool tells(const Word& word) {
     const std::string text = ascii_lower(word.text);
     const auto is_in = [&](std::string_view tell) { return text.contains(tell); };
@@ -52,9 +55,9 @@ bool is_told(Sentence sentence) { return std::ranges::any_of(sentence, tells); }
 
 // "看看对面出了什么" is something to do, "现在多少刀" and "该出什么" are questions.
 bool is_question(Sentence text) {
-    constexpr std::string_view begins[] = {"what", "what's", "whats", "how",   "which",
-                                           "who",  "who's",  "whose", "where", "whether"},
-                               within[] = {"谁", "多少", "多久", "几", "什么", "啥", "哪", "如何"};
+    constexpr std::string_view begins[] = {"what",  "what's", "whats", "how",     "which", "who",
+                                           "who's", "whose",  "where", "whether", "when"},
+                               within[] = {"谁", "多少", "多久", "几", "什么", "啥", "哪", "如何", "还是"};
     const auto first = std::ranges::find_if_not(text, [](const Word& word) {
         return means_any(word, {"fill", "stop", "joint", "particle"});
     });
@@ -74,7 +77,12 @@ bool is_figure(Sentence fact, Sentence sentence) {
         const std::string text = ascii_lower(word.text);
         return text.contains("报") || text.starts_with("read") || text.starts_with("give");
     });
-    const bool is_named = is_read_out ||
+    // "Farm", "gold" and "level" may be something to do.
+    const bool is_clear = std::ranges::any_of(fact, [](const Word& word) {
+        const Meaning* figure = word.as("figure");
+        return figure && !one_of(figure->value, {"cs", "gold", "level"});
+    });
+    const bool is_named = is_read_out || is_clear ||
                           says_any(fact, {"mine", "self", "both", "article", "foe", "him", "opponent"}) ||
                           (!fact.empty() && ascii_lower(fact.front().text).starts_with("the "));
     return says_any(fact, {"figure"}) && is_named &&
@@ -86,13 +94,17 @@ bool is_to(const Word& word) { return ascii_equal(word.text, "to"); }
 
 // "At 15 minutes tell me | who is fed | so I can play around them"
 std::string_view asked_after_tell(Sentence sentence) {
+    const auto begins_clause = [](const Word& word) { return word.as("clause") != nullptr; };
     for (auto word = sentence.begin(); word != sentence.end(); ++word) {
-        if (!tells(*word)) continue;
+        if (!tells(*word) && !says(*word)) continue;
         const auto first = std::find_if_not(word + 1, sentence.end(), [](const Word& next) {
             return means_any(next, {"told", "joint", "particle"}) && !next.as("question") && !is_to(next);
         });
         if (first != sentence.end() && is_to(*first)) continue;
-        const auto last = std::find_if(first, sentence.end(), [](const Word& next) {
+        // "When dragon dies tell me | when the next one spawns"
+        const bool asks_when = first != sentence.end() && ascii_equal(first->text, "when") &&
+                               std::any_of(sentence.begin(), word, begins_clause);
+        const auto last = std::find_if(asks_when ? first + 1 : first, sentence.end(), [](const Word& next) {
             const bool is_english = is_ascii(next.text);
             return means_any(next, {"stop", "ask"}) ||
                    one_of(ascii_lower(next.text), {"so", "so i", "so i can", "so we can", "because", "since"}) ||
@@ -124,7 +136,7 @@ std::string with_player(std::string text, Sentence asked) {
 std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
                                     std::string_view language) {
     const bool is_to_be_told = is_told(sentence);
-    std::string_view asked = is_to_be_told ? asked_after_tell(sentence) : "";
+    std::string_view asked = asked_after_tell(sentence);
     if (!is_question(words_in(asked, sentence)) && !is_figure(words_of_fact(asked), sentence)) {
         asked = text;
         // "What | my CS is"
@@ -151,7 +163,7 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
                              row.told["is_usual"].as_bool() == true};
     }
     // "告诉我什么时候小龙刷" asks for a reminder.
-    const bool asks_when = asked.contains("什么时候");
+    const bool asks_when = asked.contains("什么时候") || ascii_lower(asked).starts_with("when");
     return is_to_be_told && asks && !asks_when ? std::optional(AskedFact()) : std::nullopt;
 }
 

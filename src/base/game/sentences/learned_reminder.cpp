@@ -135,6 +135,8 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     std::vector<Word> words = read_words(vocabulary, text);
     for (std::size_t at = 1; at < words.size(); ++at)  // "remind me 2 ward"
         if (words[at].text == "2" && words[at - 1].as("ask")) words[at].meanings = {{"joint", ""}};
+    for (Word& word : words)  // "五杀了喊666": that is a cheer
+        if (one_of(word.text, {"666", "6666", "66666", "233", "2333"})) word.meanings.clear();
     forget_taken_back(words);
     count_the_same(words);
     return join_people(std::move(words));

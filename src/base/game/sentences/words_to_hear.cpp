@@ -31,6 +31,9 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
         if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
         text = {text.data(), word->text.data()};
     }
+    for (const std::string_view call : {"就喊", "就说"})  // "连杀了就喊 | 666"
+        if (const std::size_t at = text.find(call); at != text.npos && at + call.size() < text.size())
+            text.remove_prefix(at + call.size());
     for (const std::string_view mark : {"：", ":", "，", ",", "、"}) {
         if (text.starts_with(mark)) text.remove_prefix(mark.size());
         if (text.ends_with(mark)) text.remove_suffix(mark.size());
@@ -178,8 +181,10 @@ std::string with_its_name(std::string_view text, const std::vector<Word>& words)
     return fmt::format("{} {}{}", first->text, name->text, trim_end(std::string_view(next->text.end(), end)));
 }
 
-// "插", "回": one character is too short for the ear.
-std::string spoken_whole(std::string text) {
+// "插", "回": one character is too short for the ear. "小龙刷了叫我 | 去"
+std::string spoken_whole(std::string text, const std::vector<Word>& words) {
+    const auto monster = std::ranges::find_if(words, [](const Word& word) { return word.as("objective") != nullptr; });
+    if (one_of(text, {"去", "过去"}) && monster != words.end()) return fmt::format("去{}那边", monster->text);
     const Json& whole = reminder_table()["whole"][text];
     return whole.is_text() ? std::string(text_of(whole)) : text;
 }
@@ -222,7 +227,7 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         const std::string_view his = without_scrap(without_courtesies(heard, whole), whole);
         std::string text = with_its_name(his, whole);
         if (text == his) text = without_undone(with_its_no(whole, his), said);
-        if (!text.empty()) return {spoken_whole(std::move(text)), heard, true};
+        if (!text.empty()) return {spoken_whole(std::move(text), whole), heard, true};
     }
     const bool asks_whether = one_of(why, {"not_done", "since_last"}) || (line && line->is_scolding) ||
                               (one_of(reading.kind, {"at_time", "every"}) && reading.conditions.left_out.twists > 0);

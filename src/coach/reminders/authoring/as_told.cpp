@@ -85,7 +85,10 @@ std::string as_told(std::string text, std::string_view sentence) {
     text = replace_all(std::move(text), "’", "'");
     if (!is_ascii(text)) return in_chinese(text);
     std::string_view deed = text;
-    const std::string told = in_english(take_start(deed, "Not to ") ? fmt::format("Don't {}", deed) : text);
+    const std::string told =
+        in_english(take_start(deed, "Not to ") || (sentence.contains("to not ") && take_start(deed, "Not "))
+                       ? fmt::format("Don't {}", deed)
+                       : text);
     return as_question(ascii_upper(told.substr(0, 1)) + told.substr(1));
 }
 
