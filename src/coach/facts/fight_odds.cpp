@@ -182,7 +182,10 @@ private:
 
 }
 
-bool FightOdds::rests_on_guess() const { return std::ranges::any_of(reasons, is_fallback); }
+bool FightOdds::rests_on_guess() const {
+    return std::ranges::any_of(
+        reasons, [](const std::string& reason) { return is_fallback(reason) && !reason.contains("_phase_strength:"); });
+}
 bool FightOdds::is_judged() const { return std::ranges::all_of(reasons, is_fallback); }
 
 FightOdds assess_fight_odds(const FightMoment& moment, const FightGroups& groups) {

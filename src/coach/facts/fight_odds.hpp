@@ -24,8 +24,9 @@ struct FightOdds {
     }
     // The points for equipment where it is better indeed, and there aren't merely more who have some
     int better_equipment() const { return equipment_points * items_lead_each > 0 ? equipment_points : 0; }
-    bool rests_on_guess() const;  // something was taken as even for want of knowledge
-    bool is_judged() const;       // nothing else was missing
+    // Something was taken as even for want of knowledge. When a champion is strong is known of few, and doesn't count.
+    bool rests_on_guess() const;
+    bool is_judged() const;  // nothing else was missing
 };
 
 // Players by their places in the match

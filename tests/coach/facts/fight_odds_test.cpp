@@ -55,7 +55,7 @@ TEST_F(FightOddsTest, SayWhatTheyDontKnow) {
     player(0).set("championName", "Newcomer");
     player(0).set("level", 0);
     const FightOdds found = odds({0, 10}, {5, 1});
-    EXPECT_TRUE(found.rests_on_guess());
+    EXPECT_FALSE(found.rests_on_guess()) << "when somebody is strong is known of few";
     EXPECT_FALSE(found.is_judged());
     EXPECT_THAT(found.reasons, ElementsAre("ally_level:0", "ally_phase_strength:0:neutral_fallback",
                                            "ally_roster_index:10", "enemy_roster_team:1"));

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "support/played_match/coached_player.hpp"
 #include "support/played_match/made_up_match.hpp"
 
@@ -42,6 +43,32 @@ TEST_F(PlayedMatch, NobodyIsSentAwayFromASoul) {
 
 TEST_F(PlayedMatch, TheirJunglerIsSeenBeforeHeStrikes) {
     EXPECT_THAT(spoken("comeback", 1, 385, 398), Contains("The enemy jungler is near our top lane. Play it safe."));
+}
+
+// What the player has ordered himself, beside all that the program says at that time
+TEST_F(PlayedMatch, RemindersComeWhenTheyWerePromised) {
+    auto [detail, timeline] = test::made_up_match("comeback");
+    const test::OfficialMatch match(std::move(detail), timeline);
+    struct Case {
+        test::Wish wish;
+        std::vector<const char*> heard;
+    };
+    const Case cases[] = {
+        {{"tell me when we lose a tower"}, {"17:44", "20:58"}},  // one has fallen before
+        {{"say look at the map every 30 seconds"}, {"18:00", "18:30", "19:00", "19:30", "20:00", "20:30", "21:00"}},
+        {{"if they have a syndra remind me to dodge her stun", 1085}, {"18:06"}},
+        {{"remind me in two minutes to buy a control ward", 1085}, {"20:05"}},
+    };
+    std::vector<test::Wish> wishes;
+    for (const Case& c : cases) wishes.push_back(c.wish);
+    const auto reminded = test::listen_to_reminders({match, 3, "en-US"}, {.from = 1055, .until = 1265}, wishes);
+    for (std::size_t i = 0; i < reminded.size(); ++i) {
+        std::vector<std::string> heard;
+        for (const test::CoachLine& line : reminded[i].lines)
+            if (line.kind == test::CoachLine::Kind::spoken) heard.push_back(format_game_clock(line.time));
+        EXPECT_THAT(heard, testing::ElementsAreArray(cases[i].heard))
+            << wishes[i].sentence << ": " << reminded[i].answer;
+    }
 }
 
 // The service is away, and nobody types question marks.

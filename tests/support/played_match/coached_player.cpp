@@ -4,15 +4,20 @@
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
+#include "coach/reminders/library/library_command.hpp"
 #include "coach/reminders/library/reminder_runtime.hpp"
+#include "coach/reminders/library/stored_library.hpp"
 #include "coach/runtime/coach_runtime.hpp"
 #include "coach/runtime/coach_tick.hpp"
+#include "coach/runtime/phase_notice_voice.hpp"
 #include "coach/runtime/questions/live_question.hpp"
 #include "coach/runtime/questions/question_moment.hpp"
+#include "coach/runtime/reminder_phases.hpp"
 #include "coach/runtime/reminder_rules_change.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
 #include "coach/runtime/sighting_pass.hpp"
 #include "coach/speech/coach_voice.hpp"
+#include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "platform/web_view/application.hpp"
 #include "services/backend/service.hpp"
@@ -200,6 +205,26 @@ private:
     std::size_t shown_ = 0;
 };
 
+bool offers_something(const Json& question) {
+    return question["clarificationId"].is_text() && !(question["choices"].empty() && question["missing"].empty());
+}
+
+Json first_offer(const Json& question) {
+    Json answer = Json::object({{"clarificationId", question["clarificationId"]}});
+    if (!question["choices"].empty()) {
+        answer.set("choiceId", question["choices"][0]["id"]);
+        return answer;
+    }
+    Json numbers = Json::object();
+    for (const Json& number : question["missing"].items()) {
+        const std::uint64_t condition = number["conditionIndex"].as_u64().value_or(0);
+        const Json& usual = number["suggestions"][0];
+        numbers.set(fmt::format("{}.{}", condition, text_of(number["field"])), usual.is_null() ? number["min"] : usual);
+    }
+    answer.set("values", std::move(numbers));
+    return answer;
+}
+
 Json settings_for(const Seat& seat, const fs::path& authority) {
     Json features = Json::object();
     for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"})
@@ -221,17 +246,55 @@ public:
         settings_.emplace(folder_.path() / "settings.json", settings::SettingsDocument(settings_for(seat, authority)));
         services_.emplace(bridge::ServiceContext{application_, bridge_, *settings_, tasks_});
         start_coach();
-        begin_match();
     }
     ~CoachedPlayer() {
         tasks_.stop_all();
         *coach::coach_voice_state().lock() = {};
     }
 
-    std::vector<CoachLine> listen() {
+    std::vector<CoachLine> listen(const std::function<void(double time)>& before_second = {}) {
+        begin_match();
         const double until = std::min(how_.until, seat_.match.length());
-        for (double time = std::floor(how_.from) + 0.4; time < until; ++time) play_second(time);
+        for (double time = std::floor(how_.from) + 0.4; time < until; ++time) {
+            if (before_second) before_second(time);
+            play_second(time);
+        }
+        if (until >= seat_.match.length()) enter("EndOfGame", until);
         return std::move(told_);
+    }
+
+    // Reminders that are meant for none of his plans go into this one; the page makes it for the first of them.
+    void begin_plan() {
+        for (Json step :
+             {Json::object({{"action", "create"}, {"name", "Mine"}}), Json::object({{"action", "apply"}})}) {
+            step.set("deckId", "mine");
+            step.set("expectedRevision", coach::current_reminder_library(*services_).value()->revision);
+            coach::reminder_library_command(*services_, step).value();
+        }
+    }
+
+    Reminded remind(const Wish& wish) {
+        constexpr int most_questions = 6;
+        const auto say = [&](std::string_view op, Json words) {
+            words.set("op", op);
+            if (wish.said_at > 0) words.set("source", "voice");
+            auto reply = control_->coach_voice_control(wish.said_at > 0 ? overlay : "main", words, Scope(clock_));
+            return reply ? *std::move(reply) : Json::object({{"message", reply.error().text()}});
+        };
+        Json reply = say("reminders_parse_begin", Json::object({{"text", wish.sentence}}));
+        const Json& answer = reply;
+        if (text_of(answer["kind"]) == "parse_ticket")
+            reply = say("reminders_parse_preview", Json::object({{"ticket", answer["ticket"]}, {"parseFailed", true}}));
+        for (int asked = 0; asked < most_questions && offers_something(answer); ++asked)
+            reply = say("reminders_answer", first_offer(answer));
+        if (!answer["previewId"].is_text()) return {std::string(text_of(answer["message"])), answer["appliedRule"], {}};
+        const Json saved =
+            say("reminders_confirm",
+                Json::object({{"previewId", answer["previewId"]}, {"accept", true}, {"confirmPartial", true}}));
+        const bool is_saved = text_of(saved["kind"]) == "saved";
+        return {std::string(text_of((is_saved ? answer : saved)["message"])),
+                is_saved ? answer["preview"]["rule"] : Json(),
+                {}};
     }
 
     Json ask(std::string_view question) {
@@ -271,9 +334,24 @@ private:
         voice_.emplace(*control_, clock_);
     }
 
+    // Reminders may be about the phases of the client, too.
+    void enter(std::string_view phase, double time) {
+        bridge_.inner.lock()->raw_gameflow_phase = phase;
+        coach::handle_reminder_phase_change(coach_->services, coach_->live, game_phase_named(phase));
+        const Json notices = coach::phase_notices_for_voice(coach_->services, coach_->live);
+        for (const Json& notice : notices.items())
+            told_.push_back({.time = time,
+                             .kind = CoachLine::Kind::spoken,
+                             .text = std::string(text_of(notice["text"])),
+                             .about = fmt::format("custom {}", text_of(notice["ruleId"]))});
+    }
+
     void begin_match() {
+        tell_client();
+        for (const char* phase : {"ChampSelect", "InProgress"}) enter(phase, 0);
+    }
+    void tell_client() {
         const auto inner = bridge_.inner.lock();
-        inner->raw_gameflow_phase = "InProgress";
         inner->lcu_connected = inner->lcu_transport_available = inner->lcu_transport_ever_ready = true;
         inner->gameflow_session = told_by_client(seat_);
         inner->gameflow_game_id = seat_.match.detail()["gameId"].as_i64();
@@ -313,6 +391,7 @@ private:
             finish_jobs();
             take_news(time + 0.25 * quarter);
             voice_->go_on(time + 0.25 * quarter, told_);
+            take_verdicts(time);
             lights_.look(time + 0.25 * quarter, told_);
             clock_.advance(250ms);
         }
@@ -380,6 +459,20 @@ private:
         }
     }
 
+    // Why a reminder whose moment has come isn't told
+    void take_verdicts(double time) {
+        const Json history = coach::coach_voice_alert_history(*services_);
+        for (const Json& line : history["alerts"].items()) {
+            const std::string_view id = text_of(line["receiptId"]);
+            if (!id.starts_with("merged:") || !verdicts_.emplace(id).second) continue;
+            told_.push_back({.time = time,
+                             .kind = CoachLine::Kind::left_out,
+                             .text = std::string(text_of(line["text"])),
+                             .about = fmt::format("custom {} {}: {}", split(id, ':')[1], text_of(line["reason"]),
+                                                  text_of(line["otherText"]))});
+        }
+    }
+
     // What he must do now can be read until the program takes it away.
     void show(const Json& card, std::string_view text, double time) {
         const Json& notice = card["coachNoticeDecision"];
@@ -416,13 +509,14 @@ private:
     coach::CoachTickStageTracker tracker_;
     Lights lights_;
     std::vector<CoachLine> told_;
+    std::set<std::string, std::less<>> verdicts_;
     std::map<std::string, std::size_t, std::less<>> staying_;  // texts that he can still read, by their fire
 };
 
 }
 
 std::string_view name_of(CoachLine::Kind kind) {
-    constexpr std::string_view names[] = {"spoken", "cut", "unspoken", "shown", "status", "light"};
+    constexpr std::string_view names[] = {"spoken", "cut", "unspoken", "left out", "shown", "status", "light"};
     return names[static_cast<std::size_t>(kind)];
 }
 
@@ -430,6 +524,25 @@ std::vector<CoachLine> listen_to_coach(const Seat& seat, const Listening& how) {
     std::vector<CoachLine> lines = CoachedPlayer(seat, how).listen();
     std::ranges::stable_sort(lines, {}, &CoachLine::time);
     return lines;
+}
+
+std::vector<Reminded> listen_to_reminders(const Seat& seat, const Listening& how, std::span<const Wish> wishes) {
+    CoachedPlayer player(seat, how);
+    player.begin_plan();
+    std::vector<Reminded> reminded(wishes.size());
+    const auto take_wishes = [&](double from, double until) {
+        for (std::size_t i = 0; i < wishes.size(); ++i)
+            if (wishes[i].said_at > from && wishes[i].said_at <= until) reminded[i] = player.remind(wishes[i]);
+    };
+    take_wishes(-1, 0);
+    for (CoachLine& line : player.listen([&](double time) { take_wishes(std::max(time - 1, 0.0), time); })) {
+        const auto source = split(line.about, ' ');
+        const auto its = std::ranges::find_if(reminded, [&](const Reminded& each) {
+            return source.size() > 1 && source[0] == "custom" && each.rule["id"].as_text() == source[1];
+        });
+        if (its != reminded.end()) its->lines.push_back(std::move(line));
+    }
+    return reminded;
 }
 
 std::vector<Json> ask_coach(const Seat& seat, const Listening& how, std::span<const std::string> questions) {

@@ -15,6 +15,7 @@ struct CoachLine {
         spoken,    // with the time at which the voice began
         cut,       // the voice was taken away from it before its end
         unspoken,  // the voice was refused
+        left_out,  // the reminder's moment came, and others spoke instead
         shown,     // a text to read
         status,    // the light for his situation; empty when it went out
         light      // the light of a reminder
@@ -34,6 +35,19 @@ struct Listening {
 
 // The whole coach beside one player of a finished match, on a clock that runs as fast as the machine can.
 std::vector<CoachLine> listen_to_coach(const Seat& seat, const Listening& how = {});
+
+// What a player wants to be reminded of, in his own words
+struct Wish {
+    std::string sentence;
+    double said_at = 0;  // of the game, or 0: before the match, as in the editor; during it he says it aloud
+};
+struct Reminded {
+    std::string answer;            // what the program told him about his wish
+    Json rule;                     // null when nothing came of it
+    std::vector<CoachLine> lines;  // all that he got to hear and see of it, or why not
+};
+// One for each wish. Whatever he is asked back, he takes what is offered first; the service is away.
+std::vector<Reminded> listen_to_reminders(const Seat& seat, const Listening& how, std::span<const Wish> wishes);
 
 // Its replies to these questions when it has listened so far, each as if it were the first; the service is away.
 std::vector<Json> ask_coach(const Seat& seat, const Listening& how, std::span<const std::string> questions);

@@ -18,10 +18,13 @@ int usage() {
         "usage: hear_coach MATCH.json TIMELINE.json PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
         "       hear_coach STORY PLAYER [zh-CN|en-US] [blind] [FROM [UNTIL]]\n"
         "       hear_coach ask MATCH.json TIMELINE.json|STORY PLAYER TIME [zh-CN|en-US] < QUESTIONS\n"
+        "       hear_coach remind MATCH.json TIMELINE.json|STORY PLAYER [zh-CN|en-US] [blind] < REMINDERS\n"
         "       hear_coach write STORY FOLDER\n"
         "STORY is comeback or thrown, and on the Howling Abyss abyss or mayhem;\n"
         "PLAYER is the participant's number, from 1 to 10; blind: the minimap isn't read;\n"
-        "FROM is when the program is started: 12:30\n",
+        "FROM is when the program is started: 12:30\n"
+        "A reminder is a sentence: remind me to ward when dragon spawns. With \"@12:30 \" before it, it is said "
+        "then.\n",
         stderr);
     return 2;
 }
@@ -39,22 +42,55 @@ double seconds_of(std::string_view clock) {
     return 60 * parse_f64(parts[0]).value_or(0) + (parts.size() > 1 ? parse_f64(parts[1]).value_or(0) : 0);
 }
 
-int hear(const OfficialMatch& match, std::span<const std::string_view> choices) {
-    const auto player = choices.empty() ? std::nullopt : parse_i64(choices[0]);
-    if (!player || *player < 1 || *player > 10) return usage();
-    Seat seat{match, *player};
+struct Listener {
+    Seat seat;
     Listening how;
+};
+std::optional<Listener> listener(const OfficialMatch& match, std::span<const std::string_view> choices) {
+    const auto player = choices.empty() ? std::nullopt : parse_i64(choices[0]);
+    if (!player || *player < 1 || *player > 10) return {};
+    Listener chosen{{match, *player}, {}};
     for (std::string_view choice : choices.subspan(1)) {
         if (choice == "blind")
-            how.sees_map = false;
+            chosen.how.sees_map = false;
         else if (choice.contains(':'))
-            (how.from > 0 ? how.until : how.from) = seconds_of(choice);
+            (chosen.how.from > 0 ? chosen.how.until : chosen.how.from) = seconds_of(choice);
         else
-            seat.locale = choice;
+            chosen.seat.locale = choice;
     }
-    for (const CoachLine& line : listen_to_coach(seat, how))
-        fmt::print("{} {:<8} {}{}  [{}]\n", format_game_clock(line.time), name_of(line.kind), line.text,
-                   line.lasted > 0 ? fmt::format("  ({:.1f} s)", line.lasted) : "", line.about);
+    return chosen;
+}
+
+void print_line(const CoachLine& line) {
+    fmt::print("{} {:<8} {}{}  [{}]\n", format_game_clock(line.time), name_of(line.kind), line.text,
+               line.lasted > 0 ? fmt::format("  ({:.1f} s)", line.lasted) : "", line.about);
+}
+
+int hear(const OfficialMatch& match, std::span<const std::string_view> choices) {
+    const auto chosen = listener(match, choices);
+    if (!chosen) return usage();
+    for (const CoachLine& line : listen_to_coach(chosen->seat, chosen->how)) print_line(line);
+    return 0;
+}
+
+// One reminder a line, and below each what it is and when it was heard
+int remind(const OfficialMatch& match, std::span<const std::string_view> choices) {
+    const auto chosen = listener(match, choices);
+    if (!chosen) return usage();
+    std::vector<Wish> wishes;
+    for (std::string line; std::getline(std::cin, line);) {
+        const std::size_t space = line.starts_with('@') ? line.find(' ') : 0;
+        wishes.push_back({line.substr(space ? space + 1 : 0), space ? seconds_of(line.substr(1, space - 1)) : 0});
+    }
+    const std::vector<Reminded> reminded = listen_to_reminders(chosen->seat, chosen->how, wishes);
+    for (std::size_t i = 0; i < wishes.size(); ++i) {
+        const auto& [answer, rule, lines] = reminded[i];
+        fmt::print("{}\n    {}\n", wishes[i].sentence, rule.is_null() ? answer : rule["conditions"].to_text());
+        for (const CoachLine& line : lines) {
+            fmt::print("    ");
+            print_line(line);
+        }
+    }
     return 0;
 }
 
@@ -87,10 +123,12 @@ int run(std::span<const std::string_view> arguments) {
     const auto is_name = [&](std::string_view word) { return std::ranges::find(names, word) != names.end(); };
     if (arguments.size() == 3 && arguments[0] == "write" && is_name(arguments[1]))
         return write_match(arguments[1], arguments[2]);
-    const bool asks = !arguments.empty() && arguments[0] == "ask";
-    if (asks) arguments = arguments.subspan(1);
+    auto* tell_of = !arguments.empty() && arguments[0] == "ask"      ? ask
+                    : !arguments.empty() && arguments[0] == "remind" ? remind
+                                                                     : hear;
+    if (tell_of != hear) arguments = arguments.subspan(1);
     const auto tell = [&](const OfficialMatch& match, std::size_t words) {
-        return asks ? ask(match, arguments.subspan(words)) : hear(match, arguments.subspan(words));
+        return tell_of(match, arguments.subspan(words));
     };
     if (arguments.size() < 2) return usage();
     if (is_name(arguments[0])) {

@@ -87,7 +87,7 @@ OfficialMatch::OfficialMatch(Json detail, const Json& timeline) : detail_(std::m
     if (players_.size() != 10 || frames_.size() < 2) throw std::runtime_error("this isn't a match of ten players");
     length_ = frames_.back().at;
     tell(0.03, "GameStart", {});
-    tell(65, "MinionsSpawning", {});
+    tell(30, "MinionsSpawning", {});
     read_events(timeline);
     std::ranges::stable_sort(told_, {}, [](const Json& event) { return event["EventTime"].as_f64().value_or(0); });
     for (std::size_t i = 0; i < told_.size(); ++i) told_[i].set("EventID", i);

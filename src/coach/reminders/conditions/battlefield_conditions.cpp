@@ -189,15 +189,17 @@ ConditionAnswer holds::enemy_unseen_count(const Json& condition, const Condition
 
 ConditionAnswer holds::enemy_role_unseen(const Json& condition, const ConditionContext& context) {
     const std::string_view position = position_of(condition, context);
-    const LivePlayer* player = position == "JUNGLE" ? nullptr : find_enemy_at(position, context);
+    const double seconds = with_default(condition, "enemy_role_unseen", "seconds");
+    // A jungler's opponent is seen as the enemy jungler is.
+    if (position == "JUNGLE") return enemy_jungler_unseen(Json::object({{"seconds", seconds}}), context, RuleAim::any);
+    const LivePlayer* player = find_enemy_at(position, context);
     if (!player || !player->dead) return {};
     if (*player->dead) return {Truth::no};
     const Json& battlefield = battlefield_for_conditions(context);
     const Json& enemy = enemy_on_battlefield(battlefield, player);
     if (battlefield["observationCurrent"].as_bool() != true || enemy.is_null()) return {};
     const double unseen = unseen_seconds(enemy, number_of(battlefield, "gameTime"));
-    return {truth_of(unseen >= with_default(condition, "enemy_role_unseen", "seconds")),
-            Json::object({{"position", position}, {"unseen_sec", unseen}}), player};
+    return {truth_of(unseen >= seconds), Json::object({{"position", position}, {"unseen_sec", unseen}}), player};
 }
 
 ConditionAnswer holds::enemy_vitals(const Json& condition, const ConditionContext& context) {

@@ -16,6 +16,7 @@
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
+#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
@@ -28,6 +29,12 @@ void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_m
     if (at_ms < hold.last_ms || static_cast<std::uint64_t>(at_ms - hold.last_ms) > longest_gap_ms)
         hold.since_ms = at_ms;
     hold.last_ms = at_ms;
+}
+
+// "When we lose a turret", and not "when we've lost two"
+bool is_about_each_fall(const Json& condition) {
+    return condition_kind(condition) == ConditionKind::structure_state && text_of(condition["compare"]) == "gte" &&
+           number_of(condition, "value") <= 1;
 }
 
 RuleAim aim_of(const Json& rule, std::string_view role) {
@@ -63,6 +70,7 @@ ConditionEvaluation::ConditionEvaluation(ConditionMemory& memory, const Conditio
       has_logic_(rule.contains("conditionLogic")),
       joins_all_(has_logic_ || rule["op"].as_text() == "and"),
       is_new_(memory.value_memory.emplace(fmt::format("{}:seen", text_of(rule["id"])), true).second),
+      has_items_(joins_all_ && !is_single_ && is_players_own(rule)),
       proves_calls_(has_logic_ || rule["_logicalRuleId"].is_text()),
       aim_(aim_of(rule, match_role_label(pass_.role))) {}
 
@@ -131,6 +139,8 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
         outcome.was_latched = memory_.vitals_latches.contains(key_);
         outcome.truth = clearly_over(answer.truth, percent.as_f64(), number_of(condition, "value"));
     }
+    if (is_single_ && is_about_each_fall(condition))
+        outcome.is_level = !note_number_rise(memory_, key_ + ":fallen", number_of(answer.facts, "turrets_lost"));
     if (const Settling settles = nature_of(kind).settles; settles != Settling::at_once) {
         outcome.truth =
             lasting(answer.truth, settles == Settling::by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
@@ -266,10 +276,18 @@ Truth ConditionEvaluation::before_time(const Json& condition) {
     return truth_of(remembered().value_or(true));
 }
 
+// What the player wants to hear of the line-ups alone is true all the time: it also comes when he asks for it later.
 Truth ConditionEvaluation::opening_once() const {
     constexpr double opening_ends = 90;
+    const auto conditions = rule_["conditions"].items();
+    const bool is_of_lineups =
+        is_players_own(rule_) && has_condition(rule_, {ConditionKind::roster}) &&
+        std::ranges::all_of(conditions, [](const Json& condition) {
+            return one_of(condition_kind(condition), {ConditionKind::roster, ConditionKind::opening_once});
+        });
     const auto fired = memory_.fire_counts.find(text_of(rule_["id"]));
-    return truth_of(player_.game_time < opening_ends && (fired == memory_.fire_counts.end() || fired->second == 0));
+    return truth_of((is_of_lineups || player_.game_time < opening_ends) &&
+                    (fired == memory_.fire_counts.end() || fired->second == 0));
 }
 
 // Once true, it takes a clear step back to become false: figures near the limit go up and down.
@@ -334,8 +352,9 @@ bool ConditionEvaluation::is_subject(const LivePlayer& player, const Json& condi
 // One player for whom it holds is enough.
 ConditionOutcome ConditionEvaluation::of_players(const Json& condition, ConditionKind kind) {
     // A lone figure is watched for its step over the limit; beside others it is a state.
-    ConditionOutcome outcome{.is_level =
-                                 kind == ConditionKind::stat ? !is_single_ : kind == ConditionKind::item && is_single_};
+    ConditionOutcome outcome{.is_level = kind == ConditionKind::stat
+                                             ? !is_single_
+                                             : kind == ConditionKind::item && (is_single_ || has_items_)};
     bool has_subject = false, has_unknown = false;
     for (const LivePlayer& player : pass_.match.players) {
         if (!is_subject(player, condition)) continue;
@@ -356,6 +375,10 @@ ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& con
     if (kind == ConditionKind::stat) return {stat(condition, player, player_key)};
     if (kind == ConditionKind::respawn) return {respawn(player, player_key)};
     if (kind == ConditionKind::death) return {death(condition, player, player_key)};
+    if (has_items_) {
+        const LiveItem* item = carried_item(player, condition);
+        return {player.items ? truth_of(item != nullptr) : Truth::unknown, item};
+    }
     const ItemPurchase purchase = evaluate_item_condition(memory_, player_key, player, condition);
     return {purchase.found, purchase.item};
 }

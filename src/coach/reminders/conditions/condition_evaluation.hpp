@@ -89,6 +89,7 @@ private:
     const Json& rule_;
     const bool is_single_, has_logic_, joins_all_;
     const bool is_new_;        // seen for the first time, or edited: what it sees now is where it starts from
+    const bool has_items_;     // "I'm level 11 and have my first item": he may have bought it before
     const bool proves_calls_;  // its calls about great monsters are states that can be checked again
     const RuleAim aim_;
     std::string key_;  // of the condition

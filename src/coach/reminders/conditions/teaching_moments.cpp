@@ -215,7 +215,9 @@ bool is_at_lane_of(const LivePlayer& ally, const ConditionContext& context) {
     constexpr double beside = 3000;
     const auto at = map_point_of(context.reading("selfPosition"));
     const auto lane = role_lane_word(ally.role);
-    return at && lane && lane_region_distance(*lane, *at).value_or(beside) < beside;
+    // All lanes begin in his base.
+    return at && lane && !in_team_base_area(context.player.team, *at) &&
+           lane_region_distance(*lane, *at).value_or(beside) < beside;
 }
 
 // The other half of the map than the one where their jungler has just been; empty when that isn't known.

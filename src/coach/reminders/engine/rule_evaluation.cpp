@@ -6,6 +6,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/reminders/engine/state.hpp"
+#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
@@ -143,7 +144,8 @@ private:
 
     // Ways to hold that stand beside each other, such as those of several packs, are news each for itself.
     bool note_branches() {
-        if (!rule_["_logicalRuleId"].is_text() || rule_["op"].as_text() != "or") return false;
+        if (!(rule_["_logicalRuleId"].is_text() || is_players_own(rule_)) || rule_["op"].as_text() != "or")
+            return false;
         bool has_new = false;
         for (std::size_t i = 0; i < conditions_.size(); ++i) {
             const ConditionOutcome& condition = conditions_[i];

@@ -36,7 +36,7 @@ bool has_fired(const ReminderEngineState& state, std::string_view rule_id) {
 // A match begins with a few of them, not with all.
 bool opening_is_full(const FiringPass& pass, const FiringRule& firing) {
     constexpr std::ptrdiff_t most_openings = 3;
-    return has_condition(firing.rule, {ConditionKind::opening_once}) &&
+    return has_condition(firing.rule, {ConditionKind::opening_once}) && !is_players_own(firing.rule) &&
            std::ranges::count_if(pass.pass.rules.items(), [&](const Json& other) {
                return text_of(other["id"]) != firing.id && has_fired(pass.state, text_of(other["id"])) &&
                       has_condition(other, {ConditionKind::opening_once});
@@ -284,7 +284,13 @@ void remember_told_sighting(FiringPass& pass, const FiringRule& firing) {
 }
 
 std::uint64_t rule_cooldown_ms(const Json& rule) {
-    const double ms = std::ceil(rule["cooldownSec"].as_f64().value_or(0) * 1000);
+    // What comes at intervals keeps its distance by itself. A line that began a little late would cost the next one.
+    const bool keeps_distance =
+        text_of(rule["op"]) != "or" && std::ranges::any_of(rule["conditions"].items(), [&](const Json& condition) {
+            return condition_kind(condition) == ConditionKind::interval &&
+                   number_of(condition, "value") >= number_of(rule, "cooldownSec");
+        });
+    const double ms = keeps_distance ? 0 : std::ceil(number_of(rule, "cooldownSec") * 1000);
     constexpr double most = 1e18;  // for ever
     return ms > 0 ? static_cast<std::uint64_t>(std::min(ms, most)) : 0;
 }

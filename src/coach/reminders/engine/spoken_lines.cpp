@@ -7,6 +7,7 @@
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
+#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
@@ -52,7 +53,7 @@ void record_line(ReminderEngineState& state, const Json& rule, std::string_view 
 bool would_be_third_line(const ReminderEngineState& state, const Json& rule, std::string_view line,
                          const LineMoment& moment) {
     const bool is_delayed = rule["delaySec"].as_u64().value_or(0) > 0;  // it is asked when its time comes
-    return !is_delayed && takes_part(rule, line) && !is_call(rule) &&
+    return !is_delayed && takes_part(rule, line) && !is_players_own(rule) && !is_call(rule) &&
            !has_condition(rule, {ConditionKind::opening_once}) &&
            others_at_this_moment(state, rule, moment).size() >= most_at_once;
 }
@@ -68,10 +69,13 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
                !(spoken.is_opening && moment.game_time <= opening_ends);
     });
 
+    // Of the player's own, he only needn't hear twice what has been said a moment ago.
+    const bool is_own = is_players_own(rule);
+    const std::uint64_t reach_ms = is_own ? same_moment_ms : near_ms;
     const SimilarityProfile profile = build_similarity_profile(line);
     const auto same = std::ranges::find_if(lines, [&](const SpokenLine& spoken) {
         const bool is_near =
-            (is_opening && spoken.is_opening) || (!has_passed(spoken.spoken_at_ms, moment.now_ms, near_ms) &&
+            (is_opening && spoken.is_opening) || (!has_passed(spoken.spoken_at_ms, moment.now_ms, reach_ms) &&
                                                   std::abs(spoken.game_time - moment.game_time) <= near_secs);
         return spoken.rule_id != id && is_near && is_semantic_duplicate(spoken.profile, profile);
     });
@@ -79,7 +83,7 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
         record_line(state, rule, line, *same, moment, "merged_with_similar");
         return true;
     }
-    if (is_opening) return false;
+    if (is_opening || is_own) return false;
     const auto others = others_at_this_moment(state, rule, moment);
     if (others.size() < most_at_once) return false;
     record_line(state, rule, line, *others.back(), moment, "same_moment_limit");

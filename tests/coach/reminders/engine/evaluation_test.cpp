@@ -76,13 +76,15 @@ TEST_F(Reminders, KnowTheWayBackToTheLane) {
 TEST_F(Reminders, FireWhenAFigureIsReached) { EXPECT_THAT(notices_at_levels({5, 6, 6}), ElementsAre(0, 1, 0)); }
 
 // Who plays never becomes true, so that alone would never be told.
-TEST_F(Reminders, TellWhoPlaysAtTheStartAlone) {
+TEST_F(Reminders, TellWhoPlaysOnce) {
     const Json zed = parsed(
                    R"({"kind": "roster", "team": "enemy", "position": "any", "compare": "gte", "championKey": "Zed"})"),
                start = parsed(R"({"kind": "opening_once", "team": "my", "position": "self", "compare": "gte"})");
     rule.set("op", "and");
     rule.set("conditions", Json::array({zed, start}));
     EXPECT_THAT(notices_at_times({10, 11, 12, 300}), ElementsAre(0, 1, 0, 0));
+    state = {};
+    EXPECT_THAT(notices_at_times({600, 601, 602}), ElementsAre(0, 1, 0)) << "he has asked for it now";
 }
 
 TEST_F(Reminders, StartFromWhatTheyFirstSee) {

@@ -66,6 +66,33 @@ TEST_F(RuleConditions, HealthThatStaysLowIsNoNewsBesideOthers) {
     EXPECT_TRUE(at(604).rising);
 }
 
+TEST_F(RuleConditions, EachTurretThatFallsIsNews) {
+    ask("and", {R"({"kind":"structure_state","metric":"turrets_lost","lane":"any","tier":"any","value":1,"team":"my",
+                    "compare":"gte"})"});
+    const auto falls = [&](std::string_view turret) {
+        match.happens(fmt::format(R"({{"EventName": "TurretKilled", "TurretKilled": "{}"}})", turret));
+    };
+    at(600);
+    match.game_time = 601;
+    falls("Turret_T1_L_03_A");
+    const auto is_news = [](const RuleOutcome& outcome) { return outcome.pulse || outcome.rising; };
+    EXPECT_TRUE(is_news(at(601)));
+    EXPECT_FALSE(is_news(at(602)));
+    match.game_time = 700;
+    falls("Turret_T1_R_03_A");
+    EXPECT_TRUE(is_news(at(700)));
+}
+
+TEST_F(RuleConditions, WhatHeHasBoughtBeforeCounts) {
+    ask("and", {R"({"kind":"stat","metric":"level","value":9,"team":"my","position":"self","compare":"gte"})",
+                R"({"kind":"item","itemId":3157,"team":"my","position":"self","compare":"gte"})"});
+    at(600);
+    match.player(2).set("items", parsed(R"([{"itemID": 3157, "count": 1, "slot": 0}])"));
+    EXPECT_EQ(at(601).matched, Truth::no);
+    match.player(2).set("level", 9);
+    EXPECT_TRUE(at(602).rising);
+}
+
 TEST_F(RuleConditions, TheFirstWayThatIsNewDecides) {
     ask("and", {early, R"({"kind":"self_vitals","metric":"health","value":90})", late});
     join_by({0b011, 0b100});

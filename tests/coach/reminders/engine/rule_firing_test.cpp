@@ -47,12 +47,20 @@ TEST_F(RuleFiring, NobodyIsCalledAwayFromAGreaterOrder) {
 }
 
 TEST_F(RuleFiring, AMatchBeginsWithThreeOpeningRules) {
-    const char* opening = R"({"cooldownSec": 0, "conditions": [{"kind": "opening_once"}]})";
+    const char* opening = R"({"cooldownSec": 0, "origin": "plaza:x@1", "conditions": [{"kind": "opening_once"}]})";
     for (const char* id : {"a", "b", "c", "d"}) match.rules.push(rule(id, opening));
     EXPECT_EQ(fire(0, {match.rules[0], match.rules[1], match.rules[2], match.rules[3]}), 3u);
     EXPECT_EQ(fire(1000, {match.rules[3]}), 0u);
     EXPECT_THAT(reasons(), ElementsAre("opening_limit"));
     EXPECT_EQ(fire(1000, {match.rules[0]}), 1u) << "it doesn't count itself";
+    EXPECT_EQ(fire(1000, {rule("mine", R"({"conditions": [{"kind": "opening_once"}]})")}), 1u);
+}
+
+TEST_F(RuleFiring, ALineThatHadToWaitDoesNotCostTheNextOne) {
+    const Json every = rule("a", R"({"conditions": [{"kind": "interval", "value": 30}]})");
+    ASSERT_EQ(fire(30'000, {every}), 1u);
+    record_delivery_receipt(state, notices[0], match.now_ms + 2000);
+    EXPECT_EQ(fire(60'000, {every}), 1u);
 }
 
 TEST_F(RuleFiring, AnOpeningRuleSpeaksWhenTheOtherWasNotHeard) {

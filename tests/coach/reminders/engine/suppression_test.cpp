@@ -129,5 +129,18 @@ TEST_F(Suppression, NoThreeComeAtOnce) {
     EXPECT_EQ(fire(605'000, {third}), 1u);
 }
 
+TEST_F(Suppression, WhatThePlayerHasOrderedIsHeard) {
+    const auto says = [](std::string_view deck, std::string_view text) {
+        Json made = pack_rule(deck, R"({"kind": "stat"})", text);
+        if (deck == "mine") made.erase("origin");
+        return made;
+    };
+    EXPECT_EQ(fire(600'000, {says("alpha", "Ward the river")}), 1u);
+    EXPECT_EQ(fire(602'000, {says("mine", "Ward the river!")}), 0u) << "he has only just heard it";
+    EXPECT_EQ(fire(603'000, {says("bravo", "Buy boots")}), 1u);
+    EXPECT_EQ(fire(604'000, {says("mine", "Their mid is level six")}), 1u) << "the third one";
+    EXPECT_EQ(fire(640'000, {says("mine", "Ward the river!")}), 1u);
+}
+
 }
 }
