@@ -376,6 +376,8 @@ Result<Json> answer_place(const QuestionInputs& in) {
 Result<Json> answer_purchase(const QuestionInputs& in) {
     const LiveMatch& match = in.context.match();
     if (in.plan["about"] == Json("resistance")) return written(answer_resistance(match, in.locale), "next_item");
+    if (in.plan["about"] == Json("sell")) return written(answer_selling(match, in.locale), "next_item");
+    if (in.plan["about"] == Json("elixir")) return written(answer_elixir(match, in.locale), "next_item");
     const auto item = parse_u64(text_of(in.plan["item"]));
     if (item && in.plan["about"] == Json("price"))
         return written(answer_item_price(match, *item, in.locale), "next_item");
@@ -502,12 +504,19 @@ int worth_of(const Json& answer) {
 
 // "Grubs or dragon?", "stay bot or help top?": each is weighed as it would be alone.
 Result<Json> answer_choice(const QuestionInputs& in) {
+    constexpr int bad = 1;
     std::vector<Choice> choices;
     for (const Json& plan : in.plan["options"].items()) {
         auto answer = answer_question(
             {in.context, plan, in.facts, in.snapshot_id, in.locale, in.plan_version, in.now_ms, in.tasks, in.purchase});
         if (!answer) continue;
         const int worth = worth_of(*answer);
+        if (const Json& monster = (*answer)["evidence"]["askedObjective"]; monster.is_text()) {
+            const std::string name = begin_sentence(monster_phrase(text_of(monster), in.locale), in.locale);
+            if (const std::string line(text_of((*answer)["voiceLine"])); !ascii_lower(line).contains(ascii_lower(name)))
+                answer->set("voiceLine",
+                            native_text(in.locale, "answer.about", fmt::arg("name", name), fmt::arg("line", line)));
+        }
         choices.push_back({*std::move(answer), worth});
     }
     if (choices.empty()) return std::unexpected(invalid());
@@ -517,12 +526,14 @@ Result<Json> answer_choice(const QuestionInputs& in) {
     const std::string_view line = text_of(std::as_const(best->answer)["voiceLine"]),
                            rest = text_of(std::as_const(other->answer)["voiceLine"]);
     // Where nothing decides, he hears what can be said of each.
-    if (best->worth == other->worth && line != rest) {
-        const std::string both = fmt::format("{}{}{}", line, in.locale == "en-US" ? " " : "", rest);
-        for (const char* key : {"voiceLine", "conclusion", "caption"}) best->answer.set(key, both);
-    } else if (line != rest) {
+    std::string told(line);
+    if (best->worth == other->worth && line != rest && best->worth > bad)
+        told = fmt::format("{}{}{}", line, in.locale == "en-US" ? " " : "", rest);
+    else if (line != rest)
         best->answer.set("situation", rest);
-    }
+    if (best->worth <= bad && std::as_const(best->answer)["kind"] == Json("objective_fight"))
+        told = native_text(in.locale, "answer.neither", fmt::arg("line", line));
+    for (const char* key : {"voiceLine", "conclusion", "caption"}) best->answer.set(key, told);
     return std::move(best->answer);
 }
 

@@ -69,6 +69,42 @@ LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::st
     return missing > 0 ? say("save", "known.item.short", missing) : say("buy", "known.item.affordable", cost);
 }
 
+namespace {
+
+// Nothing where his items aren't known; the trinket has a place of its own.
+std::optional<std::size_t> free_slots(const LiveMatch& match) {
+    constexpr std::size_t all = 6;
+    if (!match.me() || !match.me()->items) return {};
+    const auto used = std::ranges::count_if(*match.me()->items, [=](const LiveItem& item) { return item.slot != all; });
+    return all - std::min(static_cast<std::size_t>(used), all);
+}
+
+}
+
+LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale) {
+    const auto free = free_slots(match);
+    const std::string_view key = !free ? "known.item.unknown" : *free > 0 ? "known.sell.no" : "known.sell.yes";
+    LiveAnswer answer = plain_answer(
+        kind, key,
+        native_text(locale, key, fmt::arg("count", free.value_or(0)), fmt::arg("s", free == std::size_t{1} ? "" : "s"),
+                    fmt::arg("gold", rounded_i64(match.own.gold.value_or(0)))),
+        locale);
+    if (free) answer.affirms = *free == 0;
+    return answer;
+}
+
+LiveAnswer answer_elixir(const LiveMatch& match, std::string_view locale) {
+    constexpr std::uint64_t sorcery = 2139, wrath = 2140;
+    constexpr int price = 500;
+    const auto free = free_slots(match);
+    const std::uint64_t elixir = match.me() && damage_kind_of(*match.me()) == DamageKind::magic ? sorcery : wrath;
+    const auto name = item_display_name(elixir, locale == "en-US");
+    if (!free || !name)
+        return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
+    const std::string_view key = *free > 0 ? "known.elixir.later" : "known.elixir";
+    return plain_answer(kind, key, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", price)), locale);
+}
+
 LiveAnswer answer_resistance(const LiveMatch& match, std::string_view locale) {
     constexpr double next_to_nothing = 2500, clearly_more = 1.5;
     double physical = 0, magic = 0;

@@ -12,6 +12,10 @@ LiveAnswer answer_next_item(const Json& purchase, std::string_view locale);
 LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale);
 std::int64_t gold_missing(const Json& purchase);  // for it; 0 also where that isn't known
 
+// Whether to sell something: not before its place is needed
+LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale);
+LiveAnswer answer_elixir(const LiveMatch& match, std::string_view locale);  // which, and for how much
+
 // Whether armor or magic resistance helps more against these enemies
 LiveAnswer answer_resistance(const LiveMatch& match, std::string_view locale);
 

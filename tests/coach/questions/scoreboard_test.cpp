@@ -141,6 +141,17 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     EXPECT_EQ(ask("能出中娅吗", "zh-CN"), "中娅沙漏还差850块。") << "no blank tells where the item begins";
 }
 
+TEST_F(Scoreboard, SellsNothingWhileThereIsRoom) {
+    const Json sell = parsed(R"({"family": "next_item", "about": "sell"})");
+    EXPECT_EQ(told(sell, "en-US"), "Keep it, you still have 5 free slots.");
+    set(2, R"({"items": [{"itemID": 3089, "slot": 0}, {"itemID": 3157, "slot": 1}, {"itemID": 3135, "slot": 2},
+                         {"itemID": 3020, "slot": 3}, {"itemID": 4645, "slot": 4}, {"itemID": 3165, "slot": 5},
+                         {"itemID": 3340, "slot": 6}]})");
+    EXPECT_EQ(told(sell, "en-US"), "Only for an item that you can pay at once: you have 400 gold.");
+    EXPECT_EQ(told(parsed(R"({"family": "next_item", "about": "elixir"})"), "en-US"),
+              "Elixir of Sorcery, for 500 gold.");
+}
+
 TEST_F(Scoreboard, KnowsWhichResistanceHelps) {
     EXPECT_EQ(ask("armor or mr?"), "3 of them usually deal physical damage and 2 magic, so see who gets ahead.");
     set(8, R"({"items": [{"itemID": 3031, "count": 1}]})");

@@ -91,7 +91,8 @@ TEST_F(Strategy, KnowsWhetherTheyCanEnd) {
 TEST_F(Strategy, WeighsWhatHeChoosesBetween) {
     constexpr const char* plan = R"({"family": "objective_fight", "objective": "grubs", "options": [
         {"family": "objective_fight", "objective": "baron"}, {"family": "objective_fight", "objective": "dragon"}]})";
-    EXPECT_EQ(ask(plan), ask(R"({"family": "objective_fight", "objective": "dragon"})")) << "there is no Baron yet";
+    EXPECT_EQ(ask(plan), "Dragon: " + ask(R"({"family": "objective_fight", "objective": "dragon"})"))
+        << "there is no Baron yet";
 }
 
 TEST(YesOrNo, ComesFirst) {
