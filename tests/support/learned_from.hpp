@@ -67,11 +67,17 @@ inline bool can_be_meant(const QuestionExample& example) {
     const auto [text, family, about, who] = example;
     constexpr const char *monsters[] = {"dragon", "baron", "herald", "grubs", "elder"},
                          *lanes[] = {"top", "mid", "bot"},
-                         *topics[] = {"lead",       "kills",     "dragons",    "next_dragon", "towers",
-                                      "grubs",      "strongest", "lanes",      "missing",     "dead",
-                                      "killer",     "level",     "kill_score", "farm",        "gold",
-                                      "comparison", "items",     "spells",     "clock",       "respawn",
-                                      "inhibitors", "buffs",     "cooldown",   "camps",       "health"};
+                         *topics[] = {"lead",       "kills",      "dragons",    "next_dragon", "towers",
+                                      "grubs",      "strongest",  "lanes",      "missing",     "dead",
+                                      "killer",     "level",      "kill_score", "farm",        "gold",
+                                      "comparison", "items",      "spells",     "clock",       "respawn",
+                                      "inhibitors", "buffs",      "cooldown",   "camps",       "health",
+                                      "follow",     "engage",     "cc",         "peel",        "poke",
+                                      "tank",       "mobile",     "immobile",   "damage_kind", "first_blood",
+                                      "scaling",    "spike",      "farm_goal",  "bounty",      "damage",
+                                      "plates",     "death_timer"},
+                         *plans[] = {"end",  "win",    "group",  "approach",     "comeback", "lead",
+                                     "ward", "jungle", "invade", "gank_or_farm", "position", "next_tower"};
     const auto is_one = [&](const auto& names) { return std::ranges::find(names, about) != std::end(names); };
     const bool is_player = who.size() == 2 && who[0] == 'p';
     if (family == "scoreboard") return is_one(topics) && (who.empty() || is_player);
@@ -79,9 +85,10 @@ inline bool can_be_meant(const QuestionExample& example) {
         return who.empty() || is_player || (family == "fight_assessment" && about == "group");
     if (!who.empty()) return false;
     if (one_of(family, {"none", "gank_risk", "next_item", "mana_budget"})) return about.empty();
-    if (family == "team_plan") return about.empty() || about == "end";
+    if (family == "team_plan") return about.empty() || is_one(plans);
     if (one_of(family, {"objective_timer", "objective_fight"})) return is_one(monsters) || about == "next";
-    if (family == "push_wave") return about.empty() || is_one(lanes) || about == "recall";
+    if (family == "push_wave")
+        return about.empty() || is_one(lanes) || one_of(about, {"recall", "which", "defend", "roam"});
     return family == "participation_brief" &&
            (about.empty() || is_one(monsters) || is_one(lanes) || one_of(about, {"fight", "gank"}));
 }

@@ -63,7 +63,7 @@ inline Json match_of(std::string_view names) {
 inline std::string plan_in_words(const Json& plan) {
     std::string told(*plan["family"].as_text());
     if (told == "not_question") return "none";
-    for (const char* key : {"objective", "lane", "destination", "about", "targetRef", "allyRef"})
+    for (const char* key : {"objective", "lane", "destination", "about", "trait", "targetRef", "allyRef"})
         if (const auto value = plan[key].as_text()) told += fmt::format(" {}", *value);
     return told;
 }

@@ -25,7 +25,29 @@ struct Special {
 constexpr Special specials[] = {{"recall", push_wave, "recall"},
                                 {"group_fight", "fight_assessment", "group"},
                                 {"gank_lane", "participation_brief", "gank"},
-                                {"end_match", "team_plan", "end"}};
+                                {"end_match", "team_plan", "end"},
+                                {"which_lane", push_wave, "which"},
+                                {"defend", push_wave, "defend"},
+                                {"roam", push_wave, "roam"}};
+
+// What is learned as a topic of its own and stands in a plan as one of another with something more
+struct Topic {
+    std::string_view name, family, about, wish, trait = "";
+};
+constexpr Topic topics[] = {{"position", scoreboard, "strongest", "front"},
+                            {"tank", scoreboard, "strongest", "front"},
+                            {"follow", scoreboard, "strongest", "follow"},
+                            {"next_tower", scoreboard, "next_tower", ""},
+                            {"invade", "team_plan", "jungle", "invade"},
+                            {"gank_or_farm", "team_plan", "jungle", "gank"},
+                            {"death_timer", scoreboard, "respawn", "length"},
+                            {"farm_goal", scoreboard, "farm", "goal"},
+                            {"cc", scoreboard, "trait", "", "cc"},
+                            {"engage", scoreboard, "trait", "", "engage"},
+                            {"peel", scoreboard, "trait", "", "peel"},
+                            {"poke", scoreboard, "trait", "", "poke"},
+                            {"mobile", scoreboard, "trait", "", "mobile"},
+                            {"immobile", scoreboard, "trait", "without", "mobile"}};
 
 const sentences::LearnedMeanings& learned() {
     static const sentences::LearnedMeanings read(resource("service/questions.learned"));
@@ -50,6 +72,21 @@ const Json* player_meant(const Sentence& sentence, const Json& facts, std::strin
 const Json* first_called(const Sentence& sentence, const Json& facts, std::string_view side) {
     for (const Word& word : sentence)
         if (const Json* player = sentences::player_called(word, facts); player && text_of((*player)["side"]) == side)
+            return player;
+    return nullptr;
+}
+
+// The same by his champion: "is Corki AP or AD" names no carry.
+const Json* first_champion(const Sentence& sentence, const Json& facts, std::string_view side) {
+    const auto excepts = [&](const Word& word) {
+        constexpr std::string_view before[] = {"except", "besides", "beside", "than", "除了"};
+        const std::string said = ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
+        return std::ranges::any_of(before, [&](std::string_view phrase) { return said.ends_with(phrase); });
+    };
+    for (const Word& word : sentence)
+        if (const Json* player =
+                word.as("champion") && !excepts(word) ? sentences::player_called(word, facts) : nullptr;
+            player && text_of((*player)["side"]) == side)
             return player;
     return nullptr;
 }
@@ -99,12 +136,26 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
     return true;
 }
 
+// "Corki's farm against Jhin's", "飞机补刀比烬少多少"
+bool compares(const Sentence& sentence) {
+    const Words comparing{"than", "vs", "versus", "against", "compared", "behind", "ahead", "or", "比", "跟", "还是"};
+    return std::ranges::any_of(sentence, [&](const Word& word) {
+        return std::ranges::any_of(split_white_space(ascii_lower(word.text)),
+                                   [&](std::string_view part) { return one_of(part, comparing); });
+    });
+}
+
 // An enemy and a teammate may be compared; who names nobody means himself or his opponent, as the topic has it.
-void add_compared(Json& plan, const Sentence& sentence, const Json& facts) {
-    const bool is_comparison = plan["about"] == Json("comparison");
-    const Json* enemy = player_meant(sentence, facts, "enemy");
-    if (!enemy && is_comparison) enemy = first_called(sentence, facts, "enemy");
-    const Json* mate = is_comparison ? first_called(sentence, facts, "ally") : player_meant(sentence, facts, "ally");
+void add_compared(Json& plan, const Sentence& sentence, const Json& facts, std::string_view topic) {
+    const Json *enemy = first_champion(sentence, facts, "enemy"), *mate = first_champion(sentence, facts, "ally");
+    const bool has_both = enemy && mate && one_of(topic, {"farm", "level", "kill_score"}) && compares(sentence);
+    if (has_both) plan.set("about", "comparison");
+    if (!has_both && !sentences::is_of_whoever_is_named(topic)) {
+        const bool is_comparison = topic == "comparison";
+        enemy = player_meant(sentence, facts, "enemy");
+        if (!enemy && is_comparison) enemy = first_called(sentence, facts, "enemy");
+        mate = is_comparison ? first_called(sentence, facts, "ally") : player_meant(sentence, facts, "ally");
+    }
     if (mate) plan.set("allyRef", (*mate)["id"]);
     if (enemy)
         plan.set("targetRef", (*enemy)["id"]);
@@ -264,6 +315,14 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (is_about_others) family = scoreboard;
 
     const auto guess = [&](std::string_view aspect) { return learned().guess(aspect, traits); };
+    const auto add_topic = [&](Json& made, std::string_view topic) {
+        const auto* known = std::ranges::find(topics, topic, &Topic::name);
+        if (known == std::end(topics)) return made.set("about", topic), void();
+        made.set("family", known->family);
+        made.set("about", known->about);
+        if (!known->wish.empty()) made.set("wish", known->wish);
+        if (!known->trait.empty()) made.set("trait", known->trait);
+    };
 
     const auto* special = std::ranges::find(specials, family, &Special::meaning);
     const bool is_special = special != std::end(specials);
@@ -272,15 +331,22 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (family == "group_fight") add_fighters(made, sentence, match_facts);
     if (family == scoreboard) {
         const auto topic = is_about_others ? sentences::LearnedMeanings::Guess{"comparison", 1} : guess("topic");
-        made.set("about", topic.value);
+        add_topic(made, topic.value);
         sureness = std::min(sureness, topic.sureness);
-        add_compared(made, sentence, match_facts);
+        add_compared(made, sentence, match_facts, topic.value);
     }
+    if (family == "team_plan") {
+        const auto topic = guess("plan");
+        sureness = std::min(sureness, topic.sureness);
+        if (topic.value != "now") add_topic(made, topic.value);
+    }
+    if (family == "defend" || made["about"] == Json("approach"))
+        if (const Json* enemy = first_called(sentence, match_facts, "enemy")) made.set("targetRef", (*enemy)["id"]);
     if (one_of(family, {scoreboard, "next_item"})) add_things(made, sentence);
     if (family.starts_with("objective"))
         made.set("objective", named_objective(sentence).value_or(guess("objective").value));
     static const Slot any_lane("lane|short_lane");
-    if (family == push_wave && any_lane.is_in(sentence))
+    if (one_of(family, {push_wave, "defend"}) && any_lane.is_in(sentence))
         if (const auto lane = guess("lane").value; lane != "any") made.set("lane", lane);
     if (family == "participation_brief") {
         std::string_view place = guess("destination").value;

@@ -9,7 +9,10 @@ namespace tarnivel::coach {
 
 namespace {
 
-Json named_together(std::string_view words, const Json& facts) {
+// "Protect Corki or go with Volibear"
+bool offers_choice(std::string_view between) { return between.contains(" or ") || between.contains("还是"); }
+
+Json named_together(std::string_view words, const Json& facts, bool chooses) {
     const Words joining{"and", "&", "+", "n", "or", "/", ",", "，", "、", "跟", "和", "与", "或", "还是", "或者"};
     const std::string text = sentences::without_choices(words);
     const auto sentence = sentences::read_question(text, facts);
@@ -19,8 +22,8 @@ Json named_together(std::string_view words, const Json& facts) {
     for (const auto& word : sentence) {
         const Json* player = sentences::player_called(word, facts);
         if (!player) continue;
-        if (last && player != last &&
-            one_of(ascii_lower(trim(std::string_view(last_ends, word.text.begin()))), joining)) {
+        const std::string between = last ? ascii_lower(std::string_view(last_ends, word.text.begin())) : "";
+        if (last && player != last && (one_of(trim(between), joining) || (chooses && offers_choice(between)))) {
             if (ids.size() == 0) ids.push((*last)["id"]);
             ids.push((*player)["id"]);
         }
@@ -48,9 +51,9 @@ bool is_told_of_each(const Json& plan) {
 Json plan_with_all_named(std::string_view words, Json plan, const Json& match_facts) {
     const std::string_view family = text_of(std::as_const(plan)["family"]);
     if (!one_of(family, {"scoreboard", "whereabouts", "flash_state"})) return plan;
-    Json players = named_together(words, match_facts);
-    if (players.size() == 0) return plan;
     const Json& about = std::as_const(plan)["about"];
+    Json players = named_together(words, match_facts, about == Json("strongest"));
+    if (players.size() == 0) return plan;
     if (about == Json("missing")) {
         plan.set("family", "whereabouts");
         plan.erase("about");

@@ -6,7 +6,6 @@
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/question_words.hpp"
 #include "coach/questions/said_numbers.hpp"
-#include "coach/questions/situation_topics.hpp"
 
 namespace tarnivel::coach {
 
@@ -71,6 +70,7 @@ constexpr Phrase easy[] = {
 constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "布甲鞋",      "水银鞋", " ARMOR ",
                                   " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
 constexpr Phrase magic_resist[] = {"魔抗", " MR ", " MAGIC RESIST "};
+constexpr Phrase magic_resist_items = "魔抗装备（含魔抗鞋）";
 constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲", "有人出", " DO THEY HAVE "};
 constexpr Phrase attack_speed[] = {"攻速", " BERSERKERS ", " ZERKERS "};
 constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};
@@ -80,11 +80,15 @@ constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下�
 constexpr Phrase either[] = {" WHICH ", " OR TOP ", " OR MID ", " OR BOT ", "还是上",
                              "还是中",  "还是下",   "哪路",     "哪边"};
 
-constexpr Phrase helps[] = {"帮", "支援", " HELP "};  // "do I push or help bot?"
-
-constexpr Phrase this_time[] = {"这个等级", " IM AT ", " I AM AT "}, at_rank[] = {" AT RANK "};
-constexpr Phrase other_times[] = {"级的时候", "级跟",       "级能",     "级打",   "前期",
-                                  "对线期",   " AT LEVEL ", " AT LVL ", " EARLY "};
+// "At 6", "if they get Elder", "once I have boots": it isn't about this moment, unless he says that he is there.
+constexpr Phrase this_time[] = {"这个等级", "现在", " IM AT ", " I AM AT ", " NOW "}, at_rank[] = {" AT RANK "};
+constexpr Phrase other_times[] = {
+    "级的时候",     "级跟",        "级能",         "级打",          "级后",           "级以后",        "前期",
+    "对线期",       "要是他们",    "要是对面",     "要是再",        "要是我们",       "如果他们",      "如果对面",
+    "如果我们",     "如果再",      "下波团",       "下一波团",      " AT LEVEL ",     " AT LVL ",      " AT SIX ",
+    " EARLY ",      " LATER ",     " LATE GAME ",  " IF THEY GET ", " IF THEY TAKE ", " IF THEY WIN ", " IF WE GET ",
+    " IF WE TAKE ", " IF WE WIN ", " IF WE LOSE ", " IF I GET ",    " IF I HIT ",     " AFTER WE ",    " AFTER THIS ",
+    " ONCE WE ",    " ONCE I ",    " WHEN I HIT ", " WHEN I GET ",  " NEXT FIGHT "};
 
 constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时候活",     "候起来",    "久起来",
                                  "秒起来",  "起来了",   "活了",    "活着",       "死了",      "还要躺",
@@ -164,14 +168,18 @@ constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几
 
 constexpr Phrase safe[] = {"安全", "危险", "会不会被", " SAFE "};
 constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK "};
-constexpr Phrase roam[] = {"游走", " ROAM ", " ROAMING "};
-constexpr Phrase others_roam[] = {"老游走",  "老是",     "一直",      " KEEPS ",
-                                  " IF HE ", " IF SHE ", " IF THEY ", " IS ROAMING "};
 
 constexpr Phrase no_mana[] = {"没蓝", "蓝空", "蓝也空", "蓝都空", "没有蓝", " NO MANA ", " OOM ", " OUT OF MANA "};
 
+constexpr Phrase they_end[] = {"对面能",     "对面会",      "对面要是",   "他们能",        "他们会",    "他们要是",
+                               "一波我们",   "被一波",      " CAN THEY ", " WILL THEY ",   " DO THEY ", " COULD THEY ",
+                               " ARE THEY ", " ENEMY CAN ", " THEY WIN ", " THEY CAN END "};
 constexpr Phrase or_ends[] = {" OR END ", " OR JUST END ", "还是一波", "还是直接一波", "还是推水晶"};
 
+constexpr Phrase how_many[] = {"几层", "多少层", " HOW MANY "};
+constexpr Phrase plates[] = {"塔皮", "镀层", " PLATES ", " PLATING "};
+constexpr Phrase brings[] = {"该带", "要不要", "要带", " BRING ", " SHOULD I TAKE "};
+constexpr Phrase we[] = {"我们", "咱", " WE "};
 constexpr Phrase how_long[] = {"几秒", "多久", "冷却", "转好", "CD", " HOW LONG ", " COOLDOWN ", " COOLDOWNS "};
 constexpr Phrase nearby[] = {"有人",   "附近",    "旁边",     "那边",     "边上",     "蹲",
                              " NEAR ", " CLOSE ", " AROUND ", " ANYONE ", " ANYBODY "};
@@ -250,11 +258,23 @@ std::string nicknamed_item(const QuestionWords& said) {
     return found;
 }
 
-// "Do I beat her at level 3?", asked at level 9
+// "Who wins bot lane at 6?"
+bool says_level(const QuestionWords& said) {
+    constexpr int highest = 18;
+    for (int level = 1; level <= highest; ++level) {
+        const std::string phrase = fmt::format(" AT {} ", level);
+        if (const std::size_t at = said.all.find(phrase); at != std::string::npos)
+            return !std::string_view(said.all).substr(at + phrase.size()).starts_with("MIN");
+    }
+    return false;
+}
+
+// "Do I beat her at level 3?", asked at level 9: only a judgement of the present can be given.
 bool is_about_other_time(const Json& plan, const QuestionWords& said) {
-    const bool is_comparison =
-        plan["family"] == Json("fight_assessment") || one_of(plan["about"], {"comparison", "lead", "lanes"});
-    return (is_comparison && said.say(other_times) && !said.say(this_time)) || said.say(at_rank);
+    const bool is_judged = one_of(plan["family"], {"fight_assessment", "objective_fight"}) ||
+                           one_of(plan["about"], {"comparison", "lead", "lanes", "end"});
+    const bool is_other = said.say(other_times) || says_level(said);
+    return (is_judged && is_other && !said.say(this_time)) || said.say(at_rank);
 }
 
 void add_item(Json& plan, const QuestionWords& said) {
@@ -302,10 +322,41 @@ void be_about(Json& plan, std::string_view family, std::string_view topic) {
     plan.set("about", topic);
 }
 
+// Which of the towers: "is our bot inhibitor turret still there?"
+void add_tower(Json& plan, const QuestionWords& said) {
+    constexpr Phrase left[] = {"还剩", "还有几", "剩几", " LEFT ", " REMAINING "};
+    constexpr Phrase base[] = {"高地", "水晶塔", " INHIB ", " INHIBITOR ", " BASE ", " T3 "},
+                     inner[] = {"二塔", " INNER ", " SECOND ", " T2 "},
+                     outer[] = {"一塔", "外塔", " OUTER ", " FIRST ", " T1 "};
+    if (said.say(left)) plan.set("wish", "left");
+    const std::string_view tier = said.say(base) ? "base" : said.say(inner) ? "inner" : said.say(outer) ? "outer" : "";
+    if (!tier.empty()) plan.set("tier", tier);
+}
+
+// Whose buff, and whether he wants to know how long it takes or what is left of it
+void add_buff(Json& plan, const QuestionWords& said) {
+    constexpr Phrase elder[] = {"远古", "长老", " ELDER "};
+    constexpr Phrase lasts[] = {"持续", " LAST ", " LASTS ", " DURATION "},
+                     still[] = {"还", " LEFT ", " STILL ", " MORE "};
+    if (said.say(baron) || said.say(elder)) plan.set("objective", said.say(baron) ? "baron" : "elder");
+    if (said.say(lasts) && !said.say(still)) plan.set("wish", "length");
+}
+
 void add_score_topic(Json& plan, const QuestionWords& said) {
+    constexpr Phrase money[] = {"经济", "钱", " GOLD ", " MONEY ", " RICHER "};
     add_side(plan, said);
     const Json& known = plan;
-    if (known["about"] == Json("strongest")) {
+    const bool is_own = one_of(known["wish"], {"front", "follow"}) || one_of(known["trait"], {"engage", "peel"});
+    if (is_own && !known["side"].is_text()) plan.set("side", "ally");
+    if (known["about"] == Json("towers")) add_tower(plan, said);
+    if (known["about"] == Json("buffs")) add_buff(plan, said);
+    if (known["about"] == Json("lead") && said.say(money)) plan.set("wish", "gold");
+    if (known["about"] == Json("plates") && said.say(how_many)) plan.set("wish", "count");
+    // "Corki's farm against Jhin's"
+    if (one_of(known["about"], {"farm", "level", "kill_score"}) && known["allyRef"].is_text() &&
+        known["targetRef"].is_text())
+        plan.set("about", "comparison");
+    if (known["about"] == Json("strongest") && !known["wish"].is_text()) {
         plan.erase("targetRef");  // "whom of them do I follow?"
         add_wish(plan, said);
     }
@@ -318,7 +369,7 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
         plan.set("spell", "flash");
     // "Has any of them bought magic resist?"
     if (known["about"] == Json("items") && !known["category"].is_text() && said.say(magic_resist))
-        plan.set("category", "魔抗装备（含魔抗鞋）");
+        plan.set("category", magic_resist_items);
     // "How much gold am I off Zhonya's?", "how much is Zhonya's?"
     const bool asks_price = known["about"] == Json("items") && said.say(price);
     if ((asks_price || known["about"] == Json("gold")) && (known["item"].is_text() || known["category"].is_text()))
@@ -341,22 +392,34 @@ Json plan_with_topic(std::string_view words, Json plan) {
     const QuestionWords said(words);
     if (asks_for_own_respawn(plan, said))
         return Json::object({{"family", "scoreboard"}, {"about", "respawn"}, {"wish", "anybody"}});
-    if (auto situation = plan_of_situation(plan, said)) return *std::move(situation);
+    // What he chooses before a match, nobody can tell by the match.
+    if (std::as_const(plan)["about"] == Json("spells") && said.say(brings))
+        return Json::object({{"family", "not_question"}});
+    if (one_of(std::as_const(plan)["family"], {"push_wave", "objective_fight"}) && !plan.contains("voiceLine") &&
+        said.say(plates) && !said.say(monsters))
+        return Json::object({{"family", "scoreboard"}, {"about", "plates"}, {"wish", "worth"}});
     add_item(plan, said);
     const std::string family(text_of(std::as_const(plan)["family"]));
     if (family == "fight_assessment") add_sides(plan, said);
     if (is_about_other_time(plan, said)) plan.set("isAboutOtherTime", true);
     const bool is_dive = said.say(dive) && !said.say(dives_me);
-    if (is_dive && std::as_const(plan)["about"] == Json("group")) plan.set("isDive", true);
+    // "Can we dive Jhin?" is about him, and who is near may help.
+    if (const Json& players = std::as_const(plan)["players"];
+        is_dive && std::as_const(plan)["about"] == Json("group") && players.size() == 1) {
+        plan = Json::object({{"family", family},
+                             {"about", "dive"},
+                             {"targetRef", players.items().front()},
+                             {"assassinTargetExplicit", true},
+                             {"isGroup", true}});
+    } else if (is_dive && std::as_const(plan)["about"] == Json("group")) {
+        plan.set("isDive", true);
+    }
     if (family == "push_wave") add_state(plan, said);
     if (family == "scoreboard") {
         add_score_topic(plan, said);
     } else if (family == "participation_brief" && said.say(either) && lanes_named(said).size() > 1) {
         be_about(plan, family, "gank");  // "do I gank top or bot?"
         plan.set("lanes", Json(lanes_named(said)));
-    } else if (family == "push_wave" && said.say(helps) && lanes_named(said).size() == 1 &&
-               !plan.contains("voiceLine")) {
-        plan = Json::object({{"family", "participation_brief"}, {"destination", lanes_named(said).front()}});
     } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {
         plan.erase("about");  // "is top gankable?"
         plan.set("destination", lanes_named(said).front());
@@ -367,14 +430,15 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "team_plan" && !plan.contains("about") && said.say(last_alive)) {
         be_about(plan, family, "alone");
         plan.erase("isDoubtful");
+    } else if (family == "next_item" && said.say(their_resistances)) {
+        be_about(plan, "scoreboard", "items");
+        plan.set("side", "enemy");
+        plan.set("category", magic_resist_items);
+        plan.erase("item");  // "do they have much magic resist, do I need Void Staff?"
     } else if (family == "next_item" && (said.say(costs) || said.say(price))) {
         be_about(plan, family, "price");
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
-    } else if (family == "next_item" && said.say(their_resistances) && plan.contains("category")) {
-        be_about(plan, "scoreboard", "items");
-        plan.set("side", "enemy");
-        plan.erase("item");  // "do they have much magic resist, do I need Void Staff?"
     } else if (family == "next_item" && said.say(resistances) && !said.say(attack_speed)) {
         be_about(plan, family, "resistance");
     } else if (family == "objective_fight" && said.say(or_ends)) {
@@ -383,10 +447,9 @@ Json plan_with_topic(std::string_view words, Json plan) {
         be_about(plan, family, "leaves");
     } else if (family == "fight_assessment" && !plan.contains("about") && is_dive) {
         be_about(plan, family, "dive");
-    } else if ((one_of(family, {"team_plan", "push_wave"}) || std::as_const(plan)["destination"] == Json("fight")) &&
-               said.say(roam) && !said.say(others_roam)) {
-        be_about(plan, "push_wave", "roam");
-        plan.erase("isDoubtful");
+        if (said.say(we)) plan.set("isGroup", true);
+    } else if (std::as_const(plan)["about"] == Json("end") && said.say(they_end)) {
+        plan.set("side", "enemy");
     } else if (one_of(family, {"gank_risk", "push_wave"}) && said.say(safe) && said.say(recall)) {
         be_about(plan, "push_wave", "safe_recall");
     }

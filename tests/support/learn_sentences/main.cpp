@@ -37,19 +37,25 @@ void add_question(std::string_view line, const Json& match, std::vector<Example>
     const auto [said, meant, about, who] = read_question_example(line);
     const std::string text = sentences::without_choices(said);
     const auto words = sentences::read_question(text, match);
-    const std::string_view family = meant == "none"    ? "not_question"
-                                    : about == "group" ? "group_fight"
-                                    : about == "gank"  ? "gank_lane"
-                                    : about == "end"   ? "end_match"
-                                                       : meant;
-    Example example{sentences::traits_of(words), {{"family", std::string(about == "recall" ? about : family)}}};
+    const bool is_fight = meant == "fight_assessment";
+    const std::string_view family = meant == "none"                ? "not_question"
+                                    : is_fight && about == "group" ? "group_fight"
+                                    : about == "gank"              ? "gank_lane"
+                                    : about == "end"               ? "end_match"
+                                    : about == "which"             ? "which_lane"
+                                                                   : meant;
+    Example example{sentences::traits_of(words),
+                    {{"family", std::string(one_of(about, {"recall", "defend", "roam"}) ? about : family)}}};
     if (family.starts_with("objective")) example.meaning["objective"] = about;
-    if (family == "push_wave" && about != "recall") example.meaning["lane"] = about.empty() ? "any" : about;
+    if (family == "team_plan") example.meaning["plan"] = about.empty() ? "now" : about;
+    if (family == "push_wave" && !one_of(about, {"recall", "defend", "roam"}))
+        example.meaning["lane"] = about.empty() ? "any" : about;
     if (family == "participation_brief" && !about.empty())
         example.meaning["destination"] = destination_of(about, words, match);
     if (family == "scoreboard") example.meaning["topic"] = about;
     examples.push_back(std::move(example));
     if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget", "scoreboard"})) return;
+    if (sentences::is_of_whoever_is_named(about)) return;
     for (const sentences::Word& word : words)
         if (const Json* player = sentences::player_called(word, match))
             examples.push_back(
@@ -224,7 +230,7 @@ void learn_questions() {
     const std::size_t known_count = examples.size();
     for (const auto& [line, match] : questions_beside_talk(known)) add_question(line, *match, examples);
     write_learned(
-        {"questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "is_meant"}},
+        {"questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "plan", "is_meant"}},
         examples, known_count);
 }
 

@@ -1,6 +1,7 @@
 #include <fstream>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
+#include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_topics.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
@@ -19,8 +20,11 @@ struct Understood {
 Json match = match_of_questions();
 
 Understood understand_question(std::string_view said) {
-    const Json read = coach::plan_with_topic(said, plan_question(fmt::format("{}?", said), match));
+    const Json read = coach::plan_with_options(
+        said, coach::plan_with_topic(said, plan_question(fmt::format("{}?", said), match)), match);
     std::string plan = plan_in_words(read);
+    const auto& options = read["options"].items();
+    if (options.size() > 1) plan += fmt::format(" or {}", plan_in_words(options[1]));
     if (const Json& sides = read["sides"]; sides.is_object())
         plan += fmt::format(" {}v{}", *sides["own"].as_i64(), *sides["enemy"].as_i64());
     const bool is_doubtful = read["isDoubtful"] == Json(true), is_settled = plan != "none" && !is_doubtful;

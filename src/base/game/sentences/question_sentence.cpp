@@ -96,6 +96,11 @@ const Json* player_called(const Word& word, const Json& match_facts) {
     return found == players.end() ? nullptr : &*found;
 }
 
+bool is_of_whoever_is_named(std::string_view topic) {
+    return one_of(topic, {"damage_kind", "scaling", "spike", "bounty", "damage", "cc", "engage", "peel", "poke", "tank",
+                          "mobile", "immobile"});
+}
+
 std::string item_called(const Word& word) {
     if (const auto* item = word.as("item")) return item->value;
     const auto* kind = word.as("category");

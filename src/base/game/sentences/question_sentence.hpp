@@ -18,6 +18,9 @@ const Json* player_called(const Word& word, const Json& match_facts);
 // The id of the item that the word names, also by a kind of items that has its name: "zhonyas". Empty for none
 std::string item_called(const Word& word);
 
+// "Is Corki AP?", "does Garen scale?": whoever is named is meant, and needn't be told from others.
+bool is_of_whoever_is_named(std::string_view topic);
+
 // The words of a question about the match, with people joined and told apart: a champion is a "mate", the player
 // himself ("self"), a "stranger" to this match, or else an enemy. The text comes from without_choices() and outlasts
 // the words; the facts name the "players".

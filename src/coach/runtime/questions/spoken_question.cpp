@@ -15,6 +15,7 @@
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/named_together.hpp"
+#include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_topics.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/questions/yes_or_no.hpp"
@@ -175,8 +176,9 @@ private:
     // With what his own words add
     Json refined(const Json& plan) const {
         Json refined = plan_with_all_named(text_, plan_with_topic(text_, plan), facts_);
-        if (context_.match().map == GameMap::abyss)
-            refined = plan_on_abyss(text_, std::move(refined), context_.match(), facts_);
+        refined = context_.match().map == GameMap::abyss
+                      ? plan_on_abyss(text_, std::move(refined), context_.match(), facts_)
+                      : plan_with_options(text_, std::move(refined), facts_);
         return plan_with_yes_or_no(text_, std::move(refined));
     }
 

@@ -1,0 +1,95 @@
+#include "coach/questions/options_asked.hpp"
+#include <algorithm>
+#include <optional>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/question_planner.hpp"
+#include "base/game/sentences/question_sentence.hpp"
+#include "coach/questions/question_topics.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+struct Halves {
+    std::string_view first, second;
+};
+
+// What stands before and after the "or". "Or not?" and "or what?" are no choice.
+std::optional<Halves> halves_of(std::string_view words) {
+    constexpr std::string_view joining[] = {" or ", "还是", "或者"};
+    constexpr std::string_view no_choice[] = {"not", "no",  "nah", "nope", "what", "something", "else", "am",
+                                              "is",  "are", "do",  "does", "不",   "别",        "没",   "算了"};
+    const std::string lower = to_lower(words);
+    for (const std::string_view joint : joining) {
+        const std::size_t at = lower.find(joint);
+        if (at == std::string::npos) continue;
+        const std::string_view first = trim(words.substr(0, at)), second = trim(words.substr(at + joint.size()));
+        const std::string_view second_lower = trim(std::string_view(lower).substr(at + joint.size()));
+        const bool is_choice = std::ranges::none_of(no_choice, [&](std::string_view word) {
+            return is_ascii(word) ? second_lower.substr(0, second_lower.find(' ')) == word
+                                  : second_lower.starts_with(word);
+        });
+        if (!first.empty() && !second.empty() && is_choice) return Halves{first, second};
+    }
+    return {};
+}
+
+// The great monsters that he names, in their order
+std::vector<std::string> monsters_named(std::string_view words, const Json& facts) {
+    std::vector<std::string> named;
+    const std::string text = sentences::without_choices(words);
+    for (const auto& word : sentences::read_question(text, facts)) {
+        const auto* objective = word.as("objective");
+        if (!objective || objective->value == "scuttle") continue;
+        std::string name(objective->value == "voidgrubs" ? "grubs" : std::string_view(objective->value));
+        if (std::ranges::find(named, name) == named.end()) named.push_back(std::move(name));
+    }
+    return named;
+}
+
+Json to_take(std::string_view monster) { return Json::object({{"family", "objective_fight"}, {"objective", monster}}); }
+
+// Something to do; null for what only tells him something. Who names a monster as one of two things to choose from
+// doesn't ask for its time.
+Json deed_of(std::string_view half, const Json& facts) {
+    Json plan = plan_with_topic(half, plan_question(fmt::format("{}?", half), facts));
+    const std::string_view family = text_of(std::as_const(plan)["family"]);
+    if (family == "objective_timer") return to_take(text_of(std::as_const(plan)["objective"]));
+    if (one_of(std::as_const(plan)["about"], {"towers", "inhibitors"}))
+        return Json::object({{"family", "push_wave"}, {"about", "which"}});
+    const bool is_deed = one_of(family, {"objective_fight", "push_wave", "participation_brief", "fight_assessment"});
+    return is_deed && std::as_const(plan)["isDoubtful"] != Json(true) ? plan : Json();
+}
+
+Json either(const Json& first, const Json& second) {
+    Json plan = first;
+    plan.set("options", Json::array({first, second}));
+    return plan;
+}
+
+}
+
+Json plan_with_options(std::string_view words, Json plan, const Json& match_facts) {
+    const Json& known = plan;
+    const bool is_deed = one_of(known["family"], {"objective_fight", "push_wave", "participation_brief", "team_plan",
+                                                  "not_question", "fight_assessment"});
+    // "Split or group?", "gank or farm?" are one question each.
+    const bool is_one = one_of(known["about"], {"group", "jungle", "gank", "end", "approach", "position"});
+    if (!is_deed || is_one || known.contains("voiceLine") || known["orEnd"] == Json(true)) return plan;
+
+    const auto monsters = monsters_named(words, match_facts);
+    constexpr std::string_view choosing[] = {" or ", "还是", "哪个", "which", "先"};
+    const bool chooses =
+        std::ranges::any_of(choosing, [&](std::string_view word) { return to_lower(words).contains(word); });
+    if (known["family"] == Json("objective_fight") && chooses && monsters.size() == 2)
+        return either(to_take(monsters[0]), to_take(monsters[1]));
+
+    const auto halves = halves_of(words);
+    if (!halves) return plan;
+    const Json first = deed_of(halves->first, match_facts), second = deed_of(halves->second, match_facts);
+    return first.is_null() || second.is_null() || first == second ? plan : either(first, second);
+}
+
+}
