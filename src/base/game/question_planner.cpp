@@ -216,22 +216,37 @@ bool is_said_absent(const Sentence& sentence, const Word& player) {
            (!says_opponent(sentence) && is_elsewhere(goes_on));
 }
 
-// "Can Garen beat Darius?" asks about these two, without the player.
-bool is_duel_of_others(const Sentence& sentence, const Json& facts) {
-    constexpr std::string_view beats[] = {"beat",   "1v1",    "win",  "kill",    "one shot", "oneshot",
-                                          "manage", "handle", "solo", "against", "打得过",   "打不过",
-                                          "打过",   "单挑",   "赢",   "秒"};
+// "Can Garen beat Darius?", "can Volibear dive Mundo?": the two about whom he asks, without himself; else nobody.
+std::vector<const Json*> duel_of_others(const Sentence& sentence, const Json& facts) {
+    constexpr std::string_view beats[] = {"beat", "1v1",    "win",    "kill", "one shot", "oneshot", "dive",
+                                          "越",   "manage", "handle", "solo", "against",  "打得过",  "打不过",
+                                          "单杀", "打过",   "单挑",   "赢",   "秒"};
     static const Slot with_me("self|we");
     std::vector<const Word*> named;
     for (const Word& word : sentence) {
-        if (with_me.in(word) && !word.as("champion")) return false;
+        if (with_me.in(word) && !word.as("champion")) return {};
         if (sentences::player_called(word, facts)) named.push_back(&word);
     }
-    if (named.size() != 2 || text_of((*sentences::player_called(*named[0], facts))["side"]) != "ally" ||
-        text_of((*sentences::player_called(*named[1], facts))["side"]) != "enemy")
-        return false;
+    if (named.size() != 2) return {};
+    const Json *first = sentences::player_called(*named[0], facts),
+               *second = sentences::player_called(*named[1], facts);
     const std::string said = between(*named[0], *named[1]);
-    return std::ranges::any_of(beats, [&](std::string_view word) { return said.contains(word); });
+    const bool is_duel = (*first)["side"] != (*second)["side"] &&
+                         std::ranges::any_of(beats, [&](std::string_view word) { return said.contains(word); });
+    return is_duel ? std::vector{first, second} : std::vector<const Json*>();
+}
+
+bool says_dive(std::string_view text) { return ascii_lower(text).contains(" dive ") || text.contains("越塔"); }
+
+// Whether one of them may kill the other under his tower
+Json dive_of_others(const std::vector<const Json*>& duel) {
+    const bool is_by_enemy = text_of((*duel[0])["side"]) == "enemy";
+    return Json::object({{"family", "fight_assessment"},
+                         {"about", "dive"},
+                         {"by", is_by_enemy ? "enemy" : "ally"},
+                         {"targetRef", (*duel[is_by_enemy ? 0 : 1])["id"]},
+                         {"allyRef", (*duel[is_by_enemy ? 1 : 0])["id"]},
+                         {"assassinTargetExplicit", true}});
 }
 
 // All who are named in "me and Jinx against Caitlyn and Lux"; who names enemies alone stands against them by himself,
@@ -308,10 +323,12 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     const auto traits = sentences::traits_of(sentence);
     Json plan = Json::object({{"family", not_question}});
     auto [family, sureness] = family_of(sentence, text, traits);
+    const auto others = duel_of_others(sentence, match_facts);
+    if (!others.empty() && sentences::asks_something(sentence, text) && says_dive(text)) return dive_of_others(others);
     if (family == not_question) return plan;
     if (family == "fight_assessment" && joins_fighters(sentence, match_facts)) family = "group_fight";
-    const bool is_about_others = one_of(family, {"fight_assessment", "group_fight", "combat_budget"}) &&
-                                 is_duel_of_others(sentence, match_facts);
+    const bool is_about_others =
+        one_of(family, {"fight_assessment", "group_fight", "combat_budget"}) && !others.empty();
     if (is_about_others) family = scoreboard;
 
     const auto guess = [&](std::string_view aspect) { return learned().guess(aspect, traits); };

@@ -63,6 +63,15 @@ Json deed_of(std::string_view half, const Json& facts) {
     return is_deed && std::as_const(plan)["isDoubtful"] != Json(true) ? plan : Json();
 }
 
+// "Help top or stay": he only asks whether to do the other thing.
+bool stays(std::string_view half) {
+    constexpr std::string_view staying[] = {" stay ",    " keep ", " farm ", " wait ", " hold ", " one more ",
+                                            " another ", "留",     "待",     "呆",     "再",     "继续",
+                                            "吃线",      "发育",   "等",     "补刀"};
+    const std::string lower = fmt::format(" {} ", to_lower(half));
+    return std::ranges::any_of(staying, [&](std::string_view word) { return lower.contains(word); });
+}
+
 Json either(const Json& first, const Json& second) {
     Json plan = first;
     plan.set("options", Json::array({first, second}));
@@ -89,6 +98,8 @@ Json plan_with_options(std::string_view words, Json plan, const Json& match_fact
     const auto halves = halves_of(words);
     if (!halves) return plan;
     const Json first = deed_of(halves->first, match_facts), second = deed_of(halves->second, match_facts);
+    if (stays(halves->second) && !first.is_null()) return first;
+    if (stays(halves->first) && !second.is_null()) return second;
     return first.is_null() || second.is_null() || first == second ? plan : either(first, second);
 }
 

@@ -342,6 +342,28 @@ void add_buff(Json& plan, const QuestionWords& said) {
     if (said.say(lasts) && !said.say(still)) plan.set("wish", "length");
 }
 
+// An ability by what it does: "is Lux's root up?"
+void add_effect(Json& plan, const QuestionWords& said) {
+    struct Effect {
+        std::string_view name;
+        std::vector<Phrase> phrases;
+    };
+    static const Effect effects[] = {{"shield", {"盾", " SHIELD "}},
+                                     {"stun", {"晕", " STUN "}},
+                                     {"root", {"定身", "禁锢", "捆", " ROOT ", " SNARE ", " BIND "}},
+                                     {"pull", {"钩", "勾", " HOOK ", " PULL ", " GRAB "}},
+                                     {"knockup", {"击飞", "顶", " KNOCKUP ", " KNOCK UP "}},
+                                     {"fear", {"恐惧", " FEAR "}},
+                                     {"charm", {"魅惑", " CHARM "}},
+                                     {"taunt", {"嘲讽", " TAUNT "}},
+                                     {"silence", {"沉默", " SILENCE "}},
+                                     {"sleep", {"睡", " SLEEP "}},
+                                     {"polymorph", {"变羊", " POLYMORPH "}},
+                                     {"heal", {"奶", "回血", " HEAL "}}};
+    for (const Effect& effect : effects)
+        if (said.say(effect.phrases)) return plan.set("effect", effect.name), void();
+}
+
 void add_score_topic(Json& plan, const QuestionWords& said) {
     constexpr Phrase money[] = {"经济", "钱", " GOLD ", " MONEY ", " RICHER "};
     add_side(plan, said);
@@ -380,6 +402,8 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     if (known["about"] == Json("missing") && !said.say(nearby) && (said.say(baron) || said.say(dragon)))
         plan.set("objective", said.say(baron) ? "baron" : "dragon");
     if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
+    if (known["about"] == Json("cooldown") && !known["slot"].is_text() && !known["spell"].is_text())
+        add_effect(plan, said);
     // "How many seconds until Volibear is back?" names no ability.
     if (known["about"] == Json("cooldown") && known["targetRef"].is_text() && !known["slot"].is_text() &&
         !known["spell"].is_text() && said.say(returns))

@@ -68,6 +68,12 @@ TEST(QuestionPlanner, AnswersAreAboutWhoIsNamed) {
     EXPECT_EQ(plan_question("can garen beat volibear on his own?", facts),
               parsed(R"({"family": "scoreboard", "about": "comparison", "allyRef": "p0", "targetRef": "p5"})"));
 
+    const Json dive = plan_question("can volibear dive garen?", facts);
+    EXPECT_EQ(dive["about"], Json("dive"));
+    EXPECT_EQ(dive["by"], Json("enemy"));
+    EXPECT_EQ(dive["targetRef"], Json("p5"));
+    EXPECT_EQ(plan_question("is garen ap or ad?", facts)["allyRef"], Json("p0")) << "and no carry is meant";
+
     // Two who come together are two, and who is missed doesn't count.
     EXPECT_EQ(plan_question("ahri and lee are on me, do i fight?", facts)["players"], parsed(R"(["p7", "p6", "p2"])"));
     EXPECT_EQ(plan_question("狐狸跟瞎子都过来了，打得过吗", facts)["players"], parsed(R"(["p7", "p6", "p2"])"));

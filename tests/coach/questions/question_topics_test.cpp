@@ -4,8 +4,10 @@
 #include "base/game/question_planner.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_match.hpp"
 #include "coach/questions/said_numbers.hpp"
+#include "support/sentences.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -147,7 +149,29 @@ TEST_F(Topics, TakeUpWhatHeNamesWhereHeAsksWhatToDo) {
     EXPECT_EQ(answer("还差多少钱出大剑", "zh-CN"), "暴风之剑还差900块。");
     EXPECT_EQ(plan_of("do they have much magic resist")["about"], Json("items")) << "and not what he should buy";
     EXPECT_EQ(plan_of("what do i do if thresh keeps roaming")["about"], Json()) << "and not that he should roam, too";
-    EXPECT_EQ(plan_of("do we take grubs or dragon")["objective"], Json("next"));
+}
+
+TEST_F(Topics, OfTwoThingsThatHeNamesEachIsWeighed) {
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    const std::pair<const char*, const char*> cases[] = {
+        {"do we take grubs or dragon", "objective_fight grubs, objective_fight dragon"},
+        {"先打龙还是先打虫子", "objective_fight dragon, objective_fight grubs"},
+        {"contest baron or push mid", "objective_fight baron, push_wave mid"},
+        {"should i stay here or go help top", "participation_brief top"},
+        {"should we split or group", "team_plan group"},
+        {"do we take dragon or not", "objective_fight dragon"},
+    };
+    for (const auto& [words, expected] : cases) {
+        const Json plan = plan_with_options(words, plan_of(words), facts);
+        std::vector<std::string> options;
+        for (const Json& option : plan["options"].items()) options.push_back(plan_in_words(option));
+        EXPECT_EQ(options.empty() ? plan_in_words(plan) : join(options, ", "), expected) << words;
+    }
+}
+
+TEST_F(Topics, AnAbilityIsKnownByWhatItDoes) {
+    EXPECT_THAT(answer("is thresh's hook up"), testing::StartsWith("I can't see whether Thresh's Q is up."));
+    EXPECT_THAT(answer("how long are syndra's cooldowns"), testing::StartsWith("Syndra's cooldowns in seconds: Q "));
 }
 
 TEST_F(Topics, TheLastOneAliveFightsNobody) {

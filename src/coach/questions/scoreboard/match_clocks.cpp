@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/combat_values.hpp"
 #include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/patch_version.hpp"
@@ -17,6 +18,16 @@ namespace tarnivel::coach::scores {
 namespace {
 
 std::string time_in(const ScoreQuestion& question, double seconds) { return timing_phrase(seconds, question.locale); }
+
+// The ability that he names, by its key or by what it does; empty for none
+std::string_view slot_asked_about(const ScoreQuestion& question, const LivePlayer& player) {
+    const std::string_view effect = text_of(question.plan["effect"]);
+    if (effect.empty()) return text_of(question.plan["slot"]);
+    for (const auto& [slot, spell] : spell_catalog()["champions"][player.champion].members())
+        if (std::ranges::any_of(spell["effects"].items(), [&](const Json& each) { return text_of(each) == effect; }))
+            return slot;
+    return {};
+}
 
 }
 
@@ -127,27 +138,31 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
                             fmt::arg("time", time_in(question, *seconds * 100 / (100 + haste))));
     }
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
-    const std::string_view slot = text_of(question.plan["slot"]);
-    if (!player) return question.say("score.cooldown.which");
+    if (!player) return question.say("score.cooldown.unknown");
     const std::string champion = question.name_of(*player);
     const auto name = fmt::arg("name", champion);
-    if (slot.empty()) return question.say(question.named() ? "score.cooldown.which_of" : "score.cooldown.which", name);
+    const std::string_view slot = slot_asked_about(question, *player);
     const bool has_three_ranks = skills_of_champion(player->champion)["spells"][3]["baseCooldown"].size() == 3;
     if (slot == "R" && has_three_ranks && player->level.value_or(ultimate) < ultimate)
         return question.say("score.cooldown.none", name, fmt::arg("level", *player->level));
 
     const Json estimate = estimate_skill_cooldowns(*player, question.match(), true);
-    const auto entries = std::as_const(estimate)["entries"].items();
-    const auto skill = std::ranges::find(entries, slot, [](const Json& entry) { return text_of(entry["slot"]); });
-    const Json none, &range = skill == entries.end() ? none : (*skill)["estimatedAfterUseSecondsRange"];
-    const auto least = range[0].as_f64(), most = range[1].as_f64();
-    if (!least || !most) return question.say("score.cooldown.unknown");
-    const std::string time = *least == *most ? fmt::format("{:.0f}", *most)
-                                             : question.text("score.range", fmt::arg("least", rounded_i64(*least)),
-                                                             fmt::arg("most", rounded_i64(*most)));
-    // Nobody sees when it was used, so the time alone would sound like what is left of it.
-    return question.say(player == question.match().me() ? "score.cooldown.own" : "score.cooldown", name,
-                        fmt::arg("slot", slot), fmt::arg("time", time));
+    std::string all;
+    for (const Json& entry : estimate["entries"].items()) {
+        const Json& range = entry["estimatedAfterUseSecondsRange"];
+        const auto least = range[0].as_f64(), most = range[1].as_f64();
+        if (!least || !most) continue;
+        const std::string time = *least == *most ? fmt::format("{:.0f}", *most)
+                                                 : question.text("score.range", fmt::arg("least", rounded_i64(*least)),
+                                                                 fmt::arg("most", rounded_i64(*most)));
+        // Nobody sees when it was used, so the time alone would sound like what is left of it.
+        if (text_of(entry["slot"]) == slot)
+            return question.say(player == question.match().me() ? "score.cooldown.own" : "score.cooldown", name,
+                                fmt::arg("slot", slot), fmt::arg("time", time));
+        all += fmt::format("{}{} {}", all.empty() ? "" : ", ", text_of(entry["slot"]), time);
+    }
+    return slot.empty() && !all.empty() ? question.say("score.cooldown.all", name, fmt::arg("list", all))
+                                        : question.say("score.cooldown.unknown");
 }
 
 }
