@@ -104,7 +104,7 @@ public:
     Json plan() && {
         plan_.erase("options");  // there is no choice of places or monsters
         if (auto thing = about_thing()) return *std::move(thing);
-        const bool may_count = family_ == "not_question" || known("about") == Json("lead");
+        const bool may_count = family_ == "not_question" || one_of(known("about"), {"lead", "dead"});
         if (said_.say(how_many) || (may_count && sides_said(said_))) return about("team_plan", "numbers");
         if (said_.say(homes)) return about("push_wave", "recall");
         if (names_what_is_missing()) return about("team_plan", "one_lane");
