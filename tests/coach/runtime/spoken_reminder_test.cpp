@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
@@ -88,6 +89,32 @@ TEST(SpokenReminder, WhatWasNotSpokenMayFireAgain) {
     ASSERT_EQ(match.live.lock()->reminders->fire_counts["r1"], 1u);
     EXPECT_EQ(match.report(card, "skipped"), R"({"ok":true})");
     EXPECT_EQ(match.live.lock()->reminders->fire_counts["r1"], 0u);
+}
+
+TEST(SpokenReminder, OnTheHowlingAbyssNoneRingsAndHeIsTold) {
+    ReminderMatch match;
+    match.application.managed().manage(std::make_shared<ReminderTalk>());
+    match.bridge.inner.lock()->map_id = 12;
+    match.snapshot.member("gameData").set("mapNumber", 12);
+    match.snapshot.member("gameData").set("gameMode", "ARAM");
+    match.play(299);
+    match.play(300);
+    EXPECT_EQ(match.shown_card(), Json());
+    const Json order = parsed(R"({"op": "reminders_command", "text": "我死了提醒我买装备"})");
+    EXPECT_THAT(match.ask(order), testing::HasSubstr("大乱斗里不提醒"));
+}
+
+TEST(SpokenReminder, WhoOrdersOneForAramIsToldThatNoneRingsThere) {
+    ReminderMatch match;
+    match.application.managed().manage(std::make_shared<ReminderTalk>());
+    const std::pair<const char*, bool> cases[] = {{"大乱斗里我死了提醒我买装备", true},
+                                                  {"in aram when i die tell me to buy", true},
+                                                  {"when i die tell me to buy", false},
+                                                  {"at 15 minutes say no more aram mid", false}};
+    for (const auto& [text, is_told] : cases) {
+        const std::string reply = match.ask(Json::object({{"op", "reminders_command"}, {"text", text}}));
+        EXPECT_EQ(reply.contains("大乱斗里不提醒"), is_told) << reply;
+    }
 }
 
 }

@@ -25,6 +25,7 @@ constexpr std::int64_t own_player = 3;  // of the ten, in the middle lane
 struct Player {
     std::string_view locale;
     bool wants_voice = true;
+    std::string_view match = "";  // the name of a made-up one; empty for that with a draft
 };
 
 Program tarnivel_in(const fs::path& home, const std::string& program, const Player& player,
@@ -49,8 +50,8 @@ Program tarnivel_in(const fs::path& home, const std::string& program, const Play
 }
 
 // A match with names that the League client knows, as it has just been played
-MadeUpMatch watched_match() {
-    MadeUpMatch match = made_up_match(watched_story);
+MadeUpMatch watched_match(std::string_view name) {
+    MadeUpMatch match = name.empty() ? made_up_match(watched_story) : made_up_match(name);
     match.detail.set("gameCreation", system_clock().unix_ms());
     int place = 0;
     for (Json& identity : match.detail.member("participantIdentities").items()) {
@@ -112,14 +113,15 @@ private:
     bool fills_ = false;
 };
 
-void play(const Scope& scope, ScriptedEvening& evening, Screen& screen, std::string_view locale) {
+void play(const Scope& scope, ScriptedEvening& evening, Screen& screen, const Player& player) {
+    const std::string_view locale = player.locale;
     auto wait = [&](Duration duration) { return scope.sleep(duration).has_value(); };
     if (!wait(15s)) return;
-    for (int steps = 0; steps <= draft_length; ++steps) {
+    for (int steps = 0; steps <= draft_length && player.match.empty(); ++steps) {
         evening.show_draft(steps);
         if (!wait(steps < draft_length ? 4s : 15s)) return;
     }
-    const auto [detail, timeline] = watched_match();
+    const auto [detail, timeline] = watched_match(player.match);
     const OfficialMatch match(detail, timeline);
     const Seat seat{match, own_player, locale};
     evening.begin_match(told_by_client(seat), told_by_game(seat, 0));
@@ -152,7 +154,7 @@ int watch(const std::string& program, const Player& player) {
     ScriptedEvening evening(player.locale, {}, screen.window());
     TaskPool tasks;
     auto tarnivel = ChildProcess::start(tarnivel_in(home.path(), program, player, evening)).value();
-    tasks.start("match", [&](const Scope& scope) { play(scope, evening, screen, player.locale); });
+    tasks.start("match", [&](const Scope& scope) { play(scope, evening, screen, player); });
     std::signal(SIGINT, SIG_IGN);  // from the terminal it reaches Tarnivel too, which ends in good order
     tasks.start("output", [&](const Scope& scope) {
         for (auto text = tarnivel.read_errors(scope); text && !text->empty(); text = tarnivel.read_errors(scope))
@@ -167,7 +169,15 @@ int watch(const std::string& program, const Player& player) {
 }
 
 int main(int count, char** arguments) {
-    if (count < 3) return std::fputs("usage: watch_match PROGRAM zh-CN|en-US [silent]\n", stderr), 2;
+    if (count < 3)
+        return std::fputs("usage: watch_match PROGRAM zh-CN|en-US [silent] [comeback|thrown|abyss|mayhem]\n", stderr),
+               2;
+    tarnivel::test::Player player{.locale = arguments[2]};
+    for (int i = 3; i < count; ++i)
+        if (std::string_view(arguments[i]) == "silent")
+            player.wants_voice = false;
+        else
+            player.match = arguments[i];
     tarnivel::test::enter_own_machine(tarnivel::test::Desktop::as_it_is);
-    return tarnivel::test::watch(arguments[1], {.locale = arguments[2], .wants_voice = count == 3});
+    return tarnivel::test::watch(arguments[1], player);
 }

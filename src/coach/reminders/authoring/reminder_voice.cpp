@@ -1,5 +1,7 @@
 #include "coach/reminders/authoring/reminder_voice.hpp"
+#include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
 #include "coach/reminders/authoring/rule_destination.hpp"
@@ -10,6 +12,7 @@
 #include "coach/reminders/phrases/reply_texts.hpp"
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "platform/web_view/application.hpp"
+#include "services/bridge/champ_select.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/match_clock.hpp"
@@ -34,13 +37,31 @@ bool watches_map(const bridge::ServiceContext& context) {
     return !sidecar || one_of(sidecar->health_payload()["status"], {"running", "idle", "starting"});
 }
 
+bool is_for_aram(std::string_view text) {
+    constexpr std::string_view places[] = {"in aram",   "aram:",         "aram only", "(aram)",   "playing aram",
+                                           "in mayhem", "howling abyss", "大乱斗里",  "大乱斗中", "在大乱斗",
+                                           "大乱斗时",  "大乱斗的时候",  "大乱斗死",  "嚎哭深渊"};
+    const std::string lower = to_lower(text);  // but not "no more aram mid" or "去打大乱斗"
+    return std::ranges::any_of(places, [&](std::string_view place) { return lower.contains(place); });
+}
+
+// The text that says why a reminder won't ring; none where it can
+std::optional<std::string_view> why_silent(const Json& rule, std::string_view order,
+                                           const bridge::ServiceContext& context) {
+    const bool plays_aram = reminder_runtime_active(context) && bridge::is_current_session_mayhem(context.bridge);
+    if (plays_aram || is_for_aram(order)) return "authoring.silent_in_aram";
+    if (waits_for_map(rule) && !watches_map(context)) return "authoring.map_unwatched";
+    return {};
+}
+
 // A reminder that can't ring isn't shown without a word about it.
-Json with_silence_told(Json reply, const bridge::ServiceContext& context) {
+Json with_silence_told(Json reply, std::string_view order, const bridge::ServiceContext& context) {
     const Json& told = reply;
     const Json& rule = told.contains("appliedRule") ? told["appliedRule"] : told["preview"]["rule"];
-    if (!rule.is_object() || !waits_for_map(rule) || watches_map(context)) return reply;
+    const auto why = rule.is_object() ? why_silent(rule, order, context) : std::nullopt;
+    if (!why) return reply;
     const std::string_view locale = settings::client_locale_from_settings(context.settings);
-    const std::string_view message = text_of(told["message"]), silence = native_text(locale, "authoring.map_unwatched");
+    const std::string_view message = text_of(told["message"]), silence = native_text(locale, *why);
     reply.set("message", told.contains("preview") ? with_doubt(silence, std::string(message))
                                                   : fmt::format("{} {}", message, silence));
     return reply;
@@ -105,7 +126,7 @@ Result<Json> handle_reminder_voice_op(const bridge::ServiceContext& context, con
         record_failed_draft(*lock_reminder_session(context), std::as_const(reply)["failedDraft"]);
     if (settings::client_locale_from_settings(context.settings) == "en-US")
         reply = localize_authoring_reply(std::move(reply));
-    return with_silence_told(std::move(reply), context);
+    return with_silence_told(std::move(reply), text_of(request["text"]), context);
 }
 
 std::optional<Json> reminder_parse_question(const bridge::ServiceContext& context, std::string_view ticket) {

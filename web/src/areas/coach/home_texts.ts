@@ -16,5 +16,5 @@ export const en: typeof zh = {
     off: "Silent: spoken reminders are off",
     volumeAtZero: "Silent: the volume is at zero",
     noVoice: "Silent: this computer has no voice for it",
-    mayhem: "No reminders in Mayhem",
+    mayhem: "No reminders in ARAM or Mayhem",
 };

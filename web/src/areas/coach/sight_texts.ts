@@ -27,7 +27,7 @@ export const en: typeof zh = {
         notInstalled: "Can't see the match: not installed",
         signedOut: "Works after you sign in",
         smooth: "Off in smooth mode",
-        mayhem: "Not in Mayhem",
+        mayhem: "Not in ARAM or Mayhem",
         off: "Doesn't see the match: switched off",
         broken: "Can't see the match: it doesn't work",
     },
