@@ -8,6 +8,7 @@
 #include "coach/speech/coach_voice.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "coach/voice/voice_tick.hpp"
+#include "services/bridge/bridge_inner.hpp"
 #include "support/stored_reminders.hpp"
 
 namespace tarnivel::coach {
@@ -40,6 +41,12 @@ struct ReminderMatch : RunningCoach {
     std::string ask(Json payload) {
         const auto answer = control.coach_voice_control("overlay-main", payload);
         return answer ? answer->to_text() : answer.error().text();
+    }
+    // As the page does it where no service reads the sentence
+    std::string order(std::string_view text) {
+        const Json begun = parsed(ask(Json::object({{"op", "reminders_parse_begin"}, {"text", text}})));
+        return ask(
+            Json::object({{"op", "reminders_parse_preview"}, {"ticket", begun["ticket"]}, {"parseFailed", true}}));
     }
     std::string report(const Json& card, std::string_view phase) {
         const std::string key(card["speech"]["semanticKey"].as_text().value());
@@ -100,8 +107,7 @@ TEST(SpokenReminder, OnTheHowlingAbyssNoneRingsAndHeIsTold) {
     match.play(299);
     match.play(300);
     EXPECT_EQ(match.shown_card(), Json());
-    const Json order = parsed(R"({"op": "reminders_command", "text": "我死了提醒我买装备"})");
-    EXPECT_THAT(match.ask(order), testing::HasSubstr("大乱斗里不提醒"));
+    EXPECT_THAT(match.order("我死了提醒我买装备"), testing::HasSubstr("No reminder rings in ARAM"));
 }
 
 TEST(SpokenReminder, WhoOrdersOneForAramIsToldThatNoneRingsThere) {
@@ -112,8 +118,8 @@ TEST(SpokenReminder, WhoOrdersOneForAramIsToldThatNoneRingsThere) {
                                                   {"when i die tell me to buy", false},
                                                   {"at 15 minutes say no more aram mid", false}};
     for (const auto& [text, is_told] : cases) {
-        const std::string reply = match.ask(Json::object({{"op", "reminders_command"}, {"text", text}}));
-        EXPECT_EQ(reply.contains("大乱斗里不提醒"), is_told) << reply;
+        const std::string reply = match.order(text);
+        EXPECT_EQ(reply.contains("No reminder rings in ARAM"), is_told) << reply;
     }
 }
 

@@ -121,12 +121,13 @@ Result<Json> handle_reminder_voice_op(const bridge::ServiceContext& context, con
                              .teams = match_runs ? bridge::lcu_update_payload(context.bridge) : Json(),
                              .game_time = match_runs ? bridge::match_clock(context.bridge) : std::nullopt};
     end_other_trials(*state, match_runs ? std::optional(session_id_of(context)) : std::nullopt);
+    const std::string order(state->parse ? std::string_view(state->parse->sentence) : text_of(request["text"]));
     Json reply = TRY(take_turn(context, *state, turn));
     if (match_runs && reply.contains("failedDraft"))
         record_failed_draft(*lock_reminder_session(context), std::as_const(reply)["failedDraft"]);
     if (settings::client_locale_from_settings(context.settings) == "en-US")
         reply = localize_authoring_reply(std::move(reply));
-    return with_silence_told(std::move(reply), text_of(request["text"]), context);
+    return with_silence_told(std::move(reply), order, context);
 }
 
 std::optional<Json> reminder_parse_question(const bridge::ServiceContext& context, std::string_view ticket) {
