@@ -68,11 +68,13 @@ constexpr Phrase homes[] = {"回城",
                             "时候死",
                             " DIE FOR ITEMS "};
 // All who live fight in one place, so that whoever asks whether to go in asks who wins.
-constexpr Phrase fights[] = {"打不打",  "开不开",   "上不上",   "团不团",  "接不接",    "进场",     "开团",
-                             "能打吗",  "能不能打", "能上吗",   "POKE",    "消耗",      " ENGAGE ", " GO IN ",
-                             " WE GO ", " I GO ",   " ALL IN ", " FIGHT ", " WE FIGHT "};
+constexpr Phrase fights[] = {"打不打",  "开不开",   "上不上",     "团不团", "接不接",   "进场",     "开团",
+                             "能打吗",  "能不能打", "能上吗",     "POKE",   "消耗",     " ENGAGE ", " GO IN ",
+                             " WE GO ", " I GO ",   " FLASH IN ", "进去吗", " ALL IN ", " FIGHT ",  " WE FIGHT "};
 constexpr Phrase they_do[] = {"对面会", "他们会", " CAN THEY ", " WILL THEY ", " ARE THEY ", " DO THEY "};
-constexpr Phrase pushes[] = {"推不推", "推吗", "推塔", "撤不撤", " PUSH ", " BACK OFF "};
+constexpr Phrase pushes[] = {"推不推", "推吗",       "推塔",      "撤不撤", "放塔",
+                             " PUSH ", " BACK OFF ", " BACK UP ", " TOWER "};
+constexpr Phrase decides[] = {"放", "推", "打", "撤", " SHOULD ", " DO WE ", " CAN ", " PUSH ", " FIGHT "};
 constexpr Phrase stands[] = {"站哪", "站位", "怎么站", " STAND ", " POSITION "};
 constexpr Phrase everybody[] = {"人齐",       "都活",        "都复活",      "全复活",
                                 " EVERYONE ", " EVERYBODY ", " ALL OF US ", " ALL UP "};
@@ -105,7 +107,8 @@ public:
         plan_.erase("options");  // there is no choice of places or monsters
         if (auto thing = about_thing()) return *std::move(thing);
         const bool may_count = family_ == "not_question" || one_of(known("about"), {"lead", "dead"});
-        if (said_.say(how_many) || (may_count && sides_said(said_))) return about("team_plan", "numbers");
+        if (said_.say(how_many) || (may_count && !said_.say(decides) && sides_said(said_)))
+            return about("team_plan", "numbers");
         if (said_.say(homes)) return about("push_wave", "recall");
         if (names_what_is_missing()) return about("team_plan", "one_lane");
         if (family_ == "not_question") return unread();
@@ -300,9 +303,8 @@ private:
     }
 
     LiveAnswer end() const {
-        constexpr std::size_t towers = 4, at_nexus = 2;
-        const std::size_t left =
-            towers - std::min(towers, scores::count_taken(match_, LiveEvent::Kind::turret_killed, match_.own_team));
+        constexpr std::size_t at_nexus = 2;
+        const std::size_t left = scores::towers_left(match_, other_team(match_.own_team));
         if (left > at_nexus) return say("hold", "abyss.end.towers", fmt::arg("count", left));
         const ExpectedFight fight = fight_of_all(in_.context, in_.locale);
         return fight.is_won() ? say("end", "abyss.end.yes", fmt::arg("why", fight.why)) : say("hold", "abyss.end.no");

@@ -39,6 +39,7 @@ TEST_F(AbyssQuestions, NothingOfTheRiftIsTold) {
     EXPECT_TRUE(answer("what should i buy").starts_with("There are no item plans for this map."))
         << answer("what should i buy");
     EXPECT_EQ(answer("can we end"), "Not yet, 4 of their towers still stand.");
+    EXPECT_EQ(answer("how many towers do they have left"), "You have 4 towers left, they have 4.");
     EXPECT_EQ(answer("when is my flash back"), "I can't see how much is left. It takes 2 min 56s after each use.");
 }
 

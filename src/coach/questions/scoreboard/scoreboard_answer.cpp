@@ -108,7 +108,7 @@ constexpr Topic topics[] = {
     {"damage_kind", scores::damage_kinds},
     {"damage", scores::own_damage},
     {"trait", scores::traits},
-    {"scaling", scores::scaling, true},
+    {"scaling", scores::scaling},
     {"spike", scores::next_spike},
     {"plates", scores::plates, true},
     {"next_tower", scores::next_tower, true},

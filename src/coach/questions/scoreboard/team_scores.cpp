@@ -55,12 +55,17 @@ std::string_view terrain_of(const LiveMatch& match) { return text_of(match.told(
 
 }
 
+namespace {
+
+// Buildings or monsters that one team has brought down
 std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
     return static_cast<std::size_t>(std::ranges::count_if(match.events, [&](const LiveEvent& event) {
         const LivePlayer* killer = match.at(event.killer);
         return event.kind == kind &&
                (event.owner != Team::unknown ? event.owner == other_team(by) : killer && killer->team == by);
     }));
+}
+
 }
 
 LiveAnswer kills(const ScoreQuestion& question) {
@@ -144,8 +149,12 @@ LiveAnswer one_tower(const ScoreQuestion& question, std::string_view lane, std::
 
 }
 
+std::size_t towers_left(const LiveMatch& match, Team owner) {
+    const std::size_t all = match.map == GameMap::abyss ? 4 : 11;
+    return all - std::min(all, count_taken(match, tower_fell, other_team(owner)));
+}
+
 LiveAnswer towers(const ScoreQuestion& question) {
-    constexpr std::size_t all = 11;
     const LiveMatch& match = question.match();
     const std::string_view lane = text_of(question.plan["lane"]), tier = text_of(question.plan["tier"]);
     if (!lane.empty() && !tier.empty()) return one_tower(question, lane, tier);
@@ -157,12 +166,12 @@ LiveAnswer towers(const ScoreQuestion& question) {
                             fmt::arg("own", count_of(other_team(match.own_team))),
                             fmt::arg("enemy", count_of(match.own_team)));
     }
-    const std::size_t own = count_taken(match, tower_fell, match.own_team),
-                      theirs = count_taken(match, tower_fell, other_team(match.own_team));
+    const Team enemies = other_team(match.own_team);
     if (question.plan["wish"] == Json("left"))
-        return question.say("score.towers.left", fmt::arg("own", all - std::min(theirs, all)),
-                            fmt::arg("enemy", all - std::min(own, all)));
-    return question.say("score.towers", fmt::arg("own", own), fmt::arg("enemy", theirs));
+        return question.say("score.towers.left", fmt::arg("own", towers_left(match, match.own_team)),
+                            fmt::arg("enemy", towers_left(match, enemies)));
+    return question.say("score.towers", fmt::arg("own", count_taken(match, tower_fell, match.own_team)),
+                        fmt::arg("enemy", count_taken(match, tower_fell, enemies)));
 }
 
 // Where to go once a lane's tower has fallen

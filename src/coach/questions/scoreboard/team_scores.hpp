@@ -4,8 +4,7 @@
 // How the teams stand
 namespace tarnivel::coach::scores {
 
-// Buildings or monsters that one team has brought down
-std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by);
+std::size_t towers_left(const LiveMatch& match, Team owner);
 
 LiveAnswer lead(const ScoreQuestion& question);
 LiveAnswer kills(const ScoreQuestion& question);
