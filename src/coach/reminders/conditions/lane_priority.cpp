@@ -16,7 +16,13 @@ using Team = std::optional<std::string_view>;  // "ally" or "enemy": whose minio
 constexpr std::string_view ally = "ally", enemy = "enemy";
 
 constexpr std::uint64_t usable_ms = 2500, fresh_ms = 750;
-constexpr double beside = 0.09;  // of the lane: a laner and the minions that he stands with
+
+// Places are parts of the lane as that team sees it whose push is in question: its own base lies at 0, the other one
+// at 1. While nobody pushes, the minions fight around the middle, between 0.46 and 0.54. Who pushes has come to them,
+// and his opponent keeps behind them.
+constexpr double past_middle = 0.52;  // where minions meet who have surely left the middle
+constexpr double behind_fight = 0.54;
+constexpr double beside = 0.09;  // a laner and the minions that he stands with
 
 struct Range {
     double from = 0, to = 1;
@@ -28,7 +34,6 @@ std::optional<double> progress_of(const Json& value) {
     return progress && Range().contains(*progress) ? progress : std::nullopt;
 }
 
-bool at_most(std::optional<double> value, double limit) { return value && *value <= limit; }
 bool at_least(std::optional<double> value, double limit) { return value && *value >= limit; }
 
 // Of the two who play at the bottom, the one who counts; none when they stand too far from each other.
@@ -89,8 +94,7 @@ public:
         const Seeming seeming = seeming_push();
         if (seeming.enemy) return masked_enemy(seeming);
         const bool is_own = seeming.ally || is_surely_over("my");
-        if (lane_ == "bot" && at_most(enemy_carry(), 0.46))
-            return is_surely_over("my") ? masked_ally() : masked_enemy(seeming);
+        if (lane_ == "bot" && enemy_carry_is_up()) return is_surely_over("my") ? masked_ally() : masked_enemy(seeming);
         return is_own || (lane_ == "bot" && own_carry_pushes()) ? masked_ally() : "";
     }
 
@@ -109,15 +113,32 @@ private:
     }
     bool is_surely_over(std::string_view side) const { return is_over(side) == Truth::yes; }
 
+    static std::optional<double> seen_by(std::string_view team, std::optional<double> progress) {
+        return team == ally || !progress ? progress : std::optional(1 - *progress);
+    }
+    struct Laners {
+        std::optional<double> own, across;
+    };
+    static Laners seen_by(std::string_view team, Laners ours) {
+        return team == ally ? ours : Laners{seen_by(team, ours.across), seen_by(team, ours.own)};
+    }
+    template <class Pushes>
+    static Team who(Pushes pushes) {
+        return pushes(enemy) ? Team(enemy) : pushes(ally) ? Team(ally) : std::nullopt;
+    }
+
     std::uint64_t dots(std::string_view side) const {
         return wave_[side == ally ? "allyDots" : "enemyDots"].as_u64().value_or(0);
     }
     std::optional<double> front(std::string_view side) const {
         return progress_of(wave_[side == ally ? "allyFront" : "enemyFront"]);
     }
-    bool has_front_in(std::string_view side, Range range) const {
-        const auto at = front(side);
-        return dots(side) >= 2 && at && range.contains(*at);
+    // Whether a side's minions are seen in the half that the team pushes into. Those that come from there count once
+    // they have passed their inner turret.
+    bool has_front_ahead_of(std::string_view team, std::string_view side) const {
+        constexpr double ahead = 0.55, inner_turret = 0.85;
+        const auto at = seen_by(team, front(side));
+        return dots(side) >= 2 && at && Range{ahead, side == team ? 1 : inner_turret}.contains(*at);
     }
 
     // The two laners face each other.
@@ -143,44 +164,57 @@ private:
     }
 
     Team push_by_contact() const {
-        const double contact = *contact_, mine = *mine_, theirs = *theirs_;
-        if ((contact <= 0.48 && mine <= 0.46 && theirs <= 0.535) || (contact <= 0.515 && mine <= 0.4 && theirs <= 0.49))
-            return enemy;
-        if ((contact >= 0.52 && mine >= 0.465 && theirs >= 0.54) || (contact >= 0.485 && mine >= 0.51 && theirs >= 0.6))
-            return ally;
-        return {};
+        constexpr double keeps_up = 0.465;
+        // Or the minions haven't left the middle yet, but both laners have already moved far.
+        constexpr double nearly_past = 0.485, moved_up = 0.51, moved_back = 0.6;
+        return who([&](std::string_view team) {
+            const auto [own, across] = seen_by(team, {mine_, theirs_});
+            const auto contact = seen_by(team, contact_);
+            return (at_least(contact, past_middle) && at_least(own, keeps_up) && at_least(across, behind_fight)) ||
+                   (at_least(contact, nearly_past) && at_least(own, moved_up) && at_least(across, moved_back));
+        });
     }
 
     // One side's minions are at their own laner, and none of the other's are seen.
     Team push_by_laners() const {
-        if (dots(enemy) == 0 && *theirs_ <= 0.52 && *mine_ <= 0.44 && has_front_in(ally, {0.15, 0.45}) &&
-            std::abs(*mine_ - *front(ally)) <= beside)
-            return enemy;
-        if (dots(ally) == 0 && *theirs_ >= 0.56 && *mine_ >= 0.48 && has_front_in(enemy, {0.55, 0.85}) &&
-            std::abs(*theirs_ - *front(enemy)) <= beside)
-            return ally;
-        return {};
+        return who([&](std::string_view team) {
+            const std::string_view others = team == ally ? enemy : ally;
+            return dots(team) == 0 && both_moved_for(team) && has_front_ahead_of(team, others) &&
+                   std::abs(*seen_by(team, {mine_, theirs_}).across - *seen_by(team, front(others))) <= beside;
+        });
     }
 
+    // Whether both laners have moved on: then they say enough without the place where the minions meet.
+    bool both_moved_for(std::string_view team) const {
+        constexpr double moved_up = 0.48, moved_back = 0.56;
+        const auto [own, across] = seen_by(team, {mine_, theirs_});
+        return at_least(own, moved_up) && at_least(across, moved_back);
+    }
+
+    // With two players on each side their places say less, so that the minions have to agree.
     Team bottom_push() const {
+        constexpr double moved_up = 0.49, moved_back = 0.56, ahead = 0.55;
+        constexpr Range apart{-0.03, 0.17};  // who fight stand in each other
+        constexpr Range between_inner_turrets{0.15, 0.85};
         const auto mine = bot_pair_progress(bottom_["my"], Pick::furthest),
                    theirs = bot_pair_progress(bottom_["enemy"], Pick::nearest);
         const auto meet = wave_["meet"].as_f64(), carry = own_carry();
-        if (!mine || !theirs || !Range{-0.03, 0.17}.contains(*theirs - *mine) || (!carry && !enemy_carry()) || !meet ||
-            !Range{0.15, 0.85}.contains(*meet) || !Range{*mine - beside, *theirs + beside}.contains(*meet) ||
+        if (!mine || !theirs || !apart.contains(*theirs - *mine) || (!carry && !enemy_carry()) || !meet ||
+            !between_inner_turrets.contains(*meet) || !Range{*mine - beside, *theirs + beside}.contains(*meet) ||
             dots(ally) + dots(enemy) < 2)
             return {};
         const double other = enemy_carry().value_or(*theirs);
-        if (carry.value_or(*mine) <= 0.44 && other <= 0.51 && *meet <= 0.45) return enemy;
-        return other >= 0.56 && at_least(carry, 0.49) && *meet >= 0.55 ? Team(ally) : std::nullopt;
+        return who([&](std::string_view team) {
+            // That his own team pushes is only told where its carry is seen to.
+            const auto [own, across] = seen_by(team, {team == ally ? carry : carry.value_or(*mine), other});
+            return at_least(own, moved_up) && at_least(across, moved_back) && at_least(seen_by(team, meet), ahead);
+        });
     }
 
     // Whether the minions that were seen say enough themselves
     bool shows_push() const {
-        const bool by_laners = is_observed() && is_from("laners") &&
-                               (push_ == ally    ? has_front_in(ally, {0.55, 1}) || has_front_in(enemy, {0.55, 0.85})
-                                : push_ == enemy ? has_front_in(enemy, {0, 0.45}) || has_front_in(ally, {0.15, 0.45})
-                                                 : false);
+        const bool by_laners = is_observed() && is_from("laners") && one_of(push_, {ally, enemy}) &&
+                               (has_front_ahead_of(push_, ally) || has_front_ahead_of(push_, enemy));
         const bool by_screen = lane_ == "mid" && is_fresh() && text_of(wave_["positionSource"]) == "screen_contact";
         return by_laners || shows_both_fronts() || by_screen;
     }
@@ -198,43 +232,37 @@ private:
 
     std::optional<double> own_carry() const { return bottom_["my"]["ADC"].as_f64(); }
     std::optional<double> enemy_carry() const { return bottom_["enemy"]["ADC"].as_f64(); }
-    bool own_carry_pushes() const { return at_least(own_carry(), 0.54) && !is_surely_over("enemy"); }
-    bool enemy_carry_pushes() const { return at_most(enemy_carry(), 0.46) && !is_surely_over("my"); }
+    bool own_carry_pushes() const { return at_least(own_carry(), behind_fight) && !is_surely_over("enemy"); }
+    bool enemy_carry_is_up() const { return at_least(seen_by(enemy, enemy_carry()), behind_fight); }
+    bool enemy_carry_pushes() const { return enemy_carry_is_up() && !is_surely_over("my"); }
 
     // Whose push it looks like. Both can be.
     struct Seeming {
         bool enemy = false, ally = false;
     };
     Seeming seeming_push() const {
-        Seeming seeming{.enemy = is_surely_over("enemy")};
-        const bool is_low = at_most(contact_, 0.48), is_high = at_least(contact_, 0.52);
-        if (!have_met()) {
-            if (is_low) seeming.enemy |= at_most(mine_, 0.46) || at_most(theirs_, 0.5);
-            if (is_high) seeming.ally = at_least(mine_, 0.465) || at_least(theirs_, 0.54);
-            return seeming;
-        }
-        const bool are_forward = *mine_ >= 0.48 && *theirs_ >= 0.56;
-        if (is_low) {
-            seeming.enemy |= *mine_ <= 0.46 || *theirs_ <= 0.5;
-            seeming.ally = are_forward;
-            return seeming;
-        }
-        if (*mine_ <= 0.44 && *theirs_ <= 0.52) seeming.enemy |= push_ == enemy || contact_;
-        seeming.ally =
-            (is_high && (*mine_ >= 0.465 || *theirs_ >= 0.54)) || (are_forward && (contact_ || push_ == ally));
-        return seeming;
+        return {.enemy = is_surely_over("enemy") || seems_to_push(enemy), .ally = seems_to_push(ally)};
+    }
+    bool seems_to_push(std::string_view team) const {
+        // One laner who has moved with the minions is enough, an enemy only when he has come to the middle.
+        const double keeps_up = team == ally ? 0.465 : 0.5;
+        const auto [own, across] = seen_by(team, {mine_, theirs_});
+        return (at_least(seen_by(team, contact_), past_middle) &&
+                (at_least(own, keeps_up) || at_least(across, behind_fight))) ||
+               (have_met() && both_moved_for(team) && (contact_ || push_ == team));
     }
 
     std::string_view masked_enemy(Seeming seeming) const {
         if (is_surely_over("my")) return is_surely_over("enemy") ? "" : masked_ally();
-        const bool is_contradicted = push_ == ally || movement_ == "toward_them" || (contact_ && *contact_ > 0.52);
+        const bool is_contradicted =
+            push_ == ally || movement_ == "toward_them" || (contact_ && *contact_ > past_middle);
         if (!is_contradicted) return "priority_enemy";
         const bool is_own = seeming.ally ? !is_surely_over("enemy") : lane_ == "bot" && own_carry_pushes();
         return is_own ? masked_ally() : "";
     }
     std::string_view masked_ally() const {
-        const bool is_contradicted =
-            push_ == enemy || movement_ == "toward_us" || (contact_ && *contact_ < 0.48) || !allies_are_there();
+        const bool is_contradicted = push_ == enemy || movement_ == "toward_us" ||
+                                     (contact_ && *contact_ < 1 - past_middle) || !allies_are_there();
         return is_contradicted ? "" : "priority_ally";
     }
 

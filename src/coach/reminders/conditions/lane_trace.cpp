@@ -14,8 +14,8 @@ struct Laner {
 };
 
 Laner laner_of(const Json& trace, std::string_view side, std::string_view role) {
-    constexpr std::uint64_t oldest_ms = 1000;
-    constexpr double first = 0.05, last = 0.95;
+    constexpr std::uint64_t oldest_ms = 1000;    // he may have turned round since
+    constexpr double first = 0.05, last = 0.95;  // beyond them he is at a base, not in the lane
     const Json& entry = trace[side][role];
     const auto age = entry["ageMs"].as_u64();
     const auto progress = entry["progress"].as_f64();
@@ -24,31 +24,36 @@ Laner laner_of(const Json& trace, std::string_view side, std::string_view role) 
     return {entry["occluded"].as_bool() == true ? Laner::Sight::remembered : Laner::Sight::none, *progress};
 }
 
-// Seen from one team: its own base lies at 0.
+// Seen from one team: its own base lies at 0. While nobody pushes, the minions fight between 0.46 and 0.54.
 class TeamView {
 public:
     TeamView(const Json& trace, std::string_view side, std::optional<double> contact)
         : fronts_(trace["fronts"]), side_(side), contact_(contact ? std::optional(forward(*contact)) : std::nullopt) {}
 
     bool pushes(const Laner& laner, const Laner& opponent) const {
-        constexpr double middle = 0.46, well_forward = 0.565, opponents_half = 0.54;
+        constexpr double before_fight = 0.46, behind_fight = 0.54, past_middle = 0.52;
+        constexpr double alone = 0.565;                     // so far he only comes with minions, whoever stands across
+        constexpr double closest = -0.03, furthest = 0.22;  // who fight may stand in each other
+        constexpr double reach = 0.045;                     // of a laner, to where the minions meet
         const double own = forward(laner.progress), other = forward(opponent.progress);
-        if (!laner.is_known() || own < middle || (contact_ && *contact_ < middle)) return false;
+        if (!laner.is_known() || own < before_fight || (contact_ && *contact_ < before_fight)) return false;
         if (opponent.is_known()) {
             const bool both_remembered = laner.sight != Laner::Sight::now && opponent.sight != Laner::Sight::now;
             const double apart = other - own;
-            if (both_remembered || apart < -0.03 || apart > 0.22 || other < opponents_half) return false;
-            if (contact_ && *contact_ >= 0.52 && *contact_ >= own - 0.045 && *contact_ <= other + 0.045) return true;
-        } else if (laner.sight != Laner::Sight::now || own < well_forward) {
+            if (both_remembered || apart < closest || apart > furthest || other < behind_fight) return false;
+            if (contact_ && *contact_ >= past_middle && *contact_ >= own - reach && *contact_ <= other + reach)
+                return true;
+        } else if (laner.sight != Laner::Sight::now || own < alone) {
             return false;
         }
         const auto opponents_at = opponent.is_known() ? std::optional(other) : std::nullopt;
         const std::string_view others = side_ == "ally" ? "enemy" : "ally";
+        constexpr double with_opponent = 0.115;  // the minions that he stands with
         return std::ranges::any_of(fronts_[side_].items(),
                                    [&](const Json& front) { return is_beside(front, own, opponent.is_known()); }) ||
                (opponents_at && std::ranges::any_of(fronts_[others].items(), [&](const Json& front) {
                     return is_beside(front, own, true) &&
-                           std::abs(*opponents_at - forward(*front["progress"].as_f64())) <= 0.115;
+                           std::abs(*opponents_at - forward(*front["progress"].as_f64())) <= with_opponent;
                 }));
     }
 
@@ -56,12 +61,14 @@ private:
     double forward(double progress) const { return side_ == "ally" ? progress : 1 - progress; }
 
     bool is_beside(const Json& front, double own, bool knows_opponent) const {
+        constexpr double past_fight = 0.54, behind = 0.085, ahead = 0.135;  // minions walk before their laner
+        // The opponent's place confirms what is older than this moment.
         const std::uint64_t oldest_ms = knows_opponent ? 1800 : 750;
         const auto progress = front["progress"].as_f64();
         const auto age = front["ageMs"].as_u64();
         if (!progress || !(*progress >= 0 && *progress <= 1) || !age || *age > oldest_ms) return false;
         const double at = forward(*progress);
-        return at >= 0.54 && at >= own - 0.085 && at <= own + 0.135;
+        return at >= past_fight && at >= own - behind && at <= own + ahead;
     }
 
     const Json& fronts_;
