@@ -84,7 +84,7 @@ Json CoachRoomManager::answer(Json fields) const {
 }
 
 Json CoachRoomManager::refused(std::string text, bool is_offered) {
-    change([&](CoachRoomState& room) {
+    state_.change([&](CoachRoomState& room) {
         // A room that has ended doesn't come back with the next failure.
         if (room.key.host_secret.empty()) room = {.generation = room.generation};
         room.status = "error";
@@ -116,7 +116,7 @@ Json CoachRoomManager::create(const Scope& scope, const Json& wanted) {
     const std::uint64_t user = user_;
     const std::string token = settings::runtime_auth_token(context_.settings).value_or("");
     if (token.empty()) return refused(requests_.text("phone.sign_in"));
-    change([](CoachRoomState& room) {
+    state_.change([](CoachRoomState& room) {
         room.status = "creating";
         room.last_error.clear();
     });
@@ -129,7 +129,7 @@ Json CoachRoomManager::create(const Scope& scope, const Json& wanted) {
     const std::uint64_t now_ms = context_.tasks.clock().unix_ms_u64();
     std::uint64_t generation = 0;
     RoomKey left;  // an earlier room that couldn't be closed, or this one, when its player has signed out meanwhile
-    change([&](CoachRoomState& room) {
+    state_.change([&](CoachRoomState& room) {
         generation = room.generation + 1;
         if (user != user_) {
             left = key;
@@ -157,7 +157,7 @@ Json CoachRoomManager::stop(const Scope& scope) {
     const RoomKey key = state_.lock()->key;
     if (key.id.empty()) return answer(Json::object({{"success", true}, {"stopped", false}}));
     std::uint64_t generation = 0;
-    change([&](CoachRoomState& room) {
+    state_.change([&](CoachRoomState& room) {
         generation = ++room.generation;
         room.worker_running = false;
         room.status = "stopping";
@@ -167,7 +167,7 @@ Json CoachRoomManager::stop(const Scope& scope) {
     // The room of a finished match is over already, and its secrets are gone.
     const Result<> ended = key.is_complete() ? requests_.end(scope, key) : Result<>();
     const std::string error = ended ? "" : ended.error().text();
-    change([&](CoachRoomState& room) {
+    state_.change([&](CoachRoomState& room) {
         if (room.generation != generation) return;
         if (ended) room = {.generation = generation};
         if (!ended) room.status = "error";
@@ -184,21 +184,10 @@ Result<Json> CoachRoomManager::push_now(const Scope& scope) {
 
 void CoachRoomManager::leave_with_user() {
     ++user_;
-    RoomKey left;
-    {
-        const auto room = state_.lock();
-        if (room->key.id.empty()) return;
-        left = std::move(room->key);
-        *room = {.generation = room->generation + 1};
-    }
+    auto left = state_.leave();
+    if (!left) return;
     worker_.lock()->request_stop();
-    tell();
-    end_room_later(context_.tasks, service_, backend::endpoint::phone_room_end, std::move(left));
-}
-
-void CoachRoomManager::renew_token(std::string_view token) {
-    const auto room = state_.lock();
-    if (!room->key.token.empty()) room->key.token = token;
+    end_room_later(context_.tasks, service_, backend::endpoint::phone_room_end, *std::move(left));
 }
 
 Result<bool> CoachRoomManager::push(const Scope& scope) {
@@ -211,11 +200,11 @@ Result<bool> CoachRoomManager::push(const Scope& scope) {
     const std::uint64_t revision = record["revision"].as_u64().value_or(0);
     if (revision <= sent_for.last_pushed_revision) return has_ended;
 
-    change([&](CoachRoomState& room) {
+    state_.change([&](CoachRoomState& room) {
         if (room.is_live(sent_for.generation) && room.status != "reconnecting") room.status = "syncing";
     });
     TRY(requests_.put_content(scope, sent_for.key, std::move(record)));
-    change([&](CoachRoomState& room) {
+    state_.change([&](CoachRoomState& room) {
         if (!room.is_live(sent_for.generation)) return;
         room.status = "active";
         room.last_error.clear();
@@ -228,7 +217,7 @@ Result<bool> CoachRoomManager::push(const Scope& scope) {
 
 void CoachRoomManager::start_worker(std::uint64_t generation) {
     bool starts = false;
-    change([&](CoachRoomState& room) {
+    state_.change([&](CoachRoomState& room) {
         starts = room.generation == generation && !room.worker_running;
         if (starts) room.worker_running = true;
     });
@@ -272,7 +261,7 @@ bool CoachRoomManager::push_until_sent(const Scope& scope, std::uint64_t generat
         const auto has_ended = push(scope);
         if (has_ended && !*has_ended) return true;
         if (has_ended) {
-            change([&](CoachRoomState& room) {
+            state_.change([&](CoachRoomState& room) {
                 if (!room.is_live(generation)) return;
                 room.status = "ended";
                 room.worker_running = false;
@@ -281,7 +270,7 @@ bool CoachRoomManager::push_until_sent(const Scope& scope, std::uint64_t generat
             });
             return false;
         }
-        change([&](CoachRoomState& room) {
+        state_.change([&](CoachRoomState& room) {
             if (!room.is_live(generation)) return;
             room.status = "reconnecting";
             room.last_error = has_ended.error().text();

@@ -7,6 +7,7 @@
 #include "services/bridge/service_context.hpp"
 #include "services/rooms/coach_room/content.hpp"
 #include "services/rooms/coach_room/room_requests.hpp"
+#include "services/rooms/room_record.hpp"
 
 namespace tarnivel::rooms {
 
@@ -32,7 +33,7 @@ public:
     void forward_event(std::string_view channel, const Json& value);
     // Another user has signed in, or nobody: his predecessor's room shows nothing more, and is closed in his name.
     void leave_with_user();
-    void renew_token(std::string_view token);  // the same user's
+    void renew_token(std::string_view token) { state_.renew_token(token); }  // the same user's
 
     // Whether the service is there and knows rooms, of whatever kind.
     bool is_offered(const Scope& scope) const;
@@ -52,21 +53,12 @@ private:
     Json refused(std::string text, bool is_offered = true);
     Json answer(Json fields) const;
     void refresh();
-    // Changes the room's record and tells the pages.
-    template <class Change>
-    void change(Change change) {
-        {
-            const auto state = state_.lock();
-            change(*state);
-        }
-        tell();
-    }
     void tell() const;
 
     const bridge::ServiceContext context_;
     backend::Service& service_;
     CoachRoomRequests requests_;
-    Guarded<CoachRoomState> state_;
+    RoomRecord<CoachRoomState> state_{[this] { tell(); }};
     Guarded<CoachRoomContent> content_;
     Latest<std::uint64_t> revision_;
     Semaphore one_operation_{1}, one_push_{1};  // an operation may push; a push never waits for an operation

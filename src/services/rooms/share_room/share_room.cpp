@@ -82,7 +82,7 @@ ShareRoom::ShareRoom(const bridge::ServiceContext& context, backend::Service& se
 void ShareRoom::tell() const { bridge::emit_to_all(context_.application, "share-room-state", state()); }
 
 Json ShareRoom::refused(const std::string& text) {
-    change([&](ShareRoomState& room) {
+    state_.change([&](ShareRoomState& room) {
         room.status = "error";
         room.last_error = text;
     });
@@ -121,7 +121,7 @@ Json ShareRoom::create(const Scope& scope, const Json& options) {
     const std::uint64_t user = user_;
     const std::string token = settings::runtime_auth_token(context_.settings).value_or("");
     if (token.empty()) return refused(requests_.text("draft.sign_in"));
-    change([](ShareRoomState& room) {
+    state_.change([](ShareRoomState& room) {
         room.status = "creating";
         room.last_error.clear();
     });
@@ -138,7 +138,7 @@ Json ShareRoom::create(const Scope& scope, const Json& options) {
     const RoomKey key{lenient_text(told["room_id"]), std::move(created.base), token, lenient_text(told["host_secret"])};
     std::uint64_t generation = 0;
     bool is_his = false;
-    change([&](ShareRoomState& room) {
+    state_.change([&](ShareRoomState& room) {
         generation = room.generation + 1;
         room = {.generation = generation};
         is_his = user == user_;
@@ -165,7 +165,7 @@ Json ShareRoom::stop(const Scope& scope) {
     const ShareRoomState before = state_.copy();
     const bool is_there = before.key.is_complete();
     if (is_there) {
-        change([](ShareRoomState& room) {
+        state_.change([](ShareRoomState& room) {
             room.status = "stopping";
             room.last_error.clear();
         });
@@ -174,7 +174,7 @@ Json ShareRoom::stop(const Scope& scope) {
         }
     }
     watch_players(false);
-    change([&](ShareRoomState& room) { room = {.generation = before.generation + 1}; });
+    state_.change([&](ShareRoomState& room) { room = {.generation = before.generation + 1}; });
     return Json::object({{"success", true}, {"stopped", is_there}});
 }
 
@@ -191,7 +191,7 @@ Json ShareRoom::push(const Scope& scope, std::string_view reason) {
 
     // A room that was left meanwhile stays as it is.
     const auto change_this = [&](auto apply) {
-        change([&](ShareRoomState& room) {
+        state_.change([&](ShareRoomState& room) {
             if (room.generation == before.generation) apply(room);
         });
     };
@@ -227,7 +227,7 @@ void ShareRoom::run(const Scope& scope, std::uint64_t generation) {
         if (room.generation != generation) return;
         if (!room.is_over && room.is_expired(now_ms())) {
             watch_players(false);
-            return change([&](ShareRoomState& expired) {
+            return state_.change([&](ShareRoomState& expired) {
                 if (expired.generation != generation) return;
                 expired.status = "expired";
                 expired.is_over = true;
@@ -248,22 +248,11 @@ void ShareRoom::run(const Scope& scope, std::uint64_t generation) {
 
 void ShareRoom::leave_with_user() {
     ++user_;
-    RoomKey left;
-    {
-        const auto room = state_.lock();
-        if (room->key.id.empty()) return;
-        left = std::move(room->key);
-        *room = {.generation = room->generation + 1};
-    }
+    auto left = state_.leave();
+    if (!left) return;
     worker_.lock()->request_stop();
     watch_players(false);
-    tell();
-    end_room_later(context_.tasks, service_, backend::endpoint::draft_room_end, std::move(left));
-}
-
-void ShareRoom::renew_token(std::string_view token) {
-    const auto room = state_.lock();
-    if (!room->key.token.empty()) room->key.token = token;
+    end_room_later(context_.tasks, service_, backend::endpoint::draft_room_end, *std::move(left));
 }
 
 }

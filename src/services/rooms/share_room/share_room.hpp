@@ -5,6 +5,7 @@
 #include <string_view>
 #include "base/core/async.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/rooms/room_record.hpp"
 #include "services/rooms/share_room/room_requests.hpp"
 
 namespace tarnivel::rooms {
@@ -38,7 +39,7 @@ public:
 
     // Another user has signed in, or nobody: his predecessor's room is closed in his name.
     void leave_with_user();
-    void renew_token(std::string_view token);  // the same user's
+    void renew_token(std::string_view token) { state_.renew_token(token); }  // the same user's
 
 private:
     void run(const Scope& scope, std::uint64_t generation);
@@ -47,21 +48,12 @@ private:
     void watch_players(bool on) const;
     std::uint64_t now_ms() const { return context_.tasks.clock().unix_ms_u64(); }
 
-    // Changes the room's record and tells the pages.
-    template <class Change>
-    void change(Change change) {
-        {
-            const auto state = state_.lock();
-            change(*state);
-        }
-        tell();
-    }
     void tell() const;
 
     const bridge::ServiceContext context_;
     backend::Service& service_;
     ShareRoomRequests requests_;
-    Guarded<ShareRoomState> state_;
+    RoomRecord<ShareRoomState> state_{[this] { tell(); }};
     Semaphore one_request_{1};             // none overtakes another
     std::atomic<std::uint64_t> user_ = 0;  // grows with every change of the user
     Guarded<Task> worker_;

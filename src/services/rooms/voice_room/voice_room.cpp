@@ -81,7 +81,7 @@ Json VoiceRoom::answer(Json fields) const {
 }
 
 void VoiceRoom::report(std::uint64_t generation, std::string text) {
-    change([&](VoiceRoomState& room) {
+    state_.change([&](VoiceRoomState& room) {
         if (room.generation == generation) room.last_error = std::move(text);
     });
 }
@@ -93,7 +93,7 @@ Result<Json> VoiceRoom::start(const Scope& scope, std::string_view name) {
     if (is_open()) return answer(Json::object({{"success", true}}));
     const auto bases = service_.bases("");
     std::uint64_t generation = 0;
-    change([&](VoiceRoomState& room) {
+    state_.change([&](VoiceRoomState& room) {
         generation = ++room.generation;
         room.status = "creating";
         room.last_error.clear();
@@ -111,7 +111,7 @@ Result<Json> VoiceRoom::start(const Scope& scope, std::string_view name) {
         return fail(text("voice.not_opened"));
     }
     bool is_his = false;
-    change([&](VoiceRoomState& room) {
+    state_.change([&](VoiceRoomState& room) {
         is_his = room.generation == generation;
         if (!is_his) return;
         room.key = key;
@@ -144,7 +144,7 @@ Result<Json> VoiceRoom::control(const Scope& scope, std::string_view action) {
     const auto told = requests_.change_link(scope, before.key, action);
     if (!told) return fail(error_text(told.error()));
     bool is_same = false;
-    change([&](VoiceRoomState& room) {
+    state_.change([&](VoiceRoomState& room) {
         is_same = room.is_open(before.generation);
         if (is_same) take_link(room, *told);
     });
@@ -177,7 +177,7 @@ Json VoiceRoom::check_shortcut(std::string_view shortcut) const {
 
 RoomKey VoiceRoom::reset() {
     RoomKey left;
-    change([&](VoiceRoomState& room) {
+    state_.change([&](VoiceRoomState& room) {
         left = std::move(room.key);
         // The same player's next room has them from its first line on.
         room = {.blocked_terms = std::move(room.blocked_terms),
@@ -214,7 +214,7 @@ void VoiceRoom::run(const Scope& scope, std::uint64_t generation) {
             return;
         }
         failures = told ? 0 : failures + 1;
-        change([&](VoiceRoomState& room) {
+        state_.change([&](VoiceRoomState& room) {
             if (!room.is_open(generation)) return;
             room.status = told ? "active" : "reconnecting";
             if (!told) {
@@ -231,7 +231,7 @@ void VoiceRoom::run(const Scope& scope, std::uint64_t generation) {
 void VoiceRoom::learn_blocked_terms(const Scope& scope, std::uint64_t generation) {
     const auto told = requests_.blocked_terms(scope, state_.lock()->key);
     if (!told || !(*told)["terms"].is_array() || !std::ranges::all_of((*told)["terms"].items(), &Json::is_text)) return;
-    change([&](VoiceRoomState& room) {
+    state_.change([&](VoiceRoomState& room) {
         if (!room.is_open(generation)) return;
         room.blocked_terms = texts_of((*told)["terms"]);
         room.blocked_terms_version = text_of((*told)["version"]);
@@ -281,7 +281,7 @@ Result<> VoiceRoom::take_microphone(const Line& line) {
 
 void VoiceRoom::release_microphone(const Line& line) {
     voice_.turns.cancel_voice_capture(line.id);
-    change([&](VoiceRoomState& room) {
+    state_.change([&](VoiceRoomState& room) {
         if (room.recorded_line == line.id) room.recorded_line.clear();
     });
 }

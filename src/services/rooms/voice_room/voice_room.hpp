@@ -6,6 +6,7 @@
 #include <vector>
 #include "base/core/async.hpp"
 #include "services/bridge/service_context.hpp"
+#include "services/rooms/room_record.hpp"
 #include "services/rooms/voice_room/room_requests.hpp"
 #include "services/voice/capture_turns.hpp"
 
@@ -73,20 +74,12 @@ private:
     std::string error_text(const Error& error) const;
     Json answer(Json fields) const;
     void tell() const;
-    template <class Change>
-    void change(Change change) {
-        {
-            const auto state = state_.lock();
-            change(*state);
-        }
-        tell();
-    }
 
     const bridge::ServiceContext context_;
     backend::Service& service_;
     VoiceRoomRequests requests_;
     voice::VoiceInput& voice_;
-    Guarded<VoiceRoomState> state_;
+    RoomRecord<VoiceRoomState> state_{[this] { tell(); }};
     Semaphore one_operation_{1};
     Guarded<std::shared_ptr<Line>> line_;
     std::atomic<std::uint64_t> notices_ = 0;
