@@ -2,14 +2,13 @@
 #include <algorithm>
 #include <set>
 #include <vector>
-#include "base/core/atomic_file.hpp"
 #include "base/core/file_times.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/numbers.hpp"
-#include "base/core/record_reader.hpp"
 #include "base/core/text.hpp"
 #include "platform/system/crash_dumps.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/diagnostics/health_state.hpp"
 #include "services/diagnostics/session_archive.hpp"
 #include "services/diagnostics/session_identity.hpp"
 
@@ -17,96 +16,7 @@ namespace tarnivel::diagnostics {
 
 namespace {
 
-constexpr std::string_view state_file = "client-health-state.json";
 constexpr std::uint64_t panic_counts_for_ms = 24 * 60 * 60 * 1000;
-
-struct SessionMarker {
-    std::string session_id, version;
-    std::uint64_t started_at_ms = 0;
-    bool clean_exit = false;
-};
-
-struct PanicMarker {
-    std::string session_id, location, signature;
-    std::uint64_t occurred_at_ms = 0;
-};
-
-struct HealthState {
-    std::optional<SessionMarker> session;
-    std::vector<std::string> seen_dumps;
-    std::optional<PanicMarker> panic;
-};
-
-Result<HealthState> read_state(const Json& document) {
-    HealthState state;
-    if (const Json& stored = document["active_session"]; !stored.is_null()) {
-        RecordReader read(stored);
-        state.session = {.session_id = read.text("session_id"),
-                         .version = read.text("app_version"),
-                         .started_at_ms = read.u64("started_at_ms"),
-                         .clean_exit = read.boolean("clean_exit")};
-        TRY(read.result());
-    }
-    if (const Json& stored = document["last_panic"]; !stored.is_null()) {
-        RecordReader read(stored);
-        state.panic = {.session_id = read.text("session_id"),
-                       .location = read.text("location"),
-                       .signature = read.text("signature"),
-                       .occurred_at_ms = read.u64("occurred_at_ms")};
-        TRY(read.result());
-    }
-    if (document.contains("seen_dumps")) {
-        RecordReader read(document);
-        state.seen_dumps = read.texts("seen_dumps");
-        TRY(read.result());
-    }
-    return state;
-}
-
-HealthState load_health_state(const fs::path& folder) {
-    const auto document = read_json(folder / state_file);
-    if (!document || !document->is_object()) return {};
-    return read_state(*document).value_or(HealthState());
-}
-
-void write_marker(JsonWriter& to, std::string_view name, const std::optional<SessionMarker>& marker) {
-    if (!marker) {
-        to.member(name, {});
-        return;
-    }
-    to.key(name)
-        .object()
-        .member("session_id", marker->session_id)
-        .member("app_version", marker->version)
-        .member("started_at_ms", marker->started_at_ms)
-        .member("clean_exit", marker->clean_exit)
-        .end();
-}
-
-void write_marker(JsonWriter& to, std::string_view name, const std::optional<PanicMarker>& marker) {
-    if (!marker) {
-        to.member(name, {});
-        return;
-    }
-    to.key(name)
-        .object()
-        .member("session_id", marker->session_id)
-        .member("location", marker->location)
-        .member("signature", marker->signature)
-        .member("occurred_at_ms", marker->occurred_at_ms)
-        .end();
-}
-
-// Nobody can do anything about a state that wasn't written: the next start then knows less.
-void save_health_state(const fs::path& folder, const HealthState& state, WriteOptions options = {}) {
-    options.only_owner = true;
-    JsonWriter document;
-    document.object();
-    write_marker(document, "active_session", state.session);
-    document.member("seen_dumps", state.seen_dumps);
-    write_marker(document, "last_panic", state.panic);
-    static_cast<void>(replace_file(folder / state_file, document.end().text(), options));
-}
 
 // A dump that was written anew is a new one.
 std::vector<std::string> names_of(const std::vector<CrashDump>& dumps) {
@@ -210,7 +120,7 @@ private:
 HealthSession::HealthSession(std::optional<Place> place, Clock& clock) : place_(std::move(place)), clock_(clock) {
     if (!place_) return;
     std::error_code unknown;
-    const auto last_sign = fs::last_write_time(place_->logs / state_file, unknown);
+    const auto last_sign = fs::last_write_time(place_->logs / health_state_file, unknown);
     if (!unknown) last_run_seen_ms_ = unix_ms_of(last_sign);
 }
 
@@ -271,7 +181,7 @@ void HealthSession::record_panic(const Failure& failure) {
 
 void HealthSession::show_sign_of_life() {
     std::error_code nobody_cares;
-    if (place_) fs::last_write_time(place_->logs / state_file, file_time_of(clock_.unix_ms_u64()), nobody_cares);
+    if (place_) fs::last_write_time(place_->logs / health_state_file, file_time_of(clock_.unix_ms_u64()), nobody_cares);
 }
 
 void HealthSession::mark_clean_exit() {
