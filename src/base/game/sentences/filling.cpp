@@ -46,6 +46,16 @@ std::optional<std::string> Filling::value_for(std::string_view place) {
     return std::string(place.substr(usual + 1));
 }
 
+std::optional<std::size_t> Filling::somebody_beside(std::size_t word) const {
+    const Meaning* person = words_[word].as("person");
+    if (taken_[word] || !person || means_any(words_[word], {"self", "him", "side"})) return {};
+    for (std::size_t i = 0; i < words_.size(); ++i) {
+        const Meaning* other = taken_[i] ? words_[i].as("person") : nullptr;
+        if (other && !words_[i].as("self") && other->value != person->value) return i;
+    }
+    return {};
+}
+
 std::optional<std::size_t> Filling::fellow_of(std::size_t word) const {
     if (taken_[word] || means_any(words_[word], {"self", "him", "side"})) return {};
     for (std::size_t i = 0; i < words_.size(); ++i) {

@@ -21,6 +21,7 @@ public:
     // The taken word of which this one is another: "elder" where he goes on with "or Baron", "1100 gold" where "and
     // again at 1900" follows
     std::optional<std::size_t> fellow_of(std::size_t word) const;
+    std::optional<std::size_t> somebody_beside(std::size_t word) const;  // "mid" where "jungler" is taken
     void take_as(std::size_t word, std::size_t fellow) { taken_[word] = taken_[fellow]; }
 
 private:

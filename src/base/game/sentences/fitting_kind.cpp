@@ -41,7 +41,7 @@ bool runs_out(Part when) {
     return says_any(when, {"time", "soon", "end", "fall", "taken", "not", "negation", "until", "before", "after"}) ||
            std::ranges::any_of(when, [](const Word& word) {
                constexpr std::string_view ends[] = {"out",     "off", "over", "gone", "left",
-                                                    "expires", "剩",  "期",   "消失"};
+                                                    "expires", "剩",  "期",   "消失", "没了"};
                const std::string text = ascii_lower(word.text);
                return std::ranges::any_of(ends, [&](std::string_view end) { return text.ends_with(end); });
            });
@@ -160,6 +160,15 @@ void heed_whose_health(Fitted& reminder, Part when) {
         return means_any(word, {"hurt", "bar"}) || one_of(ascii_lower(word.text), {"low", "gets low", "getting low"});
     });
     const std::string_view kind = reminder.kind;
+    // "我这边一塔血不多了", but "under the tower at half health"
+    const auto is_its_health = [](const Word& word, const Word& next) {
+        return means_any(word, {"structure", "my_structure", "enemy_structure", "tier", "objective"}) &&
+               means_any(next, {"bar", "hurt"});
+    };
+    if (std::ranges::adjacent_find(when, is_its_health) != when.end()) {
+        reminder.kind = "cant";
+        return;
+    }
     if (one_of(kind, {"my_health", "his_health", "mates_health"}) && is_building && !is_of_somebody &&
         !says_any(when, {"bar", "hurt"}))
         reminder.kind = "cant";

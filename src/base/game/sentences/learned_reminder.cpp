@@ -9,6 +9,7 @@
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
+#include "base/game/sentences/slots.hpp"
 
 namespace tarnivel::sentences {
 
@@ -62,6 +63,21 @@ void count_the_same(std::vector<Word>& words) {
             first->meanings = {{"fill", ""}};
             return;
         }
+    }
+}
+
+// "When I'm | Sivir": he plays her, and nobody does anything.
+void mark_own_champion(std::vector<Word>& words) {
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const Meaning* champion = words[at].as("champion");
+        const std::string before = at > 0 ? ascii_lower(words[at - 1].text) : "",
+                          after = at + 1 < words.size() ? ascii_lower(words[at + 1].text) : "";
+        const bool is_own =
+            one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) ||
+            one_of(after, {"玩家", "game", "main"});
+        // "我妹 | 玩琴女"
+        const bool is_somebodys = at > 1 && words[at - 2].meanings.empty() && !is_set_apart(words[at - 2], words[at - 1]);
+        if (champion && is_own && !is_somebodys) words[at].meanings = {{"own_champion", champion->value}};
     }
 }
 
@@ -139,6 +155,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
         if (one_of(word.text, {"666", "6666", "66666", "233", "2333"})) word.meanings.clear();
     forget_taken_back(words);
     count_the_same(words);
+    mark_own_champion(words);
     return join_people(std::move(words));
 }
 
@@ -257,7 +274,32 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
 
 namespace {
 
+// Some words leave no doubt, whatever they are like: "when I can surrender". With "of" they only correct one kind.
+struct Sure {
+    std::vector<Slot> says, unless;
+    std::string of, kind;
+};
+std::vector<const Sure*> surely_meant(Sentence when) {
+    static const auto all = [] {
+        std::vector<Sure> read;
+        for (const Json& each : reminder_table()["surely"].items())
+            read.push_back({read_slots(each["says"]), read_slots(each["unless"]), std::string(text_of(each["of"])),
+                            std::string(text_of(each["kind"]))});
+        return read;
+    }();
+    std::vector<const Sure*> meant;
+    for (const Sure& each : all)
+        if (says_all(each.says, when) && !says_one(each.unless, when)) meant.push_back(&each);
+    return meant;
+}
+
 std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
+    const std::vector<const Sure*> sure = surely_meant(when);
+    const auto kind_for = [&](std::string_view kind) {
+        const auto found =
+            std::ranges::find_if(sure, [&](const Sure* each) { return each->of.empty() || each->of == kind; });
+        return kind == several ? kind : found == sure.end() ? fitting_kind(kind, when) : std::string_view((*found)->kind);
+    };
     std::vector<LikelyMoment> moments;
     const auto moment_called = [&](std::string_view kind) -> LikelyMoment& {
         const auto found = std::ranges::find(moments, kind, &LikelyMoment::kind);
@@ -267,7 +309,7 @@ std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
         const std::string& kind = likely.kinds[i];
         if (likely.each[i] < least_likely && !one_of(kind, {several, "cant"})) continue;
         // His words may speak for another.
-        moment_called(kind == several ? std::string_view(kind) : fitting_kind(kind, when)).sureness += likely.each[i];
+        moment_called(kind_for(kind)).sureness += likely.each[i];
     }
     return moments;
 }

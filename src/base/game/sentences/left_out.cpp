@@ -70,14 +70,13 @@ bool tells_result(const Word& word) {
     return one_of(ascii_lower(word.text), {"win", "won", "lose", "lost", "赢", "赢了", "输", "输了"});
 }
 
-// Somebody else, but "I play Tryndamere, and when I'm low"
+// Somebody else, but "my Tryndamere is low"
 bool is_somebody_else(std::string_view kind, Part when, std::size_t at) {
     // Whoever is spoken of beside these does nothing to them.
     const bool is_company = one_of(kind, {"every", "at_time", "assists", "kills", "cs", "gold", "ends", "starts",
                                           "can_gank", "leaves_base", "recall"});
     const bool is_himself = when[at].text.starts_with("我") && one_of(kind, {"my_health", "my_mana", "level"});
-    if (is_company || is_himself || says_any(when, {"opponent"})) return false;
-    return !is_played_by_himself(when, at);
+    return !is_company && !is_himself && !says_any(when, {"opponent"});
 }
 
 // "When | bobby | dies": somebody, but not he himself
@@ -106,6 +105,9 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
     const Word& word = when[at];
     if (kind == "ends" && tells_result(word)) return std::ranges::count_if(when, tells_result) == 1;  // "win or lose"
     if (one_of(kind, {"i_kill", "i_die"}) && means_any(word, {"champion", "opponent", "role"})) return true;
+    // Which lane is his depends on the match.
+    if (one_of(kind, {"tower", "our_tower", "their_tower"}) && word.as("lane") && word.as("lane")->value == "self")
+        return true;
     if (restricts(kind, word) || is_still_somewhere(when, at) || is_alternative(when, at, filling) ||
         is_unknown_doer(kind, when, at))
         return true;
@@ -116,13 +118,6 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
            (is_amount(word) && !is_repeated(when, at, filling));
 }
 
-}
-
-bool is_played_by_himself(Part when, std::size_t at) {
-    const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "",
-                      after = at + 1 < when.size() ? ascii_lower(when[at + 1].text) : "";
-    return one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) ||
-           one_of(after, {"玩家", "game", "main"});
 }
 
 bool tells_when(const Word& word) {

@@ -11,6 +11,8 @@ namespace tarnivel::sentences {
 // One thing that a word can mean: {"objective", "dragon"}, {"person", "敌方打野"}
 struct Meaning {
     std::string group, value;
+
+    auto operator<=>(const Meaning&) const = default;
 };
 
 // Words and what they mean. A word may consist of several pieces, and the longest one counts.

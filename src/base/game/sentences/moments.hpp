@@ -35,6 +35,7 @@ struct Conditions {
     int guessed = 0;               // of what the moment needs, how much he didn't say
     bool is_unsure_whose = false;  // of whom he speaks
     std::optional<double> delay;   // seconds after them
+    bool is_for_once = false;      // though it goes on to happen: "our third dragon"
 };
 
 // A number that was left out, "{?}" in the phrase, stays open: what it may be is "KIND FIELD" of the known conditions.

@@ -154,6 +154,8 @@ bool changes_another(Sentence sentence) {
 
 bool wants_silence(Sentence sentence) {
     if (changes_another(sentence)) return true;
+    // "During fights be quiet", but "when I tilt tell me to shut up"
+    if (says_any(sentence, {"hush"}) && !says_any(sentence, {"ask"})) return true;
     // "别在我六级的时候提醒我"
     const bool is_around = sentence.size() > 2 && one_of(sentence[0].text, {"别", "不要"}) &&
                            sentence[1].text == "在" && sentence.back().as("ask");

@@ -145,6 +145,13 @@ Word owned(Word whose, const Word& building) {
     return whose;
 }
 
+// "上路对面 | 到六了", but "下路 | 对面打野来了"
+bool is_opposite(const std::vector<Word>& words, std::size_t at) {
+    const bool is_followed = at + 1 < words.size() && words[at + 1].text == "对面" &&
+                             words[at].text.end() == words[at + 1].text.data();
+    return is_followed && words[at].as("role") && (at + 2 == words.size() || name_of(words[at + 2]).empty());
+}
+
 Word alone(Word word, const std::vector<Word>& before) {
     if (one_of(word.text, {"my", "My", "我的"})) word.meanings = {{"self", ""}};  // "my gold"
     if (word.text == "对面") add(word, "facing", "");                             // all of them, or who stands opposite
@@ -172,6 +179,9 @@ std::vector<Word> join_people(std::vector<Word> words) {
             at = next;
         } else if (has_next && !name_of(word).empty() && words[next].text == "队友") {
             joined.push_back(named(my, word, from_to(word, words[next])));
+            at = next;
+        } else if (next == at + 1 && is_opposite(words, at)) {
+            joined.push_back(named(enemy, word, from_to(word, words[next])));
             at = next;
         } else {
             joined.push_back(alone(std::move(word), joined));

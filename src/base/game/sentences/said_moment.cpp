@@ -1,6 +1,7 @@
 #include "base/game/sentences/said_moment.hpp"
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
@@ -22,35 +23,46 @@ struct Phrase {
     const Json& told;
     std::vector<Slot> says = read_slots(told["says"]);
 
-    bool is_for(Part when) const {
-        return std::ranges::all_of(says, [&](const Slot& slot) { return slot.is_in(when); });
-    }
+    bool is_for(Part when) const { return says_all(says, when) && !says_one(read_slots(told["unless"]), when); }
 };
 
 bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }
 
-// "Elder or Baron", "at 1100 gold and again at 1900": the same for each that he names
-std::vector<std::string> same_for_others(std::string_view phrase, Part when, Filling& filling) {
+// The first phrase of that kind that these words fill
+std::optional<std::string> first_filled(std::string_view kind, Part when) {
+    for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
+        if (phrase.contains("refuse") || phrase.contains("open") || !Phrase{phrase}.is_for(when)) continue;
+        if (auto filled = Filling(when).fill(phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"])))
+            return filled;
+    }
+    return {};
+}
+
+// "Elder or Baron", "大龙小龙", "at 1100 gold and again at 1900": the same for each that he names
+std::vector<std::string> same_for_others(std::string_view kind, Part when, Filling& filling) {
     std::vector<std::string> others;
     for (std::size_t at = 0; at < when.size(); ++at) {
-        const auto fellow = filling.fellow_of(at);
-        if (!fellow || *fellow > at) continue;
-        const Part between = when.subspan(*fellow + 1, at - *fellow - 1);
+        const auto alike = filling.fellow_of(at), fellow = alike ? alike : filling.somebody_beside(at);
+        if (!fellow) continue;
+        const auto [first, last] = std::minmax(at, *fellow);
+        const Part between = when.subspan(first + 1, last - first - 1);
         const auto joins = [](const Word& word) {
             return means_any(word, {"and", "or", "stop", "fill", "at", "particle"});
         };
-        if (!says_any(between, {"and", "or", "stop"}) || !std::ranges::all_of(between, joins)) continue;
+        const bool are_listed = between.empty() && !is_ascii(when[at].text) && !is_amount(when[at]);
+        if (!are_listed && (!says_any(between, {"and", "or", "stop"}) || !std::ranges::all_of(between, joins)))
+            continue;
         std::vector<Word> other(when.begin(), when.end());
         other[*fellow].meanings = std::exchange(other[at].meanings, {});
-        const auto filled = Filling(other).fill(phrase);
-        if (!filled) continue;
+        const auto filled = first_filled(kind, other);
+        if (!filled || *filled == first_filled(kind, when)) continue;
         others.push_back(*filled);
         filling.take_as(at, *fellow);
     }
     return others;
 }
 
-void add(LeftOut& all, LeftOut more) {
+void add_left_out(LeftOut& all, LeftOut more) {
     if (all.words.empty()) all.words = std::move(more.words);
     all.more += more.more;
     all.usual += more.usual;
@@ -61,13 +73,45 @@ void add(LeftOut& all, LeftOut more) {
     all.held.insert(all.held.end(), more.held.begin(), more.held.end());
 }
 
+// "Both dragon and baron", "下路两个都死了": all at once
+bool are_meant_together(Part when, std::string_view kind) {
+    // Of these one comes after the other.
+    const bool are_single = one_of(kind, {"spawns_soon", "at_time", "level", "taken", "we_take", "they_take"});
+    return says_any(when, {"both", "bot_duo"}) && !says_any(when, {"or"}) && !are_single;
+}
+
+void add_delay(Conditions& conditions, const Json& phrase, Part when, Filling& filling) {
+    if (const auto delay = phrase["delay"].as_f64()) {
+        // "Twenty seconds before their inhibitor respawns", "when it's about to"
+        constexpr std::uint64_t soon = 30;
+        const std::uint64_t usual = says_any(when, {"soon"}) ? soon : phrase["lead"].as_u64().value_or(0);
+        const auto lead = filling.fill(fmt::format("{{notice={}}}", usual));
+        conditions.delay = *delay - parse_f64(*lead).value_or(0);
+    } else if (const auto said = phrase["delay"].as_text()) {
+        conditions.delay = parse_f64(*filling.fill(*said));  // "when I've been in base for 10 seconds"
+    }
+}
+
+// "Only when I play Zed", "during laning": what may have to hold beside any moment
+void add_company(Conditions& conditions, Part when, Filling& filling, std::vector<Slot>& says) {
+    // A habit that names no moment is one with that champion.
+    if (conditions.joined != "and" || !conditions.missing.items().empty()) return;
+    for (const Json& company : reminder_table()["beside"].items()) {
+        const Phrase read{company};
+        const auto filled = read.is_for(when) ? filling.fill(text_of(company["phrase"])) : std::nullopt;
+        const auto known = std::as_const(conditions.phrases).items();
+        if (!filled || std::ranges::find(known, Json(*filled)) != known.end()) continue;
+        conditions.phrases.push(*filled);
+        says.insert(says.end(), read.says.begin(), read.says.end());
+    }
+}
+
 bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
     for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
-        const Phrase read{phrase};
+        Phrase read{phrase};
         if (!read.is_for(when)) continue;
         Filling filling(when);
-        const std::string_view form = phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]);
-        auto filled = filling.fill(form);
+        auto filled = filling.fill(phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]));
         // Who is named in both is the same: "EZ is 0/3".
         const std::string_view second = text_of(phrase["also"]);
         const auto also = second.starts_with("{person}") ? Filling(when).fill(second) : filling.fill(second);
@@ -79,34 +123,33 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         }
         if (const auto refusal = phrase["refuse"].as_text()) conditions.refusal = *refusal;
         if (const auto why = phrase["why"].as_text()) conditions.why = *why;
-        if (const auto delay = phrase["delay"].as_f64()) {
-            // "Twenty seconds before their inhibitor respawns", "when it's about to"
-            constexpr std::uint64_t soon = 30;
-            const std::uint64_t usual = says_any(when, {"soon"}) ? soon : phrase["lead"].as_u64().value_or(0);
-            const auto lead = filling.fill(fmt::format("{{notice={}}}", usual));
-            conditions.delay = *delay - parse_f64(*lead).value_or(0);
-        } else if (const auto said = phrase["delay"].as_text()) {
-            conditions.delay = parse_f64(*filling.fill(*said));  // "when I've been in base for 10 seconds"
-        }
-        const bool is_something_else = phrase["asks"].as_bool() == true;
-        conditions.phrases.push(is_something_else ? in_doubt(*filled) : *filled);
+        conditions.is_for_once |= phrase["once"].as_bool() == true;
+        add_delay(conditions, phrase, when, filling);
+        const auto add = [&, is_something_else = phrase["asks"].as_bool() == true](const std::string& each) {
+            conditions.phrases.push(is_something_else ? in_doubt(each) : each);
+        };
+        add(*filled);
         if (!also->empty()) conditions.phrases.push(*also);
+        const bool are_together = are_meant_together(when, kind);
         for (const std::string_view other : split_white_space(text_of(phrase["each"]))) {
-            conditions.phrases.push(replace_all(*filled, text_of(phrase["of"]), other));
-            conditions.joined = "or";
+            add(replace_all(*filled, text_of(phrase["of"]), other));
+            conditions.joined = are_together ? "and" : "or";
         }
         if (also->empty() && conditions.missing.empty())
-            for (const std::string& other : same_for_others(form, when, filling)) {
-                conditions.phrases.push(is_something_else ? in_doubt(other) : other);
-                if (!says_any(when, {"champion", "role"}) || says_any(when, {"or"})) conditions.joined = "or";
+            for (const std::string& other : same_for_others(kind, when, filling)) {
+                add(other);
+                if (!are_together && (!says_any(when, {"champion", "role"}) || says_any(when, {"or"})))
+                    conditions.joined = "or";
             }
+        if (are_together && conditions.phrases.size() > 1) read.says.emplace_back("both");
         if (filled->contains("对位") && says_any(when, {"champion"}) && !says_any(when, {"opponent"}) &&
             conditions.why.empty())
             conditions.why = "opponent";
+        if (conditions.refusal.empty()) add_company(conditions, when, filling, read.says);
         const bool is_from_now = filled->starts_with(from_now);
         LeftOut left = left_out(is_from_now ? "at_time" : kind, when, read.says, filling);
         if (kind == "cant" && !is_from_now) left.words.clear();  // he is told that it can't be, or offered what is near
-        add(conditions.left_out, std::move(left));
+        add_left_out(conditions.left_out, std::move(left));
         return true;
     }
     return false;
@@ -121,8 +164,8 @@ Part without_joints(Part part) {
 
 // "Ashe | or Lulu dies": he names one more, and no moment.
 bool is_mere_name(Part part) {
-    return says_any(part, {"champion"}) && std::ranges::all_of(part, [](const Word& word) {
-               return word.as("champion") || !names_something({&word, 1});
+    return says_any(part, {"champion", "own_champion"}) && std::ranges::all_of(part, [](const Word& word) {
+               return means_any(word, {"champion", "own_champion"}) || !names_something({&word, 1});
            });
 }
 
@@ -179,6 +222,8 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     if (!add_condition(conditions, one.kind, first) || !add_condition(conditions, other.kind, second)) return {};
     if (one.kind == "every") keep_interval(conditions.phrases, 0);
     if (other.kind == "every") keep_interval(conditions.phrases, conditions.phrases.items().size() - 1);
+    // "Before minute 10, if I die": it comes when he dies, and not again and again.
+    if (one.kind != "every" && other.kind != "every") keep_interval(conditions.phrases, conditions.phrases.size());
     // "A minute before dragon and before baron": they are never both.
     const bool are_moments = one.kind == other.kind && one_of(one.kind, {"spawns_soon", "at_time", "level", "taken"});
     if (says_any(when, {"or"}) || are_moments)
@@ -201,10 +246,11 @@ void part_time(std::vector<Word>& when) {
 
 double value_in(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
 
-// "每分钟不到 | 六个", "CS per minute drops under | 8"
+// "每分钟不到 | 六个", "CS per minute drops under | 8", "6 cs a minute"
 void tell_rate(std::vector<Word>& when) {
     const auto is_each = [](const Word& word, const Word& next) {
-        return word.as("every") && next.as("time") && next.as("time")->value == "60";
+        const bool is_counted = means_any(word, {"cs", "number"}) && ascii_lower(next.text).starts_with("a ");
+        return (word.as("every") || is_counted) && next.as("time") && next.as("time")->value == "60";
     };
     const auto each = std::ranges::adjacent_find(when, is_each);
     if (each == when.end() || says_any(when, {"rate"})) return;
@@ -470,13 +516,6 @@ void mark_unsided(std::vector<Word>& when) {
     }
 }
 
-// "When I'm | Sivir": he plays her, and nobody does anything.
-void mark_own_champion(std::vector<Word>& when) {
-    for (std::size_t at = 0; at < when.size(); ++at)
-        if (const Meaning* champion = when[at].as("champion"); champion && is_played_by_himself(when, at))
-            when[at].meanings = {{"own_champion", champion->value}};
-}
-
 // "Set a reminder" and "容易" name no champions.
 void forget_namesakes(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at)
@@ -504,14 +543,30 @@ void end_at_then(std::vector<Word>& when) {
         when.erase(std::remove_if(then, when.end(), [](const Word& word) { return !word.as("notice"); }), when.end());
 }
 
-// "I keep dying to Vayne, so | when Zed is 6": who stands before it isn't meant.
+// "I keep dying to Vayne, so | when Zed is 6", "I'm bot, so | when he shows top": who and where stand before it aren't
+// meant.
 void begin_at_when(std::vector<Word>& when) {
     const auto is_champion = [](const Word& word) { return word.as("champion") != nullptr; };
-    const auto begin = std::ranges::find_if(when, [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"when", "whenever", "if", "once", "as soon as"});
-    });
-    if (std::any_of(begin, when.end(), is_champion))
-        when.erase(std::remove_if(when.begin(), begin, is_champion), begin);
+    const auto is_place = [](const Word& word) { return means_any(word, {"lane", "place"}); };
+    for (const auto& names_it : {std::function<bool(const Word&)>(is_champion), {is_place}}) {
+        const auto begin = std::ranges::find_if(when, [](const Word& word) {
+            return one_of(ascii_lower(word.text), {"when", "whenever", "if", "once", "as soon as"});
+        });
+        if (std::any_of(begin, when.end(), names_it))
+            when.erase(std::remove_if(when.begin(), begin, names_it), begin);
+    }
+}
+
+// "More than 5 kills" are 6.
+void count_more_than(std::vector<Word>& when) {
+    for (std::size_t at = 1; at < when.size(); ++at) {
+        const std::string before = ascii_lower(when[at - 1].text);
+        if (!before.ends_with("more than")) continue;
+        for (Meaning& meaning : when[at].meanings)
+            if (const auto count = parse_u64(meaning.value);
+                count && one_of(meaning.group, {"kills", "deaths", "assists", "people", "number", "times"}))
+                meaning.value = std::to_string(*count + 1);
+    }
 }
 
 // "布隆复活了告诉我，| 我跟他一块儿走": what follows the request is why he wants it, unless it says more about when.
@@ -605,6 +660,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
     if (kind == "buys") forget_needs(when);
+    if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths"})) count_more_than(when);
     if (one_of(kind, {"we_take", "they_take"})) name_buffs(when);
     if (kind == "every") {
         part_time(when);
@@ -627,7 +683,6 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     }
     if (one_of(kind, {"more_alive", "fewer_alive"})) tell_difference(when);
     if (kind == "cant") {
-        mark_own_champion(when);
         end_at_then(when);
         tell_span(when);
         mark_time_from_now(when);
@@ -651,9 +706,9 @@ auto with_named(std::vector<Word>& when, std::string_view text, const std::vecto
 }
 
 const std::vector<LikelyMoment>& MomentsOfParts::of(std::span<const Word> part) {
-    const auto place = std::pair(part.front().text.data(), part.back().text.end());
-    const auto found = known_.find(place);
-    return found != known_.end() ? found->second : known_.emplace(place, moments_in(part)).first->second;
+    std::vector<Word> words(part.begin(), part.end());
+    const auto found = known_.find(words);
+    return found != known_.end() ? found->second : known_.emplace(std::move(words), moments_in(part)).first->second;
 }
 
 LikelyMoment MomentsOfParts::likeliest(std::span<const Word> part) {

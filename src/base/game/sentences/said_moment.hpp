@@ -15,7 +15,7 @@ public:
     LikelyMoment likeliest(std::span<const Word> part);  // that can be known
 
 private:
-    std::map<std::pair<const char*, const char*>, std::vector<LikelyMoment>> known_;
+    std::map<std::vector<Word>, std::vector<LikelyMoment>> known_;
 };
 
 // "When I'm 6 | and he has no Flash"

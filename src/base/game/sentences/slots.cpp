@@ -31,4 +31,12 @@ std::vector<Slot> read_slots(const Json& text) {
     return slots;
 }
 
+bool says_all(std::span<const Slot> slots, std::span<const Word> words) {
+    return std::ranges::all_of(slots, [&](const Slot& slot) { return slot.is_in(words); });
+}
+
+bool says_one(std::span<const Slot> slots, std::span<const Word> words) {
+    return std::ranges::any_of(slots, [&](const Slot& slot) { return slot.is_in(words); });
+}
+
 }

@@ -15,5 +15,7 @@ private:
 };
 
 std::vector<Slot> read_slots(const Json& text);  // with spaces between them
+bool says_all(std::span<const Slot> slots, std::span<const Word> words);
+bool says_one(std::span<const Slot> slots, std::span<const Word> words);
 
 }

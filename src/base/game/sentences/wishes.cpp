@@ -98,6 +98,7 @@ std::vector<Wish> likely_wishes(std::string_view said) {
         if (wish.conditions.refusal.empty()) wish.conditions.refusal = words.refusal;
         if (!words.why.empty()) wish.conditions.why = words.why;
         wish.settings.is_for_once |= wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions);
+        wish.settings.is_for_once |= wish.conditions.is_for_once;
         if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;
         wishes.push_back(std::move(wish));
     }

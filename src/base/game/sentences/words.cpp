@@ -129,6 +129,7 @@ private:
         if (auto fraction = read_fraction()) return fraction;
 
         auto amount = read_amount(rest());
+        if (amount) heed_next_number(*amount);
         const bool is_article = !amount && one_of(pieces_[at_].key, {"a", "an"});
         const bool is_minute = !amount && (pieces_[at_].text == "minute" || begins_with({"分", "钟"}));
         if (is_article || is_minute) amount = Amount{1, is_article ? 1u : 0u};
@@ -186,6 +187,17 @@ private:
         const auto gold = std::ranges::find(measure.meanings, "gold", &Meaning::group);
         if (gold != measure.meanings.end() && value >= least)
             measure.meanings.push_back({"team_gold", measure.meanings[0].value});
+    }
+
+    // "4 or 5 minutes", "四五分钟": he doesn't mind which.
+    void heed_next_number(Amount& amount) const {
+        const std::size_t between = begins_with({"or"}, amount.pieces) ? 1 : 0;
+        const bool are_digits = !between && amount.pieces == 1 && !pieces_[at_].is_number && !pieces_[at_].is_word;
+        if (!between && !are_digits) return;
+        const auto next = read_amount(rest(amount.pieces + between));
+        std::size_t end = 0;
+        if (next && next->value == amount.value + 1 && unit_at(amount.pieces + between + next->pieces, end))
+            amount = {next->value, amount.pieces + between + next->pieces};
     }
 
     // "20 to 25 minutes" is no moment.
@@ -332,6 +344,14 @@ void Vocabulary::add_items() {
     const Json items = json_resource("reminders/item_catalogue.json");
     for (const auto& [id, item] : items["items"].members())
         for (const char* name : {"name", "nameEn"}) lexicon_.add(text_of(item[name]), {"item", id});
+
+    constexpr std::size_t shortest_nickname = 3;  // "er", "pd" and "dd" are too much like other words
+    const Json nicknames = json_resource("game/item_nicknames.json");
+    for (const auto& [id, names] : nicknames.members())
+        for (const Json& name : names.items())
+            if (const std::string_view nickname = text_of(name);
+                (nickname.size() >= shortest_nickname || nickname == "BF") && !lexicon_.has(nickname))
+                lexicon_.add(nickname, {"item", id});
 
     // "Sunfire" and "日炎", where one item alone begins so and the word means nothing else
     std::map<std::string, std::vector<std::string>> by_beginning;

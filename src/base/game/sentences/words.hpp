@@ -15,6 +15,7 @@ struct Word {
     std::vector<Meaning> meanings;
 
     const Meaning* as(std::string_view group) const;
+    auto operator<=>(const Word&) const = default;
 };
 
 bool means_any(const Word& word, Words groups);

@@ -19,15 +19,22 @@ namespace {
 const Words friendly{"group with", "go with",  "move with", "roam with", "gank for", "follow him", "follow her",
                      "protect",    "help him", "help her",  "heal him",  "heal her", "shield him", "shield her",
                      "peel for",   "配合",     "跟着",      "保护",      "帮他",     "帮她",       "掩护",
-                     "一块儿走",   "跟他一起", "跟她一起",  "一起走",    "我们家",   "我家",       "咱家"},
+                     "一块儿走",   "跟他一起", "跟她一起",  "一起走",    "我们家",   "我家",       "咱家",
+                     "to heal",    "heal them", "my heal", "use heal", "shield them", "help them", "camp ", "救", "奶",
+                     "加血",       "治疗",     "套盾",     "加盾",     "给他",     "给她",       "帮一",       "去帮",
+                     "帮帮",       "照顾",     "多去",     "peel"},
+    hostile{"kill", "dive", "punish", "all in", "engage", "poke", "finish", "go in", "杀", "越塔", "收", "单挑", "打他",
+            "上了",  "压他"},
     careful{"don't", "dont", "do not", "not ", "stop", "safe", "careful", "back off", "hide",
-            "别",    "不要", "小心",   "守",   "撤",   "退",   "缩",      "没人"};
+            "别",    "不要", "小心",   "守",   "撤",   "退",   "缩",      "没人",
+            "defend", "under tower", "回塔", "塔下"};
+
+bool says(std::string_view text, const Words& words) {
+    const std::string lower = ascii_lower(text);
+    return std::ranges::any_of(words, [&](std::string_view word) { return lower.contains(word); });
+}
 
 bool is_friend(std::string_view phrase, const WhatHeSaid& said) {
-    const auto says = [](std::string_view text, const Words& words) {
-        const std::string lower = ascii_lower(text);
-        return std::ranges::any_of(words, [&](std::string_view word) { return lower.contains(word); });
-    };
     return says(said.sentence, friendly) || (phrase.ends_with("阵亡") && says(said.wanted, careful));
 }
 
@@ -46,14 +53,32 @@ std::optional<std::size_t> usual_role(std::string_view champion, std::string_vie
     return {};
 }
 
+// "When an inhib falls tell me to defend": it is ours.
+std::optional<std::string> own_building(std::string_view phrase, const WhatHeSaid& said) {
+    const bool is_open = phrase.starts_with("哪方") && phrase.contains("被摧毁") && !can_be_held(phrase);
+    if (!is_open || !says(said.wanted, {"defend", "守", "回防"})) return {};
+    return phrases_of_either_side(phrase).back().phrase;
+}
+
 // "When the top tower falls" is about either one.
 std::optional<std::string> any_turret(std::string_view phrase) {
     const bool is_open = take_start(phrase, "哪方") && phrase.ends_with("防御塔被摧毁");
     return is_open && can_be_held(phrase) ? std::optional<std::string>(phrase) : std::nullopt;
 }
 
+// "When top dies twice remind me to help him", "射手血少了给他套盾": whom he goes for is a friend.
+std::optional<std::string> friends_moment(std::string_view phrase, const WhatHeSaid& said) {
+    const auto sides = phrases_of_either_side(phrase);
+    const bool is_of_role = !sides.empty() && !champion_called_in(phrase);
+    return is_of_role && is_friend(phrase, said) && !says(said.sentence, hostile)
+               ? std::optional(sides.back().phrase)
+               : std::nullopt;
+}
+
 std::string one_moment(std::string phrase, const WhatHeSaid& said) {
     if (auto turret = any_turret(phrase)) return *std::move(turret);
+    if (auto own = own_building(phrase, said)) return *std::move(own);
+    if (auto friends = friends_moment(phrase, said)) return *std::move(friends);
     const auto champion = champion_called_in(phrase);
     if (!champion) return phrase;
     const auto role = usual_role(champion_key_from_alias(*champion), phrase);

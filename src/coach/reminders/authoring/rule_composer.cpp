@@ -158,6 +158,21 @@ bool is_only_lineup(const Json& conditions) {
         conditions.items(), [](const Json& condition) { return condition_kind(condition) == ConditionKind::roster; });
 }
 
+// Beside other conditions it counts who is dead, and not the second in which he dies: two hardly ever share it. Who has
+// left his lane is watched together with the death that follows.
+void take_deaths_as_states(Json& conditions) {
+    const auto all = std::as_const(conditions).items();
+    const bool is_roam =
+        std::ranges::any_of(all, [](const Json& condition) { return text_of(condition["mode"]) == "roam"; });
+    if (all.size() < 2 || is_roam) return;
+    for (Json& condition : conditions.items()) {
+        if (condition_kind(condition) != ConditionKind::death) continue;
+        condition.set("kind", "stat");
+        condition.set("metric", "isDead");
+        condition.set("value", 1);
+    }
+}
+
 Json new_rule(const LocalReminderRequest& request, std::string_view id) {
     const std::string name = request.text.empty() ? authoring_text("light_name")
                                                   : std::string(first_characters(request.text, longest_reminder_name));
@@ -218,6 +233,7 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
         std::get<Json>(conditions).push(own_condition("opening_once"));
         request.logic = "and";
     }
+    if (request.logic == "and") take_deaths_as_states(std::get<Json>(conditions));
     const bool is_new = place == changed.size();
     if (is_new) changed.push(new_rule(request, new_id));
     Json& rule = changed.item(place);

@@ -188,6 +188,19 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
     return players;
 }
 
+namespace {
+
+// Enemies' levels are known too late: those with an ultimate come at much the same time in each match, and the first
+// ones when the player has them himself.
+std::string usual_moment_of_level(std::string_view level) {
+    constexpr PhraseWord seconds[] = {{"6", "390"}, {"11", "900"}, {"16", "1500"}};
+    const auto usual = meaning_of(seconds, level);
+    return usual ? fmt::format("{}开局{}秒", sentences::perhaps, *usual)
+                 : fmt::format("{}我到{}级", sentences::perhaps, level);
+}
+
+}
+
 std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
     constexpr std::string_view open = "哪方";
     if (!phrase.contains(open)) return {};
@@ -199,9 +212,8 @@ std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
         return {{"对面", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
     const bool is_turret = phrase.contains("哪方塔"), is_health = phrase.contains("血量");  // said in other words
     const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
-    // Enemies' levels are known too late.
     if (const auto level = split_once(phrase, "等级达到"))
-        return {{"对面", fmt::format("{}我到{}级", sentences::perhaps, level->second)}, {"我方", with("我方")}};
+        return {{"对面", usual_moment_of_level(level->second)}, {"我方", with("我方")}};
     return {{"对面", with(is_turret || is_health ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
 }
 

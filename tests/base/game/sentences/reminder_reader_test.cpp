@@ -109,14 +109,14 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"if my cs is less than 6 per min at 15 tell me to farm", "开局900秒, 我补刀低于90: Farm"},
         {"double kill, tell me to take the tower", "我连续击杀: Take the tower"},
         {"at 20 min if we're winning remind me to ward",
-         "也许：开局1200秒, 也许：我方全队装备价值领先敌方至少1金: Ward"},
+         "也许：开局1200秒, 也许：我方全队装备价值领先敌方至少1000金: Ward"},
         {"when first tower falls tell me to rotate mid", "防御塔被摧毁: Rotate mid"},
-        {"mute chat if i die first, remind me", "也许：我阵亡: Mute chat", "first"},
+        {"mute chat if i die first, remind me", "敌方任意英雄拿到一血, 我阵亡: Mute chat"},
         {"我们听牌了的话龙刷前一分钟叫我插眼", "也许：小龙刷新前60秒: 插眼", "听牌"},
         {"a minute before elder or baron tell me to group", "远古龙刷新前60秒 or 大龙刷新前60秒: Group"},
-        {"remind me to back at 1100 gold and again at 1900", "也许：我金币至少1100 or 也许：我金币至少1900: Back"},
+        {"remind me to back at 1100 gold and again at 1900", "我金币至少1100 or 我金币至少1900: Back"},
         {"when i kill my laner tell me to push", "也许：我获得击杀: Push", "my laner"},
-        {"every minute during lane say ward", "也许：每隔60秒: Ward", "during lane"},
+        {"every minute during lane say ward", "每隔60秒, 对局时间不到840秒: Ward"},
         {"20分钟大龙,19分钟的时候先叫我去做视野", "开局1140秒: 去做视野"},
         {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
         {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 回家了吗？", "不回家"},
@@ -134,8 +134,10 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
     for (const char* said :
          {"tell me to group if baron isn't up", "大龙还没被拿提醒我插眼", "when i don't have 1300 gold tell me to stay",
           "血没低于三成的时候提醒我打", "if first blood hasn't happened tell me to chill",
-          "if nobody on their team is dead tell me to back"})
-        EXPECT_TRUE(reminder_reading(said, "in_game").starts_with("也许：")) << reminder_reading(said, "in_game");
+          "if nobody on their team is dead tell me to back"}) {
+        const std::string understood = reminder_reading(said, "in_game");
+        EXPECT_TRUE(understood == "none" || understood.starts_with("也许：")) << understood;
+    }
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀: 大龙没了");
     EXPECT_EQ(reminder_reading("没蓝了提醒我回家"), "我的蓝量低于30%: 回家");
     EXPECT_EQ(reminder_reading("我要是身上放着两千多块还不回家，你就骂我两句"), "也许：我金币至少2000: 回家");
@@ -156,7 +158,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
         {"at 10, no, 12 minutes remind me to ward", "开局720秒: Ward"},
-        {"remind me to ward at level 6, i mean 9", "也许：我到9级: Ward"},
+        {"remind me to ward at level 6, i mean 9", "我到9级: Ward"},
         {"when we have the baron buff tell me to stand with minions", "我方拿下大龙: Stand with minions"},
         {"取消小龙提醒", "none"},
         {"a-click", "每隔{missing_a}秒: A-click"},

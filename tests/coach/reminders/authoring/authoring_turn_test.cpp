@@ -123,8 +123,8 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "preview");
     EXPECT_TRUE(conditions().contains(R"("value":300)")) << conditions();
     EXPECT_TRUE(player.message().contains("没在对局里")) << "from when, without a match? " << player.message();
-    EXPECT_EQ(player.read("mute chat if i die first, remind me", away), "preview");
-    EXPECT_TRUE(player.message().contains("first")) << "what isn't held is told: " << player.message();
+    EXPECT_EQ(player.read("when i kill my laner tell me to push", away), "preview");
+    EXPECT_TRUE(player.message().contains("my laner")) << "what isn't held is told: " << player.message();
     EXPECT_EQ(player.read("每两分钟提醒我插眼，到二十分钟为止", away), "preview");
     EXPECT_TRUE(player.message().contains("二十分钟为止")) << player.message();
     EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
@@ -136,7 +136,7 @@ TEST(ReminderAuthoring, TellsWhyHeGetsSomethingNear) {
         const char *said, *told, *text, *condition;
     };
     const Case cases[] = {
-        {"let me know when kayle is 16", "too late", "Kayle may be level 16", R"("metric":"level")"},
+        {"let me know when kayle is 16", "too late", "Kayle may be level 16", R"("value":1500)"},
         {"mundo lvl 11 group with him", "", "Group with him", R"("championKey":"drmundo")"},
         {"when i hit level 6 let me know", "", "You're level 6", R"("value":6)"},
     };

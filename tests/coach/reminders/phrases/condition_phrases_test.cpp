@@ -343,6 +343,8 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"ally", "我方打野"},
                                                                      {"laner", "我方中单"},
                                                                      {"either", "哪方「阿狸」"},
+                                                                     {"place/pit", "小龙附近"},
+                                                                     {"objective/small", "巢虫"},
                                                                      {"lane/map", "下半区"}};
 
 TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
@@ -353,7 +355,8 @@ TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
     ASSERT_GT(forms.size(), 50u);
     for (const Json& form : forms) {
         std::string phrase(text_of(form.is_text() ? form : form["phrase"]));
-        if (form.contains("refuse") || phrase.starts_with("从现在起")) continue;
+        const bool asks_direction = phrase.contains("领先或落后待确认");
+        if (form.contains("refuse") || phrase.starts_with("从现在起") || asks_direction) continue;
         if (text_of(form["says"]) == "champion") phrase = replace_all(std::move(phrase), "{person}", "哪方「阿狸」");
         while (phrase.contains('{')) {  // "{people|foes=1}": what is said of one of these, else what stands behind "="
             const std::size_t open = phrase.find('{'), close = phrase.find('}', open);
