@@ -98,6 +98,16 @@ bool is_less(Part when) {
     return std::ranges::adjacent_find(when, has_less) != when.end();
 }
 
+// "Unless I'm | 6", but "at 6, unless I'm dead"
+bool excepts_level(Part when) {
+    const auto exception = std::ranges::find_if(when, [](const Word& word) { return word.as("exception") != nullptr; });
+    if (exception == when.end()) return false;
+    const auto next = std::find_if(exception + 1, when.end(), [](const Word& word) {
+        return !means_any(word, {"self", "fill", "copula"});
+    });
+    return next != when.end() && next->as("level");
+}
+
 // "Caitlyn recalls", "女警回家", but "Caitlyn is back"
 bool recalls(const Word& word) {
     return word.as("back") && !one_of(ascii_lower(word.text), {"back", "b", "is back", "am back", "head back", "在家"});
@@ -253,8 +263,8 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (kind == "spawns_soon" && std::ranges::any_of(when, is_there) &&
         !says_any(when, {"time", "notice", "number", "soon", "before"}))
         reminder.kind = "spawned";
-    // "Don't fight until I'm 6"
-    const bool is_until = says_any(when, {"until"}) && !says_any(when, {"then"});
+    // "Don't fight until I'm 6", "除非我六级了，不然别打"
+    const bool is_until = (says_any(when, {"until"}) && !says_any(when, {"then"})) || excepts_level(when);
     if (kind == "level" && (is_until || is_less(when))) reminder.kind = "before_level";
     if (one_of(kind, {"gold", "cs", "kills", "assists", "deaths"}) && is_less(when))
         reminder.kind = kind == "cs" ? "cs_below" : "cant";

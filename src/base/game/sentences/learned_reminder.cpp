@@ -76,7 +76,8 @@ void mark_own_champion(std::vector<Word>& words) {
             one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) ||
             one_of(after, {"玩家", "game", "main"});
         // "我妹 | 玩琴女"
-        const bool is_somebodys = at > 1 && words[at - 2].meanings.empty() && !is_set_apart(words[at - 2], words[at - 1]);
+        const bool is_somebodys =
+            at > 1 && words[at - 2].meanings.empty() && !is_set_apart(words[at - 2], words[at - 1]);
         if (champion && is_own && !is_somebodys) words[at].meanings = {{"own_champion", champion->value}};
     }
 }
@@ -298,7 +299,9 @@ std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
     const auto kind_for = [&](std::string_view kind) {
         const auto found =
             std::ranges::find_if(sure, [&](const Sure* each) { return each->of.empty() || each->of == kind; });
-        return kind == several ? kind : found == sure.end() ? fitting_kind(kind, when) : std::string_view((*found)->kind);
+        return kind == several       ? kind
+               : found == sure.end() ? fitting_kind(kind, when)
+                                     : std::string_view((*found)->kind);
     };
     std::vector<LikelyMoment> moments;
     const auto moment_called = [&](std::string_view kind) -> LikelyMoment& {

@@ -147,8 +147,8 @@ Word owned(Word whose, const Word& building) {
 
 // "上路对面 | 到六了", but "下路 | 对面打野来了"
 bool is_opposite(const std::vector<Word>& words, std::size_t at) {
-    const bool is_followed = at + 1 < words.size() && words[at + 1].text == "对面" &&
-                             words[at].text.end() == words[at + 1].text.data();
+    const bool is_followed =
+        at + 1 < words.size() && words[at + 1].text == "对面" && words[at].text.end() == words[at + 1].text.data();
     return is_followed && words[at].as("role") && (at + 2 == words.size() || name_of(words[at + 2]).empty());
 }
 

@@ -42,6 +42,13 @@ std::vector<Word> inside_of(std::string_view text, Sentence sentence) {
     return inside;
 }
 
+// "Ahri flashed, remind me | in 5 minutes": that is no text.
+bool is_mere_time(Sentence words) {
+    return says_any(words, {"time"}) && std::ranges::all_of(words, [](const Word& word) {
+               return means_any(word, {"time", "in", "fill", "link"});
+           });
+}
+
 // What speaks for these words being the ones that he wants to hear
 Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, const LeftOut& left) {
     const double worse = std::min(10.0, highest - text.likelihood);
@@ -238,6 +245,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             add_edges(evidence, whole, sentence, left);
             return evidence;
         };
+        if (is_mere_time(inside_of(text, sentence))) continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);
         const auto sureness_of = [&](std::string_view kind) {

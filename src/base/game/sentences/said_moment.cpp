@@ -552,8 +552,7 @@ void begin_at_when(std::vector<Word>& when) {
         const auto begin = std::ranges::find_if(when, [](const Word& word) {
             return one_of(ascii_lower(word.text), {"when", "whenever", "if", "once", "as soon as"});
         });
-        if (std::any_of(begin, when.end(), names_it))
-            when.erase(std::remove_if(when.begin(), begin, names_it), begin);
+        if (std::any_of(begin, when.end(), names_it)) when.erase(std::remove_if(when.begin(), begin, names_it), begin);
     }
 }
 

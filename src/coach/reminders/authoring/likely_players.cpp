@@ -16,18 +16,17 @@ namespace tarnivel::coach {
 namespace {
 
 // Where a friend has died one takes care, and where an enemy has, one goes in.
-const Words friendly{"group with", "go with",  "move with", "roam with", "gank for", "follow him", "follow her",
-                     "protect",    "help him", "help her",  "heal him",  "heal her", "shield him", "shield her",
-                     "peel for",   "配合",     "跟着",      "保护",      "帮他",     "帮她",       "掩护",
-                     "一块儿走",   "跟他一起", "跟她一起",  "一起走",    "我们家",   "我家",       "咱家",
-                     "to heal",    "heal them", "my heal", "use heal", "shield them", "help them", "camp ", "救", "奶",
-                     "加血",       "治疗",     "套盾",     "加盾",     "给他",     "给她",       "帮一",       "去帮",
-                     "帮帮",       "照顾",     "多去",     "peel"},
-    hostile{"kill", "dive", "punish", "all in", "engage", "poke", "finish", "go in", "杀", "越塔", "收", "单挑", "打他",
-            "上了",  "压他"},
-    careful{"don't", "dont", "do not", "not ", "stop", "safe", "careful", "back off", "hide",
-            "别",    "不要", "小心",   "守",   "撤",   "退",   "缩",      "没人",
-            "defend", "under tower", "回塔", "塔下"};
+const Words friendly{"group with", "go with",   "move with", "roam with", "gank for",    "follow him", "follow her",
+                     "protect",    "help him",  "help her",  "heal him",  "heal her",    "shield him", "shield her",
+                     "peel for",   "配合",      "跟着",      "保护",      "帮他",        "帮她",       "掩护",
+                     "一块儿走",   "跟他一起",  "跟她一起",  "一起走",    "我们家",      "我家",       "咱家",
+                     "to heal",    "heal them", "my heal",   "use heal",  "shield them", "help them",  "camp ",
+                     "救",         "奶",        "加血",      "治疗",      "套盾",        "加盾",       "给他",
+                     "给她",       "帮一",      "去帮",      "帮帮",      "照顾",        "多去",       "peel"},
+    hostile{"kill", "dive", "punish", "all in", "engage", "poke", "finish", "go in",
+            "杀",   "越塔", "收",     "单挑",   "打他",   "上了", "压他"},
+    careful{"don't", "dont", "do not", "not ", "stop", "safe", "careful", "back off",    "hide", "别",  "不要",
+            "小心",  "守",   "撤",     "退",   "缩",   "没人", "defend",  "under tower", "回塔", "塔下"};
 
 bool says(std::string_view text, const Words& words) {
     const std::string lower = ascii_lower(text);
@@ -70,9 +69,8 @@ std::optional<std::string> any_turret(std::string_view phrase) {
 std::optional<std::string> friends_moment(std::string_view phrase, const WhatHeSaid& said) {
     const auto sides = phrases_of_either_side(phrase);
     const bool is_of_role = !sides.empty() && !champion_called_in(phrase);
-    return is_of_role && is_friend(phrase, said) && !says(said.sentence, hostile)
-               ? std::optional(sides.back().phrase)
-               : std::nullopt;
+    return is_of_role && is_friend(phrase, said) && !says(said.sentence, hostile) ? std::optional(sides.back().phrase)
+                                                                                  : std::nullopt;
 }
 
 std::string one_moment(std::string phrase, const WhatHeSaid& said) {

@@ -119,7 +119,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"every minute during lane say ward", "每隔60秒, 对局时间不到840秒: Ward"},
         {"20分钟大龙,19分钟的时候先叫我去做视野", "开局1140秒: 去做视野"},
         {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
-        {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 回家了吗？", "不回家"},
+        {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 回家", "不回家"},
         {"if i haven't been in base by 8 minutes tell me to recall", "也许：开局480秒: Recall"},
     };
     for (const Case& c : cases) {
@@ -158,7 +158,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
         {"at 10, no, 12 minutes remind me to ward", "开局720秒: Ward"},
-        {"remind me to ward at level 6, i mean 9", "我到9级: Ward"},
+        {"remind me to ward at level 6, i mean 9", "也许：我到9级: Ward"},
         {"when we have the baron buff tell me to stand with minions", "我方拿下大龙: Stand with minions"},
         {"取消小龙提醒", "none"},
         {"a-click", "每隔{missing_a}秒: A-click"},
