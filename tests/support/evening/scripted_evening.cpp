@@ -135,6 +135,13 @@ void ScriptedEvening::show_draft(int steps) {
     client_.update(resource::champ_select_session, story_draft(steps));
 }
 
+void ScriptedEvening::show_select(Json session, Json gameflow) {
+    gameflow.set("phase", "ChampSelect");
+    client_.update(resource::gameflow_session, std::move(gameflow));
+    client_.update(resource::gameflow_phase, "ChampSelect");
+    client_.update(resource::champ_select_session, std::move(session));
+}
+
 void ScriptedEvening::begin_match(Json session, Json told_by_game) {
     game_ = std::make_unique<ScriptedGame>();
     tell(std::move(told_by_game));

@@ -24,7 +24,8 @@ public:
     // Leads the program to them.
     std::vector<std::pair<std::string, std::string>> environment() const;
 
-    void show_draft(int steps = draft_length);  // how champion select stands after so many of them
+    void show_draft(int steps = draft_length);      // how champion select stands after so many of them
+    void show_select(Json session, Json gameflow);  // of another match than the usual
     void begin_match() { begin_match(story_session(), story_at(0)); }
     void begin_match(Json session, Json told_by_game);             // another one than the usual story
     void play_to(double game_time) { tell(story_at(game_time)); }  // until story_length

@@ -71,6 +71,22 @@ Json review_of_watched_match(std::string_view locale) {
                             "focus_point": "6:28 阵亡前盲僧已经不见了。他不露头，就往后站。"})");
 }
 
+// Champions are dealt there, and what somebody doesn't want lies on the bench.
+Json select_without_roles(const OfficialMatch& match) {
+    Json select = story_draft(0);
+    select.set("queueId", match.mode().queue);
+    select.set("actions", Json::array());
+    select.set("benchEnabled", true);
+    select.set("benchChampions", parsed(R"([{"championId": 103}, {"championId": 86}])"));
+    select.set("theirTeam", Json::array());
+    std::int64_t id = 0;
+    for (Json& member : select.member("myTeam").items()) {
+        member.set("championId", match.player(++id).champion);
+        member.set("assignedPosition", "");
+    }
+    return select;
+}
+
 // What he asks the coach while he plays
 struct Question {
     double time;  // game seconds
@@ -117,12 +133,16 @@ void play(const Scope& scope, ScriptedEvening& evening, Screen& screen, const Pl
     const std::string_view locale = player.locale;
     auto wait = [&](Duration duration) { return scope.sleep(duration).has_value(); };
     if (!wait(15s)) return;
-    for (int steps = 0; steps <= draft_length && player.match.empty(); ++steps) {
+    const auto [detail, timeline] = watched_match(player.match);
+    const OfficialMatch match(detail, timeline);
+    for (int steps = 0; steps <= draft_length && match.mode().has_roles(); ++steps) {
         evening.show_draft(steps);
         if (!wait(steps < draft_length ? 4s : 15s)) return;
     }
-    const auto [detail, timeline] = watched_match(player.match);
-    const OfficialMatch match(detail, timeline);
+    if (!match.mode().has_roles()) {
+        evening.show_select(select_without_roles(match), told_by_client({match, own_player, locale}));
+        if (!wait(15s)) return;
+    }
     const Seat seat{match, own_player, locale};
     evening.begin_match(told_by_client(seat), told_by_game(seat, 0));
     // For half a minute it fills the screen: the companion steps aside.
