@@ -482,58 +482,84 @@ namespace {
 struct Choice {
     Json answer;
     int worth = 0;
+    std::string line;
 };
+constexpr int bad = 1;
 
-// A monster that is there comes before one that isn't, and one that is gone is no choice.
-int worth_of_monster(const Json& answer) {
-    const std::string_view stance = text_of(answer["stance"]);
-    return one_of(stance, {"take", "contest"}) ? 4
-           : stance == "even"                  ? 3
-           : stance == "build_lead"            ? 2
-           : stance == "skip"                  ? 1
-           : stance == "early"                 ? 0
-                                               : -1;
-}
 int worth_of(const Json& answer) {
-    if (answer["kind"] == Json("objective_fight")) return worth_of_monster(answer);
-    return one_of(answer["stance"], {"join.win", "group.win", "push", "push_resource", "roam", "recall", "gank",
-                                     "defend", "fight", "end", "buy"})
-               ? 4
-               : 1;
+    const std::string_view stance = text_of(answer["stance"]);
+    if (one_of(stance, {"take", "contest", "join.win", "group.win", "push", "push_resource", "roam", "recall", "gank",
+                        "defend", "fight", "end", "buy"}))
+        return 4;
+    return stance == "even" ? 3 : stance == "build_lead" ? 2 : bad;
 }
 
-// "Grubs or dragon?", "stay bot or help top?": each is weighed as it would be alone.
+// "Grubs or dragon?": what is gone is no choice, and of two that are yet to come the first comes first.
+std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const std::vector<Choice>& choices) {
+    const ObjectiveTimerSet timers = objective_timers(in.context.match(), in.context.game_time);
+    std::vector<std::pair<double, std::string>> awaited;
+    std::string gone;
+    const Choice* best = nullptr;
+    std::string_view name;
+    const std::string_view gap = in.locale == "en-US" ? " " : "";
+    for (std::size_t i = 0; i < choices.size(); ++i) {
+        const std::string_view monster = text_of(choices[i].answer["evidence"]["askedObjective"]);
+        const ObjectiveTimer* timer = timers.find(monster, in.context.game_time);
+        if (!timer) return {};
+        const std::string told =
+            native_text(in.locale, "answer.short",
+                        fmt::arg("conclusion", answer_objective_timer(in.context, monster, in.locale).conclusion));
+        if (timer->is_gone) {
+            gone += told + std::string(gap);
+        } else if (timer->spawns_at > in.context.game_time) {
+            awaited.emplace_back(timer->spawns_at, told);
+        } else if (!best || best->worth < choices[i].worth) {
+            best = &choices[i];
+            name = monster;
+        }
+    }
+    std::ranges::sort(awaited);
+    std::string line = gone;
+    if (best) {
+        line += native_text(in.locale, "answer.about",
+                            fmt::arg("name", begin_sentence(monster_phrase(name, in.locale), in.locale)),
+                            fmt::arg("line", best->line));
+        if (best->worth <= bad && !awaited.empty()) line += std::string(gap) + awaited.front().second;
+    } else {
+        for (const auto& [at, told] : awaited) line += told + std::string(&told == &awaited.back().second ? "" : gap);
+    }
+    Json answer = best ? best->answer : choices.front().answer;
+    for (const char* key : {"voiceLine", "conclusion", "caption"}) answer.set(key, line);
+    answer.set("situation", "");
+    return answer;
+}
+
+// "Stay bot or help top?": each is weighed as it would be alone.
 Result<Json> answer_choice(const QuestionInputs& in) {
-    constexpr int bad = 1;
     std::vector<Choice> choices;
     for (const Json& plan : in.plan["options"].items()) {
         auto answer = answer_question(
             {in.context, plan, in.facts, in.snapshot_id, in.locale, in.plan_version, in.now_ms, in.tasks, in.purchase});
         if (!answer) continue;
+        std::string line(text_of(std::as_const(*answer)["voiceLine"]));
         const int worth = worth_of(*answer);
-        if (const Json& monster = (*answer)["evidence"]["askedObjective"]; monster.is_text()) {
-            const std::string name = begin_sentence(monster_phrase(text_of(monster), in.locale), in.locale);
-            if (const std::string line(text_of((*answer)["voiceLine"])); !ascii_lower(line).contains(ascii_lower(name)))
-                answer->set("voiceLine",
-                            native_text(in.locale, "answer.about", fmt::arg("name", name), fmt::arg("line", line)));
-        }
-        choices.push_back({*std::move(answer), worth});
+        choices.push_back({*std::move(answer), worth, std::move(line)});
     }
     if (choices.empty()) return std::unexpected(invalid());
+    if (std::ranges::all_of(choices, [](const Choice& each) {
+            return std::as_const(each.answer)["evidence"]["askedObjective"].is_text();
+        }))
+        if (auto answer = answer_choice_of_monsters(in, choices)) return *std::move(answer);
+
     const auto best = std::ranges::max_element(choices, {}, &Choice::worth);
     const auto other = std::ranges::find_if(choices, [&](const Choice& each) { return &each != &*best; });
-    if (other == choices.end()) return std::move(best->answer);
-    const std::string_view line = text_of(std::as_const(best->answer)["voiceLine"]),
-                           rest = text_of(std::as_const(other->answer)["voiceLine"]);
+    if (other == choices.end() || other->line == best->line) return std::move(best->answer);
     // Where nothing decides, he hears what can be said of each.
-    std::string told(line);
-    if (best->worth == other->worth && line != rest && best->worth > bad)
-        told = fmt::format("{}{}{}", line, in.locale == "en-US" ? " " : "", rest);
-    else if (line != rest)
-        best->answer.set("situation", rest);
-    if (best->worth <= bad && std::as_const(best->answer)["kind"] == Json("objective_fight"))
-        told = native_text(in.locale, "answer.neither", fmt::arg("line", line));
-    for (const char* key : {"voiceLine", "conclusion", "caption"}) best->answer.set(key, told);
+    if (best->worth == other->worth && best->worth > bad)
+        for (const char* key : {"voiceLine", "conclusion", "caption"})
+            best->answer.set(key, fmt::format("{}{}{}", best->line, in.locale == "en-US" ? " " : "", other->line));
+    else
+        best->answer.set("situation", other->line);
     return std::move(best->answer);
 }
 

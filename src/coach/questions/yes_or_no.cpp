@@ -16,7 +16,8 @@ constexpr Phrase fillers[] = {"SO", "OK", "OKAY", "HEY", "AND", "BUT", "YO", "WA
 constexpr Phrase verbs[] = {"IS",   "ARE",   "AM",     "DO",  "DOES", "DID", "CAN", "COULD",
                             "WILL", "WOULD", "SHOULD", "HAS", "HAVE", "WAS", "WERE"};
 constexpr Phrase them[] = {"THEY", "THEIR", "HE", "HIS", "SHE", "HER", "ENEMY", "THE"};
-constexpr Phrase chooses[] = {" OR ", "还是", "谁", "哪", "几", "多少", "多久", "什么", "啥", "怎么", "咋"};
+constexpr Phrase chooses[] = {" OR ", " IF ", " MORE ", "如果", "要是", "还是", "谁", "哪",
+                              "几",   "多少", "多久",   "什么", "啥",   "怎么", "咋"};
 constexpr Phrase asks[] = {"吗", "么", "是不是", "有没有", "能不能", "会不会", "没有", "没"};
 constexpr Phrase opposites[] = {" LOSE ", " LOSING ", " LOST ", " BEHIND ", " WORSE ", " DOWN ", " GONE ", " WEAKER ",
                                 "输",     "落后",     "劣势",   "打不过",   "没了",    "掉了",   "破了",   "更弱"};
@@ -26,7 +27,7 @@ constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",  " WINNABLE ", " BE
                             "赢",      "更强",      "还在",   "龙魂",       "还有"};
 constexpr Phrase us[] = {"我", "咱"}, soul[] = {" SOUL ", "龙魂"};
 // Answers that say it themselves
-constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开", "Not "};
+constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开", "还", "Not "};
 
 // In Chinese whoever is named first is whom it is about.
 bool begins_with_them(const QuestionWords& said) {

@@ -93,6 +93,9 @@ TEST_F(Strategy, WeighsWhatHeChoosesBetween) {
         {"family": "objective_fight", "objective": "baron"}, {"family": "objective_fight", "objective": "dragon"}]})";
     EXPECT_EQ(ask(plan), "Dragon: " + ask(R"({"family": "objective_fight", "objective": "dragon"})"))
         << "there is no Baron yet";
+    EXPECT_EQ(ask(R"({"family": "objective_fight", "options": [{"family": "objective_fight", "objective": "baron"},
+                      {"family": "objective_fight", "objective": "herald"}]})"),
+              "Herald in 3 min 20s. Baron in 8 min 20s.");
 }
 
 TEST(YesOrNo, ComesFirst) {

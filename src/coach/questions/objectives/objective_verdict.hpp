@@ -8,5 +8,8 @@ namespace tarnivel::coach {
 // the game's version.
 LiveAnswer answer_objective_fight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
                                   std::uint64_t now_ms);
+// Whoever asks about it is told to leave it, and not merely to wait: so nobody stays or fights for it.
+bool is_monster_left_alone(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
+                           std::uint64_t now_ms);
 
 }

@@ -16,14 +16,6 @@ namespace tarnivel::coach {
 
 namespace {
 
-// Whoever asks about the monster is told to leave it, so nobody stays for it.
-bool is_left_alone(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
-                   std::uint64_t now_ms) {
-    const LiveAnswer fight = answer_objective_fight(context, monster, locale, now_ms);
-    const bool waits = fight.evidence["critical"] == Json(true) || one_of(fight.evidence["veto"], {"V1", "V2"});
-    return one_of(fight.stance, {"gone", "late"}) || (fight.stance == "skip" && !waits);
-}
-
 // How long until a great monster appears that he would miss; none where there is time to shop
 std::optional<ObjectiveTimer> monster_before_return(const CoachLiveContext& context) {
     constexpr double time_to_shop = 60;
@@ -74,7 +66,7 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     if (health < low) return go_home("push.recall.low_health");
     if (plan["hasNoMana"] == Json(true)) return go_home("push.recall.no_mana");
     if (const auto monster = monster_before_return(context);
-        monster && !is_left_alone(context, monster->objective, locale, now_ms))
+        monster && !is_monster_left_alone(context, monster->objective, locale, now_ms))
         return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
                    fmt::arg("time", timing_phrase(monster->spawns_at - context.game_time, locale)));
 

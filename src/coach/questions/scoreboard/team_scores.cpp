@@ -70,8 +70,10 @@ std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
 
 LiveAnswer kills(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    return question.say("score.kills", fmt::arg("own", kills_of(match, match.own_team)),
-                        fmt::arg("enemy", kills_of(match, other_team(match.own_team))));
+    const auto own = kills_of(match, match.own_team), theirs = kills_of(match, other_team(match.own_team));
+    LiveAnswer answer = question.say("score.kills", fmt::arg("own", own), fmt::arg("enemy", theirs));
+    answer.affirms = (question.plan["isAboutThem"] == Json(true) ? theirs : own) > 0;  // "do they have any kills?"
+    return answer;
 }
 
 LiveAnswer lead(const ScoreQuestion& question) {

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/combat_stats.hpp"
+#include "base/game/laning.hpp"
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
@@ -108,6 +109,7 @@ LiveAnswer scaling(const ScoreQuestion& question) {
             {{"allyRef", fmt::format("p{}", player->place)}, {"targetRef", fmt::format("p{}", opponent->place)}});
         if (question.match().is_enemy(*player)) std::swap(plan.member("allyRef"), plan.member("targetRef"));
         const LiveAnswer now = comparison({question.context, question.facts, plan, question.locale});
+        if (question.context.game_time >= late_game_begins) return now;
         return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
     }
     const bool is_of_one_team = question.plan["side"].is_text();

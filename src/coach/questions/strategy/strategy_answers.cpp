@@ -68,9 +68,7 @@ const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, con
     const double now = question.context.game_time;
     const ObjectiveTimer *goal = next_goal(timers, now), *later = timers.find("next", now);
     if (!goal || wait_for(*goal, now) > 0 || !later || later->spawns_at <= now) return goal;
-    const LiveAnswer fight =
-        answer_objective_fight(question.context, goal->objective, question.locale, now_ms(question));
-    return one_of(fight.stance, {"skip", "late"}) ? later : goal;
+    return is_monster_left_alone(question.context, goal->objective, question.locale, now_ms(question)) ? later : goal;
 }
 
 // "Lillia was last seen in the top river, 10s ago"; empty while that says nothing of where she is
