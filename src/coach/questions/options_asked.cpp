@@ -19,8 +19,9 @@ struct Halves {
 // What stands before and after the "or". "Or not?" and "or what?" are no choice.
 std::optional<Halves> halves_of(std::string_view words) {
     constexpr std::string_view joining[] = {" or ", "还是", "或者"};
-    constexpr std::string_view no_choice[] = {"not", "no",  "nah", "nope", "what", "something", "else", "am",
-                                              "is",  "are", "do",  "does", "不",   "别",        "没",   "算了"};
+    constexpr std::string_view no_choice[] = {"not", "no",  "nah", "nope", "what", "something", "else",  "am",
+                                              "is",  "are", "do",  "does", "now",  "later",     "after", "when",
+                                              "不",  "别",  "没",  "算了", "先别", "停"};
     const std::string lower = to_lower(words);
     for (const std::string_view joint : joining) {
         const std::size_t at = lower.find(joint);
@@ -88,19 +89,24 @@ Json plan_with_options(std::string_view words, Json plan, const Json& match_fact
     const bool is_one = one_of(known["about"], {"group", "jungle", "gank", "end", "approach", "position"});
     if (!is_deed || is_one || known.contains("voiceLine") || known["orEnd"] == Json(true)) return plan;
 
-    const auto monsters = monsters_named(words, match_facts);
-    constexpr std::string_view choosing[] = {" or ", "还是", "哪个", "which", "先"};
-    const bool chooses =
-        std::ranges::any_of(choosing, [&](std::string_view word) { return to_lower(words).contains(word); });
-    if (known["family"] == Json("objective_fight") && chooses && monsters.size() == 2)
-        return either(to_take(monsters[0]), to_take(monsters[1]));
-
     const auto halves = halves_of(words);
+    const auto monsters = monsters_named(words, match_facts);
+    if (known["family"] == Json("objective_fight") && monsters.size() == 2) {
+        constexpr std::string_view choosing[] = {"哪", "which", "先", "换"};
+        const bool is_choice =
+            halves
+                ? monsters_named(halves->first, match_facts).size() == 1
+                : std::ranges::any_of(choosing, [&](std::string_view word) { return to_lower(words).contains(word); });
+        if (is_choice) return either(to_take(monsters[0]), to_take(monsters[1]));
+    }
     if (!halves) return plan;
     const Json first = deed_of(halves->first, match_facts), second = deed_of(halves->second, match_facts);
     if (stays(halves->second) && !first.is_null()) return first;
     if (stays(halves->first) && !second.is_null()) return second;
-    return first.is_null() || second.is_null() || first == second ? plan : either(first, second);
+    // "Fight or run" is one question, too.
+    const bool are_two = !first.is_null() && !second.is_null() && first != second &&
+                         !(first["family"] == Json("fight_assessment") && second["family"] == first["family"]);
+    return are_two ? either(first, second) : plan;
 }
 
 }

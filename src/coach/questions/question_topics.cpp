@@ -162,6 +162,7 @@ constexpr Phrase costs[] = {"够",
                             " HOW MUCH GOLD ",
                             " WHEN DO I GET ",
                             " WHEN CAN I GET "};
+constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "}, elixirs[] = {"合剂", "药剂", " ELIXIR ", " ELIXIRS "};
 constexpr Phrase price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", "多少钱"};
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
@@ -177,8 +178,7 @@ constexpr Phrase they_end[] = {"对面能",     "对面会",      "对面要是"
 constexpr Phrase or_ends[] = {" OR END ", " OR JUST END ", "还是一波", "还是直接一波", "还是推水晶"};
 
 constexpr Phrase how_many[] = {"几层", "多少层", " HOW MANY "};
-constexpr Phrase plates[] = {"塔皮", "镀层", " PLATES ", " PLATING "};
-constexpr Phrase brings[] = {"该带", "要不要", "要带", " BRING ", " SHOULD I TAKE "};
+constexpr Phrase brings[] = {"该带", "要不要带", "要带", " SHOULD I BRING ", " DO I BRING ", " SHOULD I TAKE "};
 constexpr Phrase we[] = {"我们", "咱", " WE "};
 constexpr Phrase how_long[] = {"几秒", "多久", "冷却", "转好", "CD", " HOW LONG ", " COOLDOWN ", " COOLDOWNS "};
 constexpr Phrase nearby[] = {"有人",   "附近",    "旁边",     "那边",     "边上",     "蹲",
@@ -419,9 +419,6 @@ Json plan_with_topic(std::string_view words, Json plan) {
     // What he chooses before a match, nobody can tell by the match.
     if (std::as_const(plan)["about"] == Json("spells") && said.say(brings))
         return Json::object({{"family", "not_question"}});
-    if (one_of(std::as_const(plan)["family"], {"push_wave", "objective_fight"}) && !plan.contains("voiceLine") &&
-        said.say(plates) && !said.say(monsters))
-        return Json::object({{"family", "scoreboard"}, {"about", "plates"}, {"wish", "worth"}});
     add_item(plan, said);
     const std::string family(text_of(std::as_const(plan)["family"]));
     if (family == "fight_assessment") add_sides(plan, said);
@@ -454,6 +451,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "team_plan" && !plan.contains("about") && said.say(last_alive)) {
         be_about(plan, family, "alone");
         plan.erase("isDoubtful");
+    } else if (family == "next_item" && (said.say(sells) || said.say(elixirs))) {
+        be_about(plan, family, said.say(sells) ? "sell" : "elixir");
     } else if (family == "next_item" && said.say(their_resistances)) {
         be_about(plan, "scoreboard", "items");
         plan.set("side", "enemy");

@@ -38,7 +38,6 @@ LiveAnswer clock(const ScoreQuestion& question) {
 LiveAnswer plates(const ScoreQuestion& question) {
     const double left = laning_ends - question.context.game_time;
     if (left <= 0) return question.say("score.plates.gone");
-    if (question.plan["wish"] == Json("worth")) return question.say("score.plates.worth");
     return question.say(question.plan["wish"] == Json("count") ? "score.plates.count" : "score.plates",
                         fmt::arg("time", time_in(question, left)));
 }

@@ -468,7 +468,7 @@ TEST(Questions, AreUnderstoodInEnglish) {
         {"when do i push", "push_wave"},
         {"how long does a recall take", "none"},
         {"where is the wave", "none"},
-        {"is darius pushing top", "none"},
+        {"is darius pushing top", "whereabouts p5"},
         {"is my jungler at dragon", "whereabouts p1"},
         {"is there a ward at baron", "none"},
         {"did my adc just die", "none"},
