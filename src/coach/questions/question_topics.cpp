@@ -61,7 +61,9 @@ constexpr Phrase cares[] = {"保谁",   "保护",     "该保",        "护谁",
                             " PEEL ", " SHIELD ", " FOLLOW ",    " PLAY FOR ", " PLAY AROUND ", " SUPPORT ",
                             " HEAL ", " LINK ",   " STICK WITH "};
 
-constexpr Phrase weak[] = {"最弱", "最菜", "最差", "在拖", "拖后腿", " BEHIND ", " WEAKEST ", " WORST "};
+constexpr Phrase weak[] = {"最弱",    "最菜",     "最差",      "在拖",     "拖后腿",
+                           "在送",    "一直送",   "在坑",      " BEHIND ", " WEAKEST ",
+                           " WORST ", " INTING ", " FEEDING ", " FEEDS ",  " KEEPS DYING "};
 constexpr Phrase easy[] = {
     "最脆",          "谁脆",         "更脆",      "好杀",     "容易死",    "最软",        " SQUISHY ",
     " SQUISHIER ",   " SQUISHIEST ", " SOFTEST ", " EASIER ", " EASIEST ", " EASY KILL ", " DIES QUICKEST ",
