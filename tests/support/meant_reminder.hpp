@@ -109,9 +109,10 @@ inline bool says_no_alike(std::string_view text, std::string_view meant) {
     return has_no(text) == has_no(meant) || (has_no(text) && ascii_lower(text).starts_with(ascii_lower(meant)));
 }
 
-// "Baron is up": what the program says of the moment by itself
+// None, or "There may be a fight": what the program says of the moment by itself
 inline bool is_usual(std::string_view text) {
-    for (const auto& [name, kind] : reminder_table()["kinds"].members())
+    if (text.empty()) return true;
+    for (const auto& [name, kind] : reminder_table()["near"].members())
         for (const char* language : {"en", "zh"}) {
             const std::string_view usual = text_of(kind[language]);
             const std::size_t open = usual.find('{'), close = usual.find('}');

@@ -9,15 +9,17 @@
 // What the program understands of a sentence, on one line
 namespace tarnivel {
 
-// "PHRASE, PHRASE: TEXT", with what joins them where it isn't "and"; "none" for what isn't understood
+// "PHRASE, PHRASE: TEXT", with what joins them where it isn't "and", and no text where he has said none; "none" for
+// what isn't understood
 inline std::string reminder_reading(std::string_view said, std::string_view mode = "settings") {
     const Json answer = read_reminder(Json::object({{"text", said}, {"mode", mode}})).value_or(Json());
     const Json& reminder = answer["spec"];
     if (reminder["conditions"].items().empty()) return "none";
     std::vector<std::string> phrases;
     for (const Json& phrase : reminder["conditions"].items()) phrases.emplace_back(*phrase.as_text());
-    return fmt::format("{}: {}", join(phrases, reminder["operator"] == Json("or") ? " or " : ", "),
-                       *reminder["text"].as_text());
+    const std::string moment = join(phrases, reminder["operator"] == Json("or") ? " or " : ", ");
+    const std::string_view text = *reminder["text"].as_text();
+    return text.empty() ? moment : fmt::format("{}: {}", moment, text);
 }
 
 // The player is Syndra against Ahri; p5 to p9 are the enemies from the top lane to the support.

@@ -152,6 +152,10 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     std::vector<Word> words = read_words(vocabulary, text);
     for (std::size_t at = 1; at < words.size(); ++at)  // "remind me 2 ward"
         if (words[at].text == "2" && words[at - 1].as("ask")) words[at].meanings = {{"joint", ""}};
+    for (std::size_t at = 1; at < words.size(); ++at)  // "remind me not to | shout"
+        if (one_of(ascii_lower(words[at].text), {"shout", "yell", "scream"}) &&
+            ascii_lower(words[at - 1].text).ends_with("to"))
+            words[at].meanings = {{"do", ""}};
     for (Word& word : words)  // "五杀了喊666": that is a cheer
         if (one_of(word.text, {"666", "6666", "66666", "233", "2333"})) word.meanings.clear();
     forget_taken_back(words);
@@ -367,9 +371,8 @@ std::vector<Word> without_text(std::string_view text, const std::vector<Word>& s
     return rest;
 }
 
-std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language) {
-    const Json& kinds = reminder_table()["kinds"];
-    std::string text(text_of((kinds.contains(kind) ? kinds[kind] : kinds[several])[language]));
+std::string near_text(std::string_view why, const std::vector<Word>& sentence, std::string_view language) {
+    std::string text(text_of(reminder_table()["near"][why][language]));
     for (const char* named : {"person", "objective", "item"}) {
         const auto is_named = [&](const Word& word) { return word.as(named) && !word.as("self"); };
         auto found = std::ranges::find_if(sentence, [&](const Word& word) {
@@ -382,7 +385,7 @@ std::string usual_text(std::string_view kind, const std::vector<Word>& sentence,
             if (name.ends_with(is)) name.remove_suffix(is.size());
         text = replace_all(std::move(text), fmt::format("{{{}}}", named), name);
     }
-    return text.contains('{') ? std::string(text_of(kinds[several][language])) : text;
+    return text.contains('{') ? "" : text;
 }
 
 }

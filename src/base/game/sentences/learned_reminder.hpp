@@ -42,7 +42,8 @@ bool names_something(std::span<const Word> part);  // "yell" and "if" are no mom
 bool begins_in(std::string_view text, const Word& word);
 bool is_amount(const Word& word);
 
-// What is said of a moment for which he left no words: "Baron is up"
-std::string usual_text(std::string_view kind, const std::vector<Word>& sentence, std::string_view language);
+// What is said of a moment that is only near to his, by why it is no nearer: "There may be a fight". Empty where what
+// has happened tells as much.
+std::string near_text(std::string_view why, const std::vector<Word>& sentence, std::string_view language);
 
 }

@@ -145,12 +145,12 @@ void add_edges(Evidence& evidence, std::string_view text, Sentence sentence, con
 }
 
 void add_moment(Evidence& evidence, std::string_view kind, const Conditions& conditions) {
-    evidence.emplace_back(reminder_table()["kinds"][kind]["en"].as_text().value_or("?"), 1);
+    evidence.emplace_back(kind, 1);
     const LeftOut& left = conditions.left_out;
     const auto few = [](int count) { return std::min(count, 4); };
     const bool is_refused = !conditions.refusal.empty();
     if (is_refused) {
-        evidence.emplace_back(conditions.refusal == "unseen" ? "unseen" : "refused", 1);
+        evidence.emplace_back(conditions.refusal == "unseen" ? "refused: unseen" : "refused", 1);
         evidence.emplace_back("refused: could tell when", few(left.usual));
         evidence.emplace_back("refused: amounts", few(left.amounts));
         return;

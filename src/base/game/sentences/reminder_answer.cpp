@@ -23,7 +23,9 @@ std::string doubt_about(const Conditions& conditions, std::string_view language)
 
 }
 
-std::string capitalized(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
+std::string capitalized(std::string_view text) {
+    return text.empty() ? "" : ascii_upper(text.substr(0, 1)) + std::string(text.substr(1));
+}
 
 Json refusal(std::string_view why, std::string_view said) {
     return Json::object({{"schemaVersion", "coach_reminder_parse_v2"},

@@ -47,7 +47,9 @@ std::string_view whole_text(std::string_view text, std::span<const Word> sentenc
     } else if (std::none_of(sentence.begin(), first, is_held) && std::none_of(last, sentence.end(), is_held)) {
         last = std::find_if(end, last, begins_moment);  // it is told nowhere else
     }
-    while (last > end && leads_on(*(last - 1))) --last;
+    // "… not for getting in." leads to nothing.
+    const bool leads_to_more = last == sentence.end() || !one_of(last->text, {".", "!"});
+    while (leads_to_more && last > end && leads_on(*(last - 1))) --last;
     if (last > end && !is_set_apart(*(end - 1), *end)) return {text.data(), (last - 1)->text.end()};
     if (end != sentence.end() && !is_held(*end) && needs_noun(*(end - 1))) return {text.data(), end->text.end()};
     auto kept = end;

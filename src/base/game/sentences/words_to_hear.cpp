@@ -72,7 +72,7 @@ bool is_mere_question(std::string_view text, const std::vector<Word>& words) {
 bool says_nothing(std::string_view text, std::string_view kind, const std::vector<Word>& words) {
     // "Where's jungler, every 30 seconds": that he wants to ask himself.
     return (kind != "every" && is_mere_question(text, words)) ||
-           one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base", "位置"}) ||
+           one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base", "位置", "呗"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
@@ -235,11 +235,9 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         if (std::string asked = ask_whether_done(words, language); !asked.empty())
             return {std::move(asked), heard, true};
     if (is_left && !line->text.empty() && reading.conditions.refusal.empty()) return {line->text, heard, true};
-    // Of what only he has said it is named, as the item that he can buy: the moment itself wouldn't tell.
-    const bool is_named = reminder_table()["kinds"].contains(why),
-               is_one = reading.conditions.phrases.size() == 1 || reading.conditions.joined == "and";
-    const std::string_view usual = is_back_by_then ? "flash_back" : is_named ? why : is_one ? reading.kind : several;
-    return {usual_text(usual, words, language), heard, is_back_by_then || is_named};
+    std::string near = near_text(is_back_by_then ? "flash_back" : why, words, language);
+    const bool is_near = !near.empty();
+    return {std::move(near), heard, is_near};
 }
 
 }

@@ -5,7 +5,7 @@ namespace tarnivel::sentences {
 
 // What the player hears when his moment has come
 struct WordsToHear {
-    std::string text;
+    std::string text;               // empty where he only wants to know that it has happened
     std::string_view heard;         // his own words for it, as they stand in the sentence
     bool are_own = false;           // they say what he asked for, and not only that it has happened
     std::string_view why, refusal;  // what he has to know of it, or why it can't be said: keys of the table's texts

@@ -15,7 +15,7 @@ std::string reason_for(const LocalReminderRequest& draft) {
     if (std::ranges::any_of(draft.conditions, gold_direction_pending)) return authoring_text("reason.gold_direction");
     for (std::string_view phrase : draft.conditions)
         if (take_start(phrase, "暂不支持：")) return authoring_text("reason.unsupported", fmt::arg("item", phrase));
-    if (trim(draft.text).empty()) return authoring_text("reason.text");
+    if (trim(draft.text).empty() && !draft.has_usual_text) return authoring_text("reason.text");
     if (draft.conditions.size() > 1 && !draft.logic) return authoring_text("reason.logic");
     for (std::size_t n = 1; n <= draft.conditions.size(); ++n)
         if (!parse_condition_phrase(draft.conditions[n - 1]))

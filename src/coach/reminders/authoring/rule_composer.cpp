@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/json_optionals.hpp"
+#include "base/core/native_texts.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "coach/reminders/authoring/open_phrases.hpp"
@@ -49,6 +50,7 @@ std::variant<std::size_t, Clarification> find_target(const LocalReminderRequest&
 
 // A reminder that isn't spoken can do without words when it lights up or sounds.
 bool has_enough_text(const LocalReminderRequest& request) {
+    if (request.has_usual_text) return true;
     if (!request.text.empty()) return count_characters(request.text) <= longest_reminder_text;
     const bool is_noticed = !request.light.is_null() || !request.capsule.is_null() || request.more.contains("sound");
     return request.speak == false && is_noticed;
@@ -227,7 +229,8 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
     const bool is_one_event = request.logic == "and" || std::get<Json>(conditions).size() == 1;
     if (request.has_usual_text) {
         const UsualMoment moment{std::get<Json>(conditions), !is_one_event, request.delay.value_or(0)};
-        request.text = usual_words(moment, request.locale).value_or(std::move(request.text));
+        request.text =
+            usual_words(moment, request.locale).value_or(std::string(native_text(request.locale, "usual.unnamed")));
     }
     if (is_one_event && is_only_lineup(std::get<Json>(conditions))) {
         std::get<Json>(conditions).push(own_condition("opening_once"));

@@ -48,7 +48,7 @@ public:
 
 private:
     std::optional<std::string> words_of(const Json& condition) const {
-        if (condition_kind(condition) == ConditionKind::at_time)
+        if (condition_kind(condition) == ConditionKind::at_time && !moment_.is_either)
             return at_time(condition["value"].as_f64().value_or(0));
         const auto text = text_for(condition);
         if (!text) return {};

@@ -32,7 +32,7 @@ TEST(ReminderReader, TellsWhatHeDidNotSay) {
 TEST(ReminderReader, KnowsWhatIsOverByThen) {
     for (const char* said :
          {"make sure i don't recall before i got 1300 gold", "tell me to stay in base until i have 1300 gold"})
-        EXPECT_TRUE(reminder_reading(said).ends_with("我金币至少1300: You have the gold")) << said;
+        EXPECT_TRUE(reminder_reading(said).ends_with("我金币至少1300")) << said;
     EXPECT_FALSE(reminder_reading("no recall till i got 1100 for lost chapter, tell me then").contains("recall"));
 }
 
@@ -100,11 +100,11 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         const char *said, *understood, *left_out = "";
     };
     const Case cases[] = {
-        {"对面打野露头了告诉我他在哪里", "对面打野30秒内在任意区域露过头: 对面打野露头了"},
+        {"对面打野露头了告诉我他在哪里", "对面打野30秒内在任意区域露过头"},
         {"还差50块就够卢登了，够了马上说", "也许：我金币至少2750: 够买卢登了"},
         {"请在五分钟后提醒我回家", "从现在起300秒: 回家"},
         {"过两分钟提醒我看看对面打野在不在", "从现在起120秒: 看看对面打野在不在"},
-        {"10分钟补刀不到70就骂我", "开局600秒, 我补刀低于70: 补刀少了"},
+        {"10分钟补刀不到70就骂我", "开局600秒, 我补刀低于70"},
         {"cs under 50 at 8 min tell me to focus", "开局480秒, 我补刀低于50: Focus"},
         {"if my cs is less than 6 per min at 15 tell me to farm", "开局900秒, 我补刀低于90: Farm"},
         {"double kill, tell me to take the tower", "我连续击杀: Take the tower"},
@@ -138,7 +138,7 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
         const std::string understood = reminder_reading(said, "in_game");
         EXPECT_TRUE(understood == "none" || understood.starts_with("也许：")) << understood;
     }
-    EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀: 大龙没了");
+    EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀");
     EXPECT_EQ(reminder_reading("没蓝了提醒我回家"), "我的蓝量低于30%: 回家");
     EXPECT_EQ(reminder_reading("我要是身上放着两千多块还不回家，你就骂我两句"), "也许：我金币至少2000: 回家");
 }
@@ -153,7 +153,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"when bobby dies tell me to ward", "none"},
         {"if my tower gets under half tell me to stay home", "none"},
         {"only when both nocturne and sylas are visible tell me it's ok to push", "none"},
-        {"tell me when ashe or lulu dies", "哪方「寒冰」阵亡 or 哪方「璐璐」阵亡: It's time"},
+        {"tell me when ashe or lulu dies", "哪方「寒冰」阵亡 or 哪方「璐璐」阵亡"},
         {"对面AD和辅助死了提醒我推塔", "敌方AD阵亡, 敌方辅助阵亡: 推塔"},
         {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
@@ -192,8 +192,9 @@ TEST(ReminderReader, TakesSettingsApart) {
 }
 
 TEST(ReminderReader, SaysInHisLanguageWhatHeLeftOut) {
-    for (const auto& [said, text] : {std::pair("when baron’s up lmk", ": Baron is up"), {"大龙刷了喊我", "大龙"}})
-        EXPECT_TRUE(reminder_reading(said).contains(text)) << reminder_reading(said);
+    for (const auto& [said, text] : {std::pair("when i can afford infinity edge tell me", "You can buy infinity edge"),
+                                     {"买得起无尽了喊我", "够买无尽了"}})
+        EXPECT_TRUE(reminder_reading(said).ends_with(text)) << reminder_reading(said);
 }
 
 TEST(ReminderReader, TakesAnyText) {
