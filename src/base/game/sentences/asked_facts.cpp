@@ -66,7 +66,7 @@ bool is_question(Sentence text) {
     if (std::ranges::find(begins, word) != std::end(begins)) return true;
     for (const Word& each : text) {
         if (std::ranges::any_of(within, [&](std::string_view asks) { return each.text.contains(asks); })) return true;
-        if (means_any(each, {"do", "no"}) && !each.as("buy")) return false;
+        if (means_any(each, {"do", "no"}) && !means_any(each, {"buy", "cs_word"})) return false;
     }
     return false;
 }
@@ -96,7 +96,7 @@ bool is_to(const Word& word) { return ascii_equal(word.text, "to"); }
 std::string_view asked_after_tell(Sentence sentence) {
     const auto begins_clause = [](const Word& word) { return word.as("clause") != nullptr; };
     for (auto word = sentence.begin(); word != sentence.end(); ++word) {
-        if (!tells(*word) && !says(*word)) continue;
+        if (!tells(*word) && !says(*word) && !word->as("ask")) continue;
         const auto first = std::find_if_not(word + 1, sentence.end(), [](const Word& next) {
             return means_any(next, {"told", "joint", "particle"}) && !next.as("question") && !is_to(next);
         });
@@ -110,7 +110,10 @@ std::string_view asked_after_tell(Sentence sentence) {
                    one_of(ascii_lower(next.text), {"so", "so i", "so i can", "so we can", "because", "since"}) ||
                    (is_english && means_any(next, {"clause", "every", "whenever"}));
         });
-        if (first != last) return from_to(*first, *(last - 1));
+        if (first == last) continue;
+        // "Remind me | which gun is best" is a question for him, "how much gold I have" one for the match.
+        const std::string_view asked = from_to(*first, *(last - 1));
+        if (tells(*word) || says_any(words_of_fact(asked), {"amount"})) return asked;
     }
     return {};
 }
@@ -135,7 +138,9 @@ std::string with_player(std::string text, Sentence asked) {
 
 std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
                                     std::string_view language) {
-    const bool is_to_be_told = is_told(sentence);
+    // "CS check, every five minutes"
+    const bool is_check = ascii_lower(text).ends_with(" check") || ascii_lower(text).ends_with(" update"),
+               is_to_be_told = is_told(sentence) || is_check;
     std::string_view asked = asked_after_tell(sentence);
     if (!is_question(words_in(asked, sentence)) && !is_figure(words_of_fact(asked), sentence)) {
         asked = text;
