@@ -229,8 +229,9 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         if (text == his) text = without_undone(with_its_no(whole, his), said);
         if (!text.empty()) return {spoken_whole(std::move(text), whole), heard, true};
     }
-    const bool asks_whether = one_of(why, {"not_done", "since_last"}) || (line && line->is_scolding) ||
-                              (one_of(reading.kind, {"at_time", "every"}) && reading.conditions.left_out.twists > 0);
+    const bool asks_whether =
+        one_of(why, {"not_done", "since_last"}) || (line && line->is_scolding) ||
+        (one_of(reading.kind, {"at_time", "every"}) && !reading.conditions.left_out.words.empty());
     if (asks_whether)
         if (std::string asked = ask_whether_done(words, language); !asked.empty())
             return {std::move(asked), heard, true};

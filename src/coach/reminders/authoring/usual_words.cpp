@@ -81,7 +81,7 @@ private:
     static std::string_view what_of(const Json& condition) {
         if (condition_kind(condition) == ConditionKind::respawn_within)
             return is_any(condition["position"]) && !condition.contains("championKey") ? "count" : "";
-        for (const char* field : {"event", "phase", "result", "call", "state", "metric", "mode", "area"})
+        for (const char* field : {"event", "phase", "result", "call", "state", "metric", "mode", "area", "side"})
             if (const auto what = condition[field].as_text()) return *what;
         return condition.contains("summoner") ? "summoner" : "";
     }

@@ -238,7 +238,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when enemy jungler is dead and dragon is up remind me to start it",
          "敌方打野阵亡, 小龙已经刷新且还没被拿: Start it"},
         {"remind me to rush zhonyas when zed is level 6", "哪方「劫」等级达到6: Rush zhonyas"},
-        {"remind me when i've got 2900 for deathcap", "我金币至少2900: You have the gold"},
+        {"remind me when i've got 2900 for deathcap", "我金币至少2900"},
         {"if i'm under half hp and enemy jungler is missing tell me to recall",
          "我的血量低于50%, 对面打野已经60秒没露头: Recall"},
         {"remind me 15 seconds before nash", "大龙刷新前15秒"},
