@@ -71,8 +71,8 @@ Json begin_with_yes_or_no(const Json& plan, std::string_view locale, Json answer
         const auto line = std::as_const(answer)[key].as_text();
         if (!line || std::ranges::any_of(plain, [&](Phrase word) { return line->starts_with(word); })) continue;
         const std::string_view first = line->substr(0, line->find_first_of(" ,.'"));
-        const bool is_common = one_of(
-                       first, {"You", "Your", "They", "Their", "It", "None", "Nobody", "The", "Dragon", "Grubs"}),
+        const bool is_common = one_of(first, {"You", "Your", "They", "Their", "It", "None", "Nobody", "The", "Dragon",
+                                              "Grubs", "Kills"}),
                    goes_on = is_common || one_of(first, {"Baron", "Elder", "Herald"});
         const std::string told =
             is_common ? ascii_lower(line->substr(0, 1)) + std::string(line->substr(1)) : std::string(*line);

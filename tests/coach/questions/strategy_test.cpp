@@ -68,6 +68,13 @@ TEST_F(Strategy, ChoosesALane) {
     EXPECT_EQ(ask(side), "Only clear the wave at your tower: Darius beats you alone.");
 }
 
+TEST_F(Strategy, SendsNobodyIntoALostFight) {
+    constexpr const char* plan = R"({"family": "team_plan", "about": "win"})";
+    EXPECT_THAT(ask(plan), HasSubstr(": win that with Jinx"));
+    for (const std::size_t ally : {0, 1}) dies(ally, 40);
+    EXPECT_THAT(ask(plan), HasSubstr("only fight for it when you're more than they are"));
+}
+
 TEST_F(Strategy, LeavesNobodyAloneAtBaron) {
     constexpr const char* plan = R"({"family": "team_plan", "about": "group"})";
     at(1260);
