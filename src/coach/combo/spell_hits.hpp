@@ -13,8 +13,4 @@ void note_spell_effects(ComboRun& run, std::string_view action);
 // Whether items and runes react to a spell. Some land too late for that, which is noted.
 bool sets_off_effects(ComboRun& run, std::string_view action);
 
-// Spells that stand for both of their casts when the combo has them once. False ends the action.
-bool cast_twice_in_one(ComboRun& run, SpellCast& cast);
-bool may_repeat_after_cooldown(const ComboRun& run, std::string_view action);
-
 }

@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/combo/combo_texts.hpp"
 #include "coach/combo/generic_simulation.hpp"
+#include "coach/combo/spell_casts.hpp"
 #include "coach/combo/spell_hits.hpp"
 
 // One spell of a combo: whether it counts, how much it deals, and what it sets off.
@@ -55,7 +56,7 @@ bool GenericSimulation::is_admitted(SpellCast& cast) {
     if (!cast_twice_in_one(run_, cast)) return false;
     if (cast.number < effective_cast) return leave_out(cast, "其他效果");
     if (!mechanics_->admit(cast)) return false;
-    if (cast.number > effective_cast && !cast.repeats_freely) {
+    if (cast.number > effective_cast && !cast.repeats_freely && !is_second_half(run_, cast)) {
         if (!may_repeat_after_cooldown(run_, cast.action)) return leave_out(cast, "重复施放");
         combat_.assume("重复施法需冷却完成");
         combat_.require("重复施法需冷却");

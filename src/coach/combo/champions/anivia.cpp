@@ -9,11 +9,6 @@ class Anivia : public ChampionMechanics {
 public:
     using ChampionMechanics::ChampionMechanics;
 
-    bool admit(SpellCast& cast) override {
-        if (cast.action == "Q" && cast.number == 2) allow_repeat(cast);
-        return true;
-    }
-
     bool change_base(SpellCast& cast) override {
         if (cast.action == "Q" && cast.number == 2) cast.damage = need_formula("Q", "explosionDamage", cast.rank);
         if (cast.action == "E" && is_chilled_ && is_tracked()) cast.damage *= need("E", "chilledMultiplier");

@@ -9,7 +9,6 @@ public:
     using ChampionMechanics::ChampionMechanics;
 
     bool admit(SpellCast& cast) override {
-        if (cast.action == "E" && cast.number == 2) allow_repeat(cast);
         if (cast.action != "Q" || cast.number == 1) return true;
         if (!std::exchange(may_surge_again_, false)) return refuse_repeat("艾瑞莉娅再次Q需此前标记重置或等待冷却");
         allow_repeat(cast);

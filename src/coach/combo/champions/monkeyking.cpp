@@ -8,11 +8,6 @@ class MonkeyKing : public ChampionMechanics {
 public:
     using ChampionMechanics::ChampionMechanics;
 
-    bool admit(SpellCast& cast) override {
-        if (cast.action == "R" && cast.number == 2) allow_repeat(cast);
-        return true;
-    }
-
     void after_spell(SpellCast& cast) override {
         if (cast.action == "Q") shred_armor(cast, "悟空Q减甲按3秒内后续命中计算", "悟空Q减甲");
     }

@@ -8,11 +8,6 @@ class Swain : public ChampionMechanics {
 public:
     using ChampionMechanics::ChampionMechanics;
 
-    bool admit(SpellCast& cast) override {
-        if (cast.action == "R" && cast.number == 2) allow_repeat(cast);
-        return true;
-    }
-
     bool change_base(SpellCast& cast) override {
         if (!is_flare(cast)) return true;
         cast.damage = need_formula("R", "demonflareDamage", cast.rank);

@@ -8,11 +8,6 @@ class Urgot : public ChampionMechanics {
 public:
     using ChampionMechanics::ChampionMechanics;
 
-    bool admit(SpellCast& cast) override {
-        if (cast.action == "R" && cast.number == 2) allow_repeat(cast);
-        return true;
-    }
-
     // The second R drags in whoever has little health left; it has no damage of its own.
     bool set_up(SpellCast& cast) override {
         if (cast.action != "R" || cast.number == 1) return true;

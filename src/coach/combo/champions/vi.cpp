@@ -8,11 +8,6 @@ class Vi : public ChampionMechanics {
 public:
     using ChampionMechanics::ChampionMechanics;
 
-    bool admit(SpellCast& cast) override {
-        if (cast.action == "E" && cast.number == 2) allow_repeat(cast);
-        return true;
-    }
-
     bool change_base(SpellCast& cast) override {
         if (cast.action == "Q" && is(Condition::charged)) cast.damage *= need("Q", "chargeMultiplier", cast.rank);
         return true;
