@@ -5,6 +5,7 @@ import { useEnd, useEvent } from "../../shared/hooks";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { type CoachReference, cooldownsOf, starterOf } from "./reference";
+import { SpellsAndItems } from "./spells_and_items";
 import * as texts from "./texts";
 
 /** It comes anew every second, and isn't true any more once that ends. */
@@ -40,16 +41,7 @@ export const Opponent = () => {
     return (
         <Panel list id="starter-reference" class="opponent">
             <li>{t.against(championNamed(championKey, champion))}</li>
-            {cooldowns.length > 0 && (
-                <li class="cooldowns">
-                    {cooldowns.map((text) => (
-                        <span>{text}</span>
-                    ))}
-                </li>
-            )}
-            {starter.map((item) => (
-                <li>{item}</li>
-            ))}
+            <SpellsAndItems cooldowns={cooldowns} items={starter} />
             {upgrade && <li class="points">{t.points(upgrade.unspentPoints, upgrade.recommendedSlot)}</li>}
         </Panel>
     );

@@ -2,6 +2,7 @@ import { source, useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import { Panel } from "../panel";
 import { type EnemySkills, wordsOn } from "./skills";
+import { SpellsAndItems } from "./spells_and_items";
 import * as texts from "./texts";
 
 const skills = source<EnemySkills>({
@@ -22,16 +23,7 @@ export const OpponentSkills = () => {
             <li class="level">
                 {name} <b>{level && t.level(level)}</b>
             </li>
-            {cooldowns.length > 0 && (
-                <li class="cooldowns">
-                    {cooldowns.map((text) => (
-                        <span>{text}</span>
-                    ))}
-                </li>
-            )}
-            {items.map((item) => (
-                <li>{item}</li>
-            ))}
+            <SpellsAndItems cooldowns={cooldowns} items={items} />
         </Panel>
     );
 };
