@@ -79,6 +79,10 @@ void recalibrate_route(EnemyJungleTrackingState& state, const JunglerTrackingMom
     keep_newest(state.recalibrations, kept);
 }
 
+// A place where he was seen lately is as sure as it gets without seeing him; only camps that he has just taken tell
+// more.
+constexpr double just_seen = 0.72, likely = 0.5;
+
 struct Hypothesis {
     std::string_view side;
     double confidence = 0;
@@ -96,7 +100,7 @@ std::optional<Hypothesis> by_sighting(const JunglerSighting& seen, double game_t
     constexpr std::int64_t large_gain = 8;  // two camps: he has crossed the map
     if (seen.side == "unknown") return {};
     if (game_time - seen.game_time <= recent_sec)
-        return Hypothesis{seen.side, 0.72, "recently_seen", "recent_runtime_sighting"};
+        return Hypothesis{seen.side, just_seen, "recently_seen", "recent_runtime_sighting"};
     if (seen.side == "mid" || gain.value_or(0) < large_gain) return {};
     return Hypothesis{seen.side == "upper" ? "lower" : "upper", 0.56, "projected_after_cs_delta",
                       "stale_sighting_with_cs_gain"};
@@ -120,7 +124,7 @@ Hypothesis hypothesis_of(const EnemyJungleTrackingState& state, double game_time
 }
 
 std::string_view confidence_label(double confidence) {
-    return confidence >= 0.72 ? "high" : confidence >= 0.5 ? "medium" : confidence > 0 ? "low" : "unknown";
+    return confidence >= just_seen ? "high" : confidence >= likely ? "medium" : confidence > 0 ? "low" : "unknown";
 }
 
 Json hypothesis_json(const EnemyJungleTrackingState& state, double game_time, const JunglerProgress& progress) {

@@ -8,7 +8,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double health_that_escapes = 0.58;
+constexpr double health_that_escapes = 0.58;  // who has a way out survives with it
 
 bool is_pressing(const LaneGankEvidence& lane) {
     return lane.ally_pressing_by_map || lane.ally_pressing_by_camera_minions;
@@ -32,11 +32,12 @@ double minion_score(const LaneGankEvidence& lane) {
 
 double enemy_health_score(const LaneGankEvidence& lane) {
     if (!lane.enemy_health_min) return 0;
+    constexpr double half_dead = 0.45, nearly_full = 0.82;
     const double health = *lane.enemy_health_min;
-    if (health <= 0.45) return 18;
+    if (health <= half_dead) return 18;
     if (health <= health_that_escapes) return 8;
     if (lane.setup.strong_setup) return 0;
-    return health >= 0.82 ? -18 : health >= worn_down ? -10 : 0;
+    return health >= nearly_full ? -18 : health >= worn_down ? -10 : 0;
 }
 
 Json ratio_json(std::optional<double> ratio) { return ratio ? Json(to_thousandths(*ratio)) : Json(); }
