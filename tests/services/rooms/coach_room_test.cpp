@@ -1,17 +1,12 @@
 #include "services/rooms/coach_room/coach_room.hpp"
-#include <gmock/gmock.h>
-#include "platform/web_view/application.hpp"
 #include "services/bridge/gameflow.hpp"
-#include "support/net/scripted_http.hpp"
-#include "support/parsed.hpp"
-#include "support/patience.hpp"
-#include "support/surroundings.hpp"
+#include "signed_in_player.hpp"
 
 namespace tarnivel::rooms {
 namespace {
 
-// Lena, signed in, and a service that has rooms for phones
-struct PhoneRoom : testing::Test {
+// The service has rooms for phones.
+struct PhoneRoom : SignedInPlayer {
     PhoneRoom() {
         http.answer("GET " + api + "/client/manifest",
                     parsed(R"({"capabilities": {"mobile_coach_room": {"enabled": true}}})"));
@@ -33,21 +28,10 @@ struct PhoneRoom : testing::Test {
     }
     HttpRequest last() const { return http.seen().back(); }
 
-    ManualClock clock;
-    const test::TemporaryFolder folder;
-    Application application{ApplicationOptions()};
-    bridge::BridgeState bridge{clock};
-    settings::Settings settings{
-        folder.path() / "settings.json",
-        settings::SettingsDocument(parsed(R"({"authSession": {"token": "lenas-token"}, "clientLocale": "en-US"})"))};
-    test::ScriptedHttp http;
-    backend::Service service{http, settings};
     const std::string api = service.first_address() + "/api", rooms = api + "/coach-rooms";
     const std::string put = "PUT " + rooms + "/7/snapshot", end = "DELETE " + rooms + "/7",
                       manifest = "GET " + api + "/client/manifest";
-    TaskPool tasks{clock};
-    CoachRoomManager manager{{application, bridge, settings, tasks}, service};
-    Scope scope{clock};
+    CoachRoomManager manager{context, service};
 };
 
 std::string header(const HttpRequest& request, std::string_view name) {

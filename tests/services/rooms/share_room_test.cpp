@@ -1,18 +1,13 @@
 #include "services/rooms/share_room/share_room.hpp"
-#include <gmock/gmock.h>
-#include "platform/web_view/application.hpp"
 #include "services/bridge/draft_choices.hpp"
 #include "services/bridge/player_inspector.hpp"
-#include "support/net/scripted_http.hpp"
-#include "support/parsed.hpp"
-#include "support/patience.hpp"
-#include "support/surroundings.hpp"
+#include "signed_in_player.hpp"
 
 namespace tarnivel::rooms {
 namespace {
 
-// Lena, signed in, and a service that has rooms for drafts
-struct DraftRoom : testing::Test {
+// The service has rooms for drafts.
+struct DraftRoom : SignedInPlayer {
     DraftRoom() {
         http.answer(post, parsed(R"({"room_id": "a b/c", "host_secret": "host", "share_url": "https://x/7"})"));
         http.answer(put, Json::object());
@@ -21,13 +16,7 @@ struct DraftRoom : testing::Test {
     ~DraftRoom() override { tasks.stop_all(); }
 
     Json open(const Json& options = {}) { return room.create(scope, options); }
-    // Until the room's task has done what is due in this time
-    bool wait_until(const std::function<bool()>& test) {
-        return test::eventually([&] {
-            clock.advance(100ms);
-            return test();
-        });
-    }
+    bool wait_until(const std::function<bool()>& test) { return SignedInPlayer::wait_until(100ms, test); }
     bool has_sent(int times) {
         return wait_until([&] { return http.times_seen(put) >= times; });
     }
@@ -39,21 +28,10 @@ struct DraftRoom : testing::Test {
             Json::object({{"top_picks", Json::array({champion})}});
     }
 
-    ManualClock clock;
-    const test::TemporaryFolder folder;
-    Application application{ApplicationOptions()};
-    bridge::BridgeState bridge{clock};
-    settings::Settings settings{
-        folder.path() / "settings.json",
-        settings::SettingsDocument(parsed(R"({"authSession": {"token": "lenas-token"}, "clientLocale": "en-US"})"))};
-    test::ScriptedHttp http;
-    backend::Service service{http, settings};
     const std::string rooms = service.first_address() + "/api/share-rooms/bp";
     const std::string post = "POST " + rooms, put = post + "/a%20b%2Fc/snapshot",
                       end = "DELETE " + rooms + "/a%20b%2Fc";
-    TaskPool tasks{clock};
-    ShareRoom room{{application, bridge, settings, tasks}, service};
-    Scope scope{clock};
+    ShareRoom room{context, service};
 };
 
 TEST(DraftRoomOptions, StayWithinWhatServicesTake) {

@@ -1,18 +1,13 @@
 #include "services/rooms/voice_room/voice_room.hpp"
-#include <gmock/gmock.h>
-#include "platform/web_view/application.hpp"
 #include "services/bridge/bridge_state.hpp"
 #include "services/voice/voice_input.hpp"
-#include "support/net/scripted_http.hpp"
-#include "support/parsed.hpp"
-#include "support/patience.hpp"
-#include "support/surroundings.hpp"
+#include "signed_in_player.hpp"
 
 namespace tarnivel::rooms {
 namespace {
 
-// Lena, signed in, and a service that has rooms for what she says
-struct RoomForLines : testing::Test {
+// The service has rooms for what she says.
+struct RoomForLines : SignedInPlayer {
     RoomForLines() {
         open_next("v1");
         http.answer("GET " + rooms + "/blocked-terms", parsed(R"({"terms": ["a", 7]})"));
@@ -26,32 +21,15 @@ struct RoomForLines : testing::Test {
         http.answer(fmt::format("DELETE {}/{}", rooms, id), Json::object());
     }
     std::string heartbeat(std::string_view id) const { return fmt::format("POST {}/{}/heartbeat", rooms, id); }
-    bool wait_until(const std::function<bool()>& test) {
-        return test::eventually([&] {
-            clock.advance(500ms);
-            return test();
-        });
-    }
+    bool wait_until(const std::function<bool()>& test) { return SignedInPlayer::wait_until(500ms, test); }
     bool is(std::string_view status) {
         return wait_until([&] { return room.state()["status"].as_text() == status; });
     }
 
-    ManualClock clock;
-    const test::TemporaryFolder folder;
     const test::Variable data{"APPDATA", folder.path()};
-    Application application{ApplicationOptions()};
-    bridge::BridgeState bridge{clock};
-    settings::Settings settings{
-        folder.path() / "settings.json",
-        settings::SettingsDocument(parsed(R"({"authSession": {"token": "lenas-token"}, "clientLocale": "en-US"})"))};
-    test::ScriptedHttp http;
-    backend::Service service{http, settings};
     const std::string rooms = service.first_address() + "/api/voice-rooms";
-    TaskPool tasks{clock};
-    const bridge::ServiceContext context{application, bridge, settings, tasks};
     voice::VoiceInput voice{context, voice::VoicePorts()};
     VoiceRoom room{context, service, voice};
-    Scope scope{clock};
 };
 
 TEST_F(RoomForLines, IsReachedAgainOrEnds) {
