@@ -12,6 +12,7 @@
 #include "services/settings/overlay_toggles.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/setting_readers.hpp"
+#include "services/settings/shortcut_bindings.hpp"
 
 namespace tarnivel::commands {
 
@@ -96,6 +97,7 @@ void add_setting_commands(CommandRegistry& registry, const SettingParts& parts) 
 
     const auto save_shortcuts = [&shortcuts](Json patch) { return shortcuts.save_shortcut_settings(std::move(patch)); };
     registry.add("settings_get_shortcuts", reads(settings, settings::read_shortcut_settings));
+    registry.add("settings_describe_shortcuts", reads(settings, settings::describe_shortcuts));
     for (const char* name : {"settings_save_shortcuts", "settings_update_shortcuts"})
         registry.add(name, saves(context, "shortcuts-updated", save_shortcuts));
     registry.add("settings_inspect_shortcut_conflicts", [&shortcuts](CommandCall& call) {

@@ -13,10 +13,6 @@ constexpr std::array<std::string_view, 6> system_reminders = {"resources", "retu
 constexpr std::string_view densities[] = {"standard", "detailed", "quiet"};
 constexpr std::string_view moved_switches[] = {"tabWin",      "tabPlan",   "tabRisk",
                                                "togglePlanB", "playAudio", "expandCard"};
-constexpr std::pair<std::string_view, std::string_view> late_shortcuts[] = {{"mayhemConfirmLeft", "Alt+Z"},
-                                                                            {"mayhemConfirmMiddle", "Alt+X"},
-                                                                            {"mayhemConfirmRight", "Alt+C"},
-                                                                            {"skipCoachVoiceLine", "Ctrl+Space"}};
 
 std::string_view kind_of(const Json& value) {
     if (value.as_bool()) return "bool";
@@ -97,14 +93,6 @@ std::span<const std::string_view> auto_config_keys() { return moved_switches; }
 Json without_auto_config_keys(Json shortcuts) {
     if (shortcuts.is_object())
         for (const std::string_view key : moved_switches) shortcuts.erase(key);
-    return shortcuts;
-}
-
-Json fill_late_shortcut_defaults(Json shortcuts) {
-    if (!shortcuts.is_object()) return shortcuts;
-    const Json stored = shortcuts;
-    for (const auto& [action, combo] : late_shortcuts)
-        shortcuts.set(action, effective_shortcut_combo(stored, action, combo));
     return shortcuts;
 }
 

@@ -30,7 +30,6 @@ std::span<const std::string_view> system_reminder_ids();  // in their canonical 
 Json read_shortcut_settings(const Settings& settings);
 std::span<const std::string_view> auto_config_keys();  // switches that older versions kept among the shortcuts
 Json without_auto_config_keys(Json shortcuts);
-Json fill_late_shortcut_defaults(Json shortcuts);
 
 Json read_auto_trigger_config(const Settings& settings);
 Json read_coach_mode_config();  // there is one mode

@@ -8,10 +8,10 @@
 #include "platform/system/runtime_env.hpp"
 #include "services/settings/beta_coach_features.hpp"
 #include "services/settings/earlier_installs.hpp"
+#include "services/settings/left_hand_defaults.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/runtime_auth.hpp"
 #include "services/settings/settings_file.hpp"
-#include "services/settings/shortcut_bindings.hpp"
 #include "services/settings/stand_in.hpp"
 
 namespace tarnivel::settings {

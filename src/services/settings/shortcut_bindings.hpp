@@ -1,23 +1,15 @@
 #pragma once
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
 #include "services/settings/settings.hpp"
+#include "services/settings/shortcut_combo.hpp"
 
 // The player's shortcuts: an object from action id to key combination ("Ctrl+Alt+M") under `activeShortcuts`.
 // "Stored" below means that object; actions that it doesn't name follow their defaults.
 namespace tarnivel::settings {
-
-struct ShortcutCombo {
-    enum Modifier : std::uint8_t { ctrl = 1, shift = 2, alt = 4, meta = 8 };
-    std::uint32_t key = 0;  // a virtual-key code of Windows; mouse buttons have one too
-    std::uint8_t modifiers = 0;
-    auto operator<=>(const ShortcutCombo&) const = default;
-};
-std::optional<ShortcutCombo> parse_shortcut_combo(std::string_view text);
 
 bool is_shortcut_action(std::string_view id);
 
@@ -25,9 +17,14 @@ struct Shortcut {
     std::string action;
     std::string combo;  // as written; empty when unbound
 };
-std::string effective_shortcut_combo(const Json& stored, std::string_view action, std::string_view default_combo);
 // All actions in their fixed order, then what else is stored: that can't be triggered, but it can collide.
 std::vector<Shortcut> effective_shortcut_list(const Json& stored);
+
+// Pages expect to find the actions that came late even where nothing is stored of them.
+Json fill_late_shortcut_defaults(Json shortcuts);
+
+// For each action {combo, idle}. The keys of an idle one are free to take: nothing answers to it.
+Json describe_shortcuts(const Settings& settings);
 
 struct ShortcutConflict {
     std::string combo;
@@ -55,9 +52,5 @@ struct ShortcutBinding {
     Trigger trigger = Trigger::on_press;
 };
 std::vector<ShortcutBinding> load_effective_shortcut_bindings(const Settings& settings);
-
-// Moves stored combinations that are still the old defaults to the new ones for the left hand, once for each settings
-// document; nothing when it has been done.
-std::optional<SettingsDocument> migrate_left_hand_defaults(const SettingsDocument& document);
 
 }

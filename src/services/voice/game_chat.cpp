@@ -1,6 +1,6 @@
 #include "services/voice/game_chat.hpp"
 #include "services/bridge/game_window.hpp"
-#include "services/settings/shortcut_bindings.hpp"
+#include "services/settings/shortcut_combo.hpp"
 
 namespace tarnivel::voice {
 

@@ -5,7 +5,7 @@
 #include <string_view>
 #include "base/core/async.hpp"
 #include "services/bridge/service_context.hpp"
-#include "services/settings/shortcut_bindings.hpp"
+#include "services/settings/shortcut_combo.hpp"
 
 namespace tarnivel::voice {
 

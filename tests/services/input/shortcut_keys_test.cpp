@@ -1,5 +1,8 @@
 #include "services/input/shortcut_keys.hpp"
 #include <gmock/gmock.h>
+#include <filesystem>
+#include "base/core/atomic_file.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel::input {
 namespace {
@@ -74,6 +77,23 @@ TEST_F(ShortcutKeysTest, ModifiersCountThatWerePressedWhileNothingCameOfIt) {
     EXPECT_THAT(take(), IsEmpty());
     press({'H'});
     EXPECT_THAT(take(), ElementsAre("hide"));
+}
+
+// Else the settings would give away the keys of something that works.
+TEST(ShortcutNames, AnActionOfThePagesIsIdleWhenNoneHearsIt) {
+    std::string pages;
+    for (const auto& entry : fs::recursive_directory_iterator(test::source_folder() / "web" / "src"))
+        if (entry.path().extension() == ".tsx") pages += read_file(entry.path()).value();
+    const settings::Settings settings("unused", settings::SettingsDocument(Json::object()));
+    const Json shortcuts = settings::describe_shortcuts(settings);
+    int told = 0;
+    for (const auto& [action, shortcut] : shortcuts.members()) {
+        const std::string_view name = front_end_name(action);
+        if (name.empty()) continue;
+        ++told;
+        EXPECT_EQ(shortcut["idle"], Json(!pages.contains(fmt::format("\"{}\"", name)))) << action;
+    }
+    EXPECT_GT(told, 0);
 }
 
 }

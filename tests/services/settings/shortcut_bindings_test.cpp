@@ -7,38 +7,6 @@
 namespace tarnivel::settings {
 namespace {
 
-TEST(Shortcuts, ReadsCombinationsInAnySpelling) {
-    struct Case {
-        const char* text;
-        std::uint32_t key;  // 0: no combination
-        int modifiers;
-    };
-    const Case cases[] = {{"Ctrl+Alt+M", 77, 5},
-                          {" ctrl + alt + m ", 77, 5},
-                          {"Control+Option+M", 77, 5},
-                          {"cmd+Shift+f8", 119, 10},
-                          {"PgUp", 33, 0},
-                          {"pgup", 0, 0},
-                          {"Shift", 0, 0},
-                          {"Ctrl+", 0, 0},
-                          {"Ctrl+A+B", 0, 0},
-                          {"", 0, 0},
-                          {"Ctrl+Ctrl+backquote", 192, 1},
-                          {"Mouse4", 5, 0},
-                          {"Down", 40, 0},
-                          {"F16", 127, 0},
-                          {"Divide", 111, 0},
-                          {"Quote", 222, 0},
-                          {"return", 13, 0},
-                          {"Num9", 105, 0},
-                          {"9", 57, 0}};
-    for (const Case& c : cases) {
-        const auto combo = parse_shortcut_combo(c.text);
-        EXPECT_EQ(combo ? combo->key : 0, c.key) << c.text;
-        EXPECT_EQ(combo ? combo->modifiers : 0, c.modifiers) << c.text;
-    }
-}
-
 TEST(Shortcuts, ReportsWhatCollidesOrCannotBeRead) {
     struct Case {
         const char* name;
@@ -84,32 +52,6 @@ TEST(Shortcuts, TheHookGetsWhatIsUnambiguous) {
     EXPECT_THAT(
         log.lines(),
         testing::ElementsAre(testing::HasSubstr(R"(["companionInvokeChat","mine","modeNext","refresh","toggle"])")));
-}
-
-TEST(Shortcuts, OldDefaultsMoveToTheLeftHandOnce) {
-    struct Case {
-        const char* name;
-        const char* stored;
-        const char* migrated;
-    };
-    const Case cases[] = {
-        {"an old default in any spelling", R"({"companionVoicePushToTalk": "ctrl+alt+v"})",
-         R"({"companionVoicePushToTalk":"V"})"},
-        {"the player's own choice stays", R"({"mouseMode": "Ctrl+Tilde", "refresh": "F5", "toggleSmoothMode": 1})",
-         R"({"mouseMode":"Ctrl+Tilde","refresh":"F5","toggleSmoothMode":1})"},
-        {"a taken new default leaves the old one", R"({"modePrev": "Ctrl+V"})",
-         R"({"modeNext":"Ctrl+C","modePrev":"Ctrl+V"})"},
-        {"or none when that is taken too", R"({"modePrev": "Ctrl+V", "toggle": "Ctrl+C"})",
-         R"({"modeNext":"","modePrev":"Ctrl+V","toggle":"Ctrl+C"})"},
-        {"an empty object stays one", "{}", "{}"},
-    };
-    for (const Case& c : cases) {
-        const SettingsDocument document(Json::object({{"activeShortcuts", parsed(c.stored)}}));
-        const auto migrated = migrate_left_hand_defaults(document);
-        ASSERT_TRUE(migrated) << c.name;
-        EXPECT_EQ((*migrated)["activeShortcuts"].to_text(), c.migrated) << c.name;
-        EXPECT_FALSE(migrate_left_hand_defaults(*migrated)) << c.name;
-    }
 }
 
 }

@@ -4,7 +4,7 @@
 #include <set>
 #include <string_view>
 #include "base/core/json.hpp"
-#include "services/settings/shortcut_bindings.hpp"
+#include "services/settings/shortcut_combo.hpp"
 
 // Whether the game itself uses a key, by the files in which it keeps its own.
 namespace tarnivel::rooms {

@@ -5,8 +5,18 @@ const change = clickOn("[aria-pressed=false].shortcut");
 const press = (keyCode: number) => ({
     "tarn:shortcut-learning-key-event": { sessionId: "shortcut:toggle", eventType: "keydown", keyCode },
 });
+const combos = {
+    toggle: "Home",
+    hideCurrentGuidance: "Ctrl+H",
+    skipCoachVoiceLine: "Ctrl+Space",
+    mouseMode: "",
+    tabHold: "Ctrl+Shift+Tilde",
+    companionInvokeChat: "Alt+B",
+    companionViviro: "Ctrl+Alt+M",
+    vedividavAvar: "Ctrl+Alt+L",
+};
 const answers = {
-    settings_get_shortcuts: { tabHold: "Ctrl+Shift+Tilde", mouseMode: "" },
+    settings_describe_shortcuts: Object.fromEntries(Object.entries(combos).map(([id, combo]) => [id, { combo, idle: false }])),
     settings_shortcut_learning_start: {},
     settings_shortcut_learning_stop: {},
 };

@@ -11,36 +11,16 @@ import { keysOf } from "./keys";
 import { learn } from "./learning";
 import * as texts from "./texts";
 
-type Shortcuts = Partial<Record<string, string>>;
-
-/** What the player has changed; the others are as at first. */
-const shortcuts = source<Shortcuts>({
-    ask: "settings_get_shortcuts",
+/** `idle`: nothing answers to it, so that its keys are free to take. */
+const shortcuts = source<Record<string, { combo: string; idle: boolean }>>({
+    ask: "settings_describe_shortcuts",
     event: "tarn:shortcuts-updated",
-    brings: "value",
     everyones: true,
 });
 
-/** Those that do something, as they are at first. */
-const firstCombinations = {
-    toggle: "Home",
-    hideCurrentGuidance: "Ctrl+H",
-    skipCoachVoiceLine: "Ctrl+Space",
-    mouseMode: "Ctrl+Tilde",
-    tabHold: "Tab",
-};
-const roomCombinations = { voiceRoomPushToTalk: "X" };
-const companionCombinations = {
-    companionInvokeChat: "Alt+B",
-    companionViviro: "Ctrl+Alt+M",
-    vedividavAvar: "Ctrl+Alt+L",
-};
-
-/** No page answers to them any more, and no row shows them. */
-const idleActions = [
-    "toggleView", "modePrev", "modeNext", "prevPage", "nextPage", "scrollUp", "scrollDown", "dismissCurrentBuild",
-    "mayhemConfirmLeft", "mayhemConfirmMiddle", "mayhemConfirmRight", "togglePositionOverlay",
-];
+const always = ["toggle", "hideCurrentGuidance", "skipCoachVoiceLine", "mouseMode", "tabHold"];
+const ofRooms = ["voiceRoomPushToTalk"];
+const ofCompanion = ["companionInvokeChat", "companionViviro", "vedividavAvar"];
 
 interface Report {
     valid: boolean;
@@ -50,19 +30,20 @@ interface Report {
 
 const Keys = ({ names }: { names: string[] }) => names.map((name) => <kbd>{name}</kbd>);
 
-const inspect = (payload: Shortcuts) => call<Report>("settings_inspect_shortcut_conflicts", { payload });
+type Change = Record<string, string>;
+const inspect = (payload: Change) => call<Report>("settings_inspect_shortcut_conflicts", { payload });
 
-/** `idle` are those whose keys are free to take: they do nothing here. */
-const Shortcut = ({ action, combination, idle }: { action: string; combination: string; idle: string[] }) => {
+/** `free` are the actions whose keys he may take for this one. */
+const Shortcut = ({ action, combination, free }: { action: string; combination: string; free: string[] }) => {
     const t = useTexts(texts);
     const [learning, setLearning] = useState(false);
     const [begun, setBegun] = useState<string[]>([]);
     const [problem, setProblem] = useState<Report | Failure>();
 
     const change = async (wanted: string) => {
-        let payload: Shortcuts = { [action]: wanted };
+        let payload: Change = { [action]: wanted };
         let report = await inspect(payload);
-        const holders = report.conflicts.flatMap(({ shortcutIds }) => shortcutIds).filter((id) => idle.includes(id));
+        const holders = report.conflicts.flatMap(({ shortcutIds }) => shortcutIds).filter((id) => free.includes(id));
         if (holders.length) {
             payload = { ...Object.fromEntries(holders.map((id) => [id, ""])), ...payload };
             report = await inspect(payload);
@@ -110,9 +91,8 @@ export default () => {
     const hasCompanion = useSource(companionWindow).value?.enabled;
     const hasRooms = useSource(roomsOffered).value;
     if (!value) return null;
-    const combinations = { ...firstCombinations, ...(hasRooms && roomCombinations), ...(hasCompanion && companionCombinations) };
-    const idle = [...idleActions, ...(hasRooms === false ? Object.keys(roomCombinations) : [])];
-    return Object.entries(combinations).map(([action, first]) => (
-        <Shortcut key={action} action={action} combination={value[action] ?? first} idle={idle} />
-    ));
+    const absent = [...(hasRooms === false ? ofRooms : []), ...(hasCompanion === false ? ofCompanion : [])];
+    const free = Object.keys(value).filter((action) => value[action]!.idle || absent.includes(action));
+    const shown = [...always, ...(hasRooms ? ofRooms : []), ...(hasCompanion ? ofCompanion : [])];
+    return shown.map((action) => <Shortcut key={action} action={action} combination={value[action]!.combo} free={free} />);
 };
