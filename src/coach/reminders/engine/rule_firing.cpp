@@ -160,8 +160,10 @@ private:
             if (outcome_.jungle_call) answer_call(notice);
             remember_notice(state_, notice);
             remember_evidence(notice);
-        } else if (capsule_ && !state_.delayed_deliveries.empty()) {
-            state_.delayed_deliveries.back().delivery.set("capsule", *capsule_);
+        } else if (!state_.delayed_deliveries.empty()) {
+            DelayedNotice& delayed = state_.delayed_deliveries.back();
+            if (capsule_) delayed.delivery.set("capsule", *capsule_);
+            delayed.ends_with_state = must_last();
         }
         if (has_notice_ && errand_of_official_rule(rule_) == Errand::wait) state_.told_to_wait_ms = now_;
         if (has_notice_ && outcome_.player && outcome_.item)
@@ -176,6 +178,13 @@ private:
         if (topic && !outcome_.redelivery)
             state_.topic_fires.push_back(
                 {std::string(*topic), firing_.id, logical ? std::optional(std::string(*logical)) : std::nullopt, now_});
+    }
+
+    // "When I've been in base for ten seconds" is over when he leaves it. "A minute after I recall" only counts from
+    // then.
+    bool must_last() const {
+        constexpr std::uint64_t a_while = 15;
+        return outcome_.all_level && is_players_own(rule_) && rule_["delaySec"].as_u64() <= a_while;
     }
 
     void add_source(Json& notice) const {

@@ -77,6 +77,7 @@ struct DelayedNotice {
     std::uint64_t triggered_at_ms = 0, scheduled_for_ms = 0;
     std::optional<std::string> phase;  // of the League client, when that has fired it
     Json delivery;                     // voice, light, capsule, sound, caption
+    bool ends_with_state = false;      // it isn't told when what it rests on is over
 };
 
 // All that the reminders remember of one match

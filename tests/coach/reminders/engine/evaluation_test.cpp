@@ -87,6 +87,21 @@ TEST_F(Reminders, TellWhoPlaysOnce) {
     EXPECT_THAT(notices_at_times({600, 601, 602}), ElementsAre(0, 1, 0)) << "he has asked for it now";
 }
 
+TEST_F(Reminders, WhatMustLastForAWhileIsNotToldWhenItIsOver) {
+    watch(R"({"kind": "life_state", "dead": true, "team": "my", "position": "self", "compare": "gte"})");
+    rule.set("delaySec", 10);
+    rule.set("cooldownSec", 0);
+    at(99);
+    dead = {2};
+    EXPECT_THAT(notices_at_times({100, 101, 109, 110, 111}), ElementsAre(0, 0, 0, 1, 0));
+    dead = {};
+    at(200);
+    dead = {2};
+    at(210);
+    dead = {};
+    EXPECT_THAT(notices_at_times({215, 220, 221}), ElementsAre(0, 0, 0));
+}
+
 TEST_F(Reminders, StartFromWhatTheyFirstSee) {
     EXPECT_THAT(notices_at_levels({6, 6}), ElementsAre(0, 0));
     rule.set("text", "Other.");
