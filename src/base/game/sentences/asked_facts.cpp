@@ -139,7 +139,8 @@ std::string with_player(std::string text, Sentence asked) {
 std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
                                     std::string_view language) {
     // "CS check, every five minutes"
-    const bool is_check = ascii_lower(text).ends_with(" check") || ascii_lower(text).ends_with(" update"),
+    const auto ends = [&](std::string_view word) { return ascii_lower(text).ends_with(word); };
+    const bool is_check = ends(" check") || ends(" update") || ends(" timer"),
                is_to_be_told = is_told(sentence) || is_check;
     std::string_view asked = asked_after_tell(sentence);
     if (!is_question(words_in(asked, sentence)) && !is_figure(words_of_fact(asked), sentence)) {

@@ -71,7 +71,11 @@ bool is_mere_question(std::string_view text, const std::vector<Word>& words) {
 // "Then", "about it": he said what he wants to hear elsewhere.
 bool says_nothing(std::string_view text, std::string_view kind, const std::vector<Word>& words) {
     // "Where's jungler, every 30 seconds": that he wants to ask himself.
-    return (kind != "every" && is_mere_question(text, words)) ||
+    const bool is_mere_time =
+        is_ascii(text) && std::ranges::all_of(words, [&](const Word& word) {  // "… tell me | in 5"
+            return !begins_in(text, word) || means_any(word, {"time", "number", "in", "stop", "please"});
+        });
+    return is_mere_time || (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base", "位置", "呗"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
@@ -200,6 +204,7 @@ std::string_view text_between(std::string_view text, std::string_view asked) {
 // Whether he says nothing but that the program shall find words
 bool is_left_to_program(std::string_view text, const LeftLine& line, const std::vector<Word>& words) {
     const std::string_view rest = text_between(text, line.asked);
+    if (rest.ends_with("就")) return true;  // "还没出 | 鞋就喷我"
     return std::ranges::all_of(words, [&](const Word& word) {
         return !begins_in(rest, word) ||
                means_any(word, {"stop", "particle", "fill", "polite", "told", "joint", "self"});
@@ -236,7 +241,7 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         if (std::string asked = ask_whether_done(words, language); !asked.empty())
             return {std::move(asked), heard, true};
     if (is_left && !line->text.empty() && reading.conditions.refusal.empty()) return {line->text, heard, true};
-    std::string near = near_text(is_back_by_then ? "flash_back" : why, words, language);
+    std::string near = near_text(is_back_by_then && why == "from_now" ? "flash_again" : why, words, language);
     const bool is_near = !near.empty();
     return {std::move(near), heard, is_near};
 }
