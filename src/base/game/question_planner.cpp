@@ -49,6 +49,15 @@ constexpr Topic topics[] = {{"position", scoreboard, "strongest", "front"},
                             {"mobile", scoreboard, "trait", "", "mobile"},
                             {"immobile", scoreboard, "trait", "without", "mobile"}};
 
+void add_topic(Json& plan, std::string_view name) {
+    const auto* topic = std::ranges::find(topics, name, &Topic::name);
+    if (topic == std::end(topics)) return plan.set("about", name), void();
+    plan.set("family", topic->family);
+    plan.set("about", topic->about);
+    if (!topic->wish.empty()) plan.set("wish", topic->wish);
+    if (!topic->trait.empty()) plan.set("trait", topic->trait);
+}
+
 const sentences::LearnedMeanings& learned() {
     static const sentences::LearnedMeanings read(resource("service/questions.learned"));
     return read;
@@ -332,14 +341,6 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (is_about_others) family = scoreboard;
 
     const auto guess = [&](std::string_view aspect) { return learned().guess(aspect, traits); };
-    const auto add_topic = [&](Json& made, std::string_view topic) {
-        const auto* known = std::ranges::find(topics, topic, &Topic::name);
-        if (known == std::end(topics)) return made.set("about", topic), void();
-        made.set("family", known->family);
-        made.set("about", known->about);
-        if (!known->wish.empty()) made.set("wish", known->wish);
-        if (!known->trait.empty()) made.set("trait", known->trait);
-    };
 
     const auto* special = std::ranges::find(specials, family, &Special::meaning);
     const bool is_special = special != std::end(specials);

@@ -22,7 +22,7 @@ std::optional<Halves> halves_of(std::string_view words) {
     constexpr std::string_view no_choice[] = {"not", "no",  "nah", "nope", "what", "something", "else",  "am",
                                               "is",  "are", "do",  "does", "now",  "later",     "after", "when",
                                               "不",  "别",  "没",  "算了", "先别", "停"};
-    const std::string lower = to_lower(words);
+    const std::string lower = ascii_lower(words);
     for (const std::string_view joint : joining) {
         const std::size_t at = lower.find(joint);
         if (at == std::string::npos) continue;
@@ -61,6 +61,7 @@ Json deed_of(std::string_view half, const Json& facts) {
     if (one_of(std::as_const(plan)["about"], {"towers", "inhibitors"}))
         return Json::object({{"family", "push_wave"}, {"about", "which"}});
     const bool is_deed = one_of(family, {"objective_fight", "push_wave", "participation_brief", "fight_assessment"});
+    plan.erase("isBare");  // it doesn't go on from the question before
     return is_deed && std::as_const(plan)["isDoubtful"] != Json(true) ? plan : Json();
 }
 
@@ -69,7 +70,7 @@ bool stays(std::string_view half) {
     constexpr std::string_view staying[] = {" stay ",    " keep ", " farm ", " wait ", " hold ", " one more ",
                                             " another ", "留",     "待",     "呆",     "再",     "继续",
                                             "吃线",      "发育",   "等",     "补刀"};
-    const std::string lower = fmt::format(" {} ", to_lower(half));
+    const std::string lower = fmt::format(" {} ", ascii_lower(half));
     return std::ranges::any_of(staying, [&](std::string_view word) { return lower.contains(word); });
 }
 
@@ -93,10 +94,10 @@ Json plan_with_options(std::string_view words, Json plan, const Json& match_fact
     const auto monsters = monsters_named(words, match_facts);
     if (known["family"] == Json("objective_fight") && monsters.size() == 2) {
         constexpr std::string_view choosing[] = {"哪", "which", "先", "换"};
-        const bool is_choice =
-            halves
-                ? monsters_named(halves->first, match_facts).size() == 1
-                : std::ranges::any_of(choosing, [&](std::string_view word) { return to_lower(words).contains(word); });
+        const bool is_choice = halves ? monsters_named(halves->first, match_facts).size() == 1
+                                      : std::ranges::any_of(choosing, [&](std::string_view word) {
+                                            return ascii_lower(words).contains(word);
+                                        });
         if (is_choice) return either(to_take(monsters[0]), to_take(monsters[1]));
     }
     if (!halves) return plan;
