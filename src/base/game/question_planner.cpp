@@ -166,9 +166,12 @@ void add_compared(Json& plan, const Sentence& sentence, const Json& facts, std::
         mate = is_comparison ? first_called(sentence, facts, "ally") : player_meant(sentence, facts, "ally");
     }
     if (mate) plan.set("allyRef", (*mate)["id"]);
+    // "Do we win if it goes late?" is about nobody.
+    static const Slot we("we");
+    const bool is_about_teams = topic == "scaling" && we.is_in(sentence);
     if (enemy)
         plan.set("targetRef", (*enemy)["id"]);
-    else if (!mate && says_opponent(sentence))
+    else if (!mate && says_opponent(sentence) && !is_about_teams)
         plan.set("targetRef", facts["laneOpponent"]);
 }
 

@@ -498,7 +498,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"现在能点塔吗", "push_wave"},
         {"我去惩戒抢大龙行吗", "objective_fight baron"},
         {"钱够大帽了回吗", "push_wave recall"},
-        {"我们先锋拿了放哪", "none"},
+        {"我们先锋拿了放哪", "push_wave which"},
         {"小龙和先锋先打哪个", "objective_fight dragon"},
         {"诺手来中了我要走吗", "gank_risk"},
         {"狐狸大招伤害高吗", "none"},
