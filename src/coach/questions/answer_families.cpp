@@ -233,7 +233,10 @@ Result<Json> answer_push(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "recall")
         return written(answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms), "push_wave");
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, "push_wave");
-    return written(answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale), "push_wave");
+    const LiveAnswer push = answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale);
+    // Who has no lane of his own asks which one.
+    const bool has_lane = std::ranges::find(push.unknowns, "lane_not_named") == push.unknowns.end();
+    return written(has_lane ? push : answer_lane_choice(in.context, in.locale), "push_wave");
 }
 Result<Json> answer_ability_budget(const QuestionInputs& in) {
     AbilityAnswer answer = reckon_abilities(in.plan, in.context.match(), in.locale);
@@ -521,9 +524,11 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
     std::ranges::sort(awaited);
     std::string line = gone;
     if (best) {
-        line += native_text(in.locale, "answer.about",
-                            fmt::arg("name", begin_sentence(monster_phrase(name, in.locale), in.locale)),
-                            fmt::arg("line", best->line));
+        const std::string_view called = monster_phrase(name, in.locale);
+        line += ascii_lower(best->line).contains(ascii_lower(called))
+                    ? best->line
+                    : native_text(in.locale, "answer.about", fmt::arg("name", begin_sentence(called, in.locale)),
+                                  fmt::arg("line", best->line));
         if (best->worth <= bad && !awaited.empty()) line += std::string(gap) + awaited.front().second;
     } else {
         for (const auto& [at, told] : awaited) line += told + std::string(&told == &awaited.back().second ? "" : gap);

@@ -35,7 +35,7 @@ std::string timer_line(const LiveMatch& match, const ObjectiveTimer& timer, doub
     if (timer.is_gone)
         return native_text(locale, "answer.timer.gone", fmt::arg("monster", monster),
                            fmt::arg("is", are_many ? "are" : "is"));
-    if (eta <= 0)
+    if (whole_seconds(eta) == 0)
         return native_text(locale, "answer.timer.there", fmt::arg("monster", monster),
                            fmt::arg("has", are_many ? "have" : "has"));
     return native_text(locale, "answer.timer.soon", fmt::arg("monster", monster),

@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "coach/facts/objective_timers.hpp"
+#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/objectives/objective_answer.hpp"
 #include "coach/questions/objectives/spoken_chinese.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -126,7 +127,7 @@ private:
         ObjectiveQuestion question{
             .objective = timer.objective,
             .locale = locale_,
-            .eta = eta > 0 ? std::optional(eta) : std::nullopt,
+            .eta = whole_seconds(eta) > 0 ? std::optional(eta) : std::nullopt,
             .leaves_at = timer.available_until,
             .is_gone = timer.is_gone,
             .game_time = context_.game_time,
