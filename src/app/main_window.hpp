@@ -1,5 +1,5 @@
 #pragma once
-#include "commands/program/display_scale.hpp"
+#include "commands/program/main_window_scale.hpp"
 #include "commands/program/window.hpp"
 #include "platform/web_view/application.hpp"
 

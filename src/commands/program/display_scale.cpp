@@ -1,22 +1,15 @@
 #include "commands/program/display_scale.hpp"
 #include <algorithm>
 #include <cmath>
-#include "base/core/log.hpp"
-#include "platform/system/pointer.hpp"
-#include "platform/web_view/panels.hpp"
-#include "services/diagnostics/viewport.hpp"
-#include "services/overlays/windows/window_drag.hpp"
 
 namespace tarnivel::commands {
 
 namespace {
 
-constexpr log::Target target{"tarnivel_app_lib::commands::window"};
 constexpr double base_width = 1440;
 constexpr double base_height = 900;
 constexpr double smallest_scale = 0.25;
 constexpr double smallest_preset = 0.5;
-constexpr auto rest = 200ms;
 constexpr std::string_view scale_key = "mainWindowScale";
 constexpr std::string_view position_key = "mainWindowPosition";
 
@@ -112,6 +105,11 @@ DisplayScaleSetting read_display_scale_setting(const settings::Settings& setting
             stored["autoFit"].as_bool().value_or(true)};
 }
 
+Result<> store_display_scale_setting(settings::Settings& settings, DisplayScaleSetting setting) {
+    return settings.commit_setting_value(
+        scale_key, Json::object({{"userScalePercent", setting.percent}, {"autoFit", setting.auto_fit}}));
+}
+
 std::optional<PhysicalPosition> read_main_window_position(const settings::Settings& settings) {
     const auto stored = settings.read_setting_value(position_key);
     const auto x = stored["x"].as_i64(), y = stored["y"].as_i64();
@@ -123,6 +121,12 @@ std::optional<PhysicalPosition> read_main_window_position(const settings::Settin
 bool is_screen_of_position(const settings::Settings& settings, const Monitor& monitor) {
     const auto stored = settings.read_setting_value(position_key);
     return stored["screen"].is_null() || stored["screen"] == screen_of(monitor);  // earlier versions didn't know it
+}
+
+Result<> store_main_window_position(settings::Settings& settings, PhysicalPosition position, const Monitor& monitor) {
+    const Json value = Json::object({{"x", position.x}, {"y", position.y}, {"screen", screen_of(monitor)}});
+    if (*settings.read_setting_value(position_key) == value) return {};
+    return settings.commit_setting_value(position_key, value);
 }
 
 std::optional<Monitor> primary_monitor() {
@@ -137,168 +141,6 @@ std::optional<Monitor> current_monitor(const WebWindow& window) {
     const auto size = window.outer_size();
     if (!position || !size) return monitors->front();
     return monitor_for(*monitors, {position->x, position->y, size->width, size->height});
-}
-
-MainWindowScale::MainWindowScale(Application& application, settings::Settings& settings, TaskPool& tasks,
-                                 std::function<void()> changed)
-    : application_(application), settings_(settings), tasks_(tasks), changed_(std::move(changed)) {}
-
-DisplayScaleInfo MainWindowScale::current_info() const {
-    const auto window = application_.window("main");
-    return compute_display_scale(window ? current_monitor(*window) : primary_monitor(),
-                                 read_display_scale_setting(settings_));
-}
-
-Json MainWindowScale::payload(DisplayScaleSetting setting, const DisplayScaleInfo& info) const {
-    return Json::object({
-        {"userScalePercent", setting.percent},
-        {"autoFit", setting.auto_fit},
-        {"actualScale", info.scale},
-        {"actualScalePercent", info.percent},
-        {"autoFitted", info.auto_fitted},
-    });
-}
-
-Result<DisplayScaleInfo> MainWindowScale::apply_display_scale(DisplayScaleSetting setting) {
-    setting.percent = normalize_scale_percent(setting.percent);
-    TRY(settings_.commit_setting_value(
-        scale_key, Json::object({{"userScalePercent", setting.percent}, {"autoFit", setting.auto_fit}})));
-    if (const auto window = application_.window("main")) {
-        TRY(hold_under_pointer(*window, compute_display_scale(current_monitor(*window), setting).physical));
-        return apply_main_viewport_contract(*window);
-    }
-    changed_();
-    return compute_display_scale(primary_monitor(), setting);
-}
-
-// The button by which the player changes the size mustn't move away from his next click.
-Result<> MainWindowScale::hold_under_pointer(const WebWindow& window, PhysicalSize size) {
-    const auto place = overlays::window_outer_bounds(window);
-    const auto pointer = watch_pointer()();
-    if (!place || !pointer || !overlays::contains_point(*place, pointer->x, pointer->y)) return {};
-    return window.set_position(origin_around_point({pointer->x, pointer->y}, *place, size));
-}
-
-Result<> MainWindowScale::apply_size(const WebWindow& window, const DisplayScaleInfo& info, bool physical) {
-    TRY(window.set_minimum_size({}));
-    TRY(window.set_maximum_size({}));
-    TRY(physical ? window.set_size(info.physical) : window.set_size(info.logical));
-    TRY(window.set_minimum_size(info.logical));
-    TRY(window.set_maximum_size(info.logical));
-    return window.set_resizable(false);
-}
-
-Result<> MainWindowScale::clamp_into_work_area(const WebWindow& window, const Monitor& monitor) {
-    if (monitor.work_area.width == 0 || monitor.work_area.height == 0) return {};
-    const PhysicalPosition position = TRY(window.outer_position());
-    const PhysicalPosition allowed = clamp_window_origin(monitor, position, TRY(window.outer_size()));
-    if (allowed == position) return {};
-    return window.set_position(allowed);
-}
-
-Result<> MainWindowScale::set_zoom(const WebWindow& window, double scale) {
-    applied_zoom_ = scale;
-    const std::uint64_t generation = ++zoom_generation_;
-    TRY(window.set_zoom(scale));
-    // A page that is loading may still take its old zoom back.
-    tasks_.start("main window zoom", [this, window, scale, generation](Scope& scope) {
-        if (scope.sleep(rest) && zoom_generation_ == generation) static_cast<void>(window.set_zoom(scale));
-    });
-    return {};
-}
-
-Result<DisplayScaleInfo> MainWindowScale::apply_main_viewport_contract(const WebWindow& window) {
-    const auto monitor = current_monitor(window);
-    const DisplayScaleSetting setting = read_display_scale_setting(settings_);
-    const DisplayScaleInfo info = compute_display_scale(monitor, setting);
-    scale_panels(application_, panel_scale_for(monitor, setting));
-    TRY(apply_size(window, info, monitor.has_value()));
-    if (monitor) TRY(clamp_into_work_area(window, *monitor));
-    TRY(set_zoom(window, info.scale));
-    changed_();
-    return info;
-}
-
-Result<> MainWindowScale::center(const WebWindow& window) {
-    const auto monitor = primary_monitor();
-    if (!monitor) return window.centre();
-    return window.set_position(centered_window_origin(*monitor, TRY(window.outer_size())));
-}
-
-Result<> MainWindowScale::reset_main_window_bounds() {
-    const auto window = application_.window("main");
-    if (!window) return fail("main window not registered");
-    if (const auto monitor = primary_monitor()) {
-        const DisplayScaleInfo info = compute_display_scale(monitor, read_display_scale_setting(settings_));
-        TRY(window->set_position(centered_window_origin(*monitor, info.physical)));
-    }
-    TRY(apply_main_viewport_contract(*window));
-    TRY(center(*window));
-    static_cast<void>(window->set_minimised(false));
-    static_cast<void>(window->show());
-    static_cast<void>(window->focus());
-    remember_position(*window);
-    changed_();
-    return {};
-}
-
-Result<> MainWindowScale::reset_main_webview_zoom(const WebWindow& window, std::string_view occasion) {
-    diagnostics::record_main_viewport_diagnostic(window, fmt::format("{}_before_zoom_reset", occasion));
-    if (const auto monitor = current_monitor(window))
-        applied_zoom_ = compute_display_scale(monitor, read_display_scale_setting(settings_)).scale;
-    TRY(window.set_zoom(applied_zoom_));
-    diagnostics::record_main_viewport_diagnostic(window, fmt::format("{}_after_zoom_reset", occasion));
-    return {};
-}
-
-Result<> MainWindowScale::fit_to_work_area(const WebWindow& window) {
-    if (TRY(window.is_minimised())) return {};
-    const auto monitor = current_monitor(window);
-    if (!monitor) return {};
-    const DisplayScaleInfo info = compute_display_scale(monitor, read_display_scale_setting(settings_));
-    const PhysicalSize size = TRY(window.inner_size());
-    const bool right_size =
-        std::abs(size.width - info.physical.width) <= 1 && std::abs(size.height - info.physical.height) <= 1;
-    if (!right_size || std::fabs(applied_zoom_ - info.scale) >= 0.0005) {
-        TRY(apply_size(window, info, true));
-        TRY(clamp_into_work_area(window, *monitor));
-        TRY(set_zoom(window, info.scale));
-        diagnostics::record_main_viewport_diagnostic(window, "monitor_work_area_fit");
-        changed_();
-    }
-    remember_position(window);
-    return {};
-}
-
-void MainWindowScale::geometry_changed(const WebWindow& window) {
-    ++geometry_events_;
-    if (fit_scheduled_.exchange(true)) return;
-    tasks_.start("main window fit", [this, window](Scope& scope) {
-        std::uint64_t seen = 0;
-        do {
-            // One fit after the last of a stream of events.
-            do seen = geometry_events_;
-            while (scope.sleep(rest) && seen != geometry_events_);
-            if (scope.stopping()) return;
-            if (auto fitted = fit_to_work_area(window); !fitted)
-                log::warn(target, "window: failed to fit main window to monitor work area",
-                          {{"error", fitted.error().text()}});
-            fit_scheduled_ = false;
-        } while (seen != geometry_events_ && !fit_scheduled_.exchange(true));
-    });
-}
-
-// Only a place where the user can see the window again is worth remembering.
-void MainWindowScale::remember_position(const WebWindow& window) {
-    if (window.is_minimised().value_or(true) || !window.is_visible().value_or(false)) return;
-    const auto position = window.outer_position();
-    if (!position) return;
-    const auto monitor = monitor_containing_point(list_monitors().value_or(std::vector<Monitor>()), *position);
-    if (!monitor) return;
-    const Json value = Json::object({{"x", position->x}, {"y", position->y}, {"screen", screen_of(*monitor)}});
-    if (*settings_.read_setting_value(position_key) == value) return;
-    if (auto stored = settings_.commit_setting_value(position_key, value); !stored)
-        log::warn(target, "window: failed to persist main window position", {{"error", stored.error().text()}});
 }
 
 }

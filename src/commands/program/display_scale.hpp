@@ -38,50 +38,14 @@ PhysicalPosition origin_around_point(PhysicalPosition point, const Bounds& windo
 std::optional<Monitor> monitor_containing_point(const std::vector<Monitor>& monitors, PhysicalPosition point);
 
 DisplayScaleSetting read_display_scale_setting(const settings::Settings& settings);
+Result<> store_display_scale_setting(settings::Settings& settings, DisplayScaleSetting setting);
 std::optional<PhysicalPosition> read_main_window_position(const settings::Settings& settings);
 // Whether that place was chosen on a monitor of this size: on a larger one it would be far from where it was.
 bool is_screen_of_position(const settings::Settings& settings, const Monitor& monitor);
+Result<> store_main_window_position(settings::Settings& settings, PhysicalPosition position, const Monitor& monitor);
 
 // Where the main window is, as the desktop sees it: the monitor under it, else the primary one.
 std::optional<Monitor> current_monitor(const WebWindow& window);
 std::optional<Monitor> primary_monitor();
-
-// Keeps size, zoom and place of the main window right while it moves between monitors and runs.
-class MainWindowScale {
-public:
-    // Tells the tray that what it shows may have changed.
-    MainWindowScale(Application& application, settings::Settings& settings, TaskPool& tasks,
-                    std::function<void()> changed);
-
-    DisplayScaleSetting setting() const { return read_display_scale_setting(settings_); }
-    DisplayScaleInfo current_info() const;
-    Json payload(DisplayScaleSetting setting, const DisplayScaleInfo& info) const;
-
-    Result<DisplayScaleInfo> apply_display_scale(DisplayScaleSetting setting);  // and remembers it
-    Result<DisplayScaleInfo> apply_main_viewport_contract(const WebWindow& window);
-    Result<> center(const WebWindow& window);
-    Result<> reset_main_window_bounds();
-    Result<> reset_main_webview_zoom(const WebWindow& window, std::string_view occasion);  // "initial" or "focus"
-
-    // For every move and resize: fits the window to its monitor once things have come to rest.
-    void geometry_changed(const WebWindow& window);
-
-private:
-    Result<> hold_under_pointer(const WebWindow& window, PhysicalSize size);
-    Result<> apply_size(const WebWindow& window, const DisplayScaleInfo& info, bool physical);
-    Result<> clamp_into_work_area(const WebWindow& window, const Monitor& monitor);
-    Result<> fit_to_work_area(const WebWindow& window);
-    Result<> set_zoom(const WebWindow& window, double scale);
-    void remember_position(const WebWindow& window);
-
-    Application& application_;
-    settings::Settings& settings_;
-    TaskPool& tasks_;
-    std::function<void()> changed_;
-    std::atomic<double> applied_zoom_ = 1;
-    std::atomic<std::uint64_t> zoom_generation_ = 0;
-    std::atomic<std::uint64_t> geometry_events_ = 0;
-    std::atomic<bool> fit_scheduled_ = false;
-};
 
 }

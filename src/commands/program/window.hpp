@@ -1,6 +1,6 @@
 #pragma once
 #include <string_view>
-#include "commands/program/display_scale.hpp"
+#include "commands/program/main_window_scale.hpp"
 #include "commands/program/program_exit.hpp"
 #include "platform/web_view/application.hpp"
 #include "platform/web_view/dialogs.hpp"
