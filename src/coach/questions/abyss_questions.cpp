@@ -79,6 +79,7 @@ constexpr Phrase stands[] = {"站哪", "站位", "怎么站", " STAND ", " POSIT
 constexpr Phrase everybody[] = {"人齐",       "都活",        "都复活",      "全复活",
                                 " EVERYONE ", " EVERYBODY ", " ALL OF US ", " ALL UP "};
 constexpr Phrase how_many[] = {"几打几", "几对几", "几v几", "几V几", " HOW MANY VS "};
+constexpr Phrase is_strong[] = {"我强", "我厉害", " AM I STRONG ", " AM I STRONGER ", " AM I FED ", " AM I AHEAD "};
 constexpr Phrase how_much[] = {"多少", " HOW MUCH ", " WHAT DAMAGE "};
 
 // "He" and nobody else
@@ -92,6 +93,9 @@ Json about(std::string_view family, std::string_view topic) {
     return Json::object({{"family", family}, {"about", topic}});
 }
 
+// The service has said what to do, and is told that there is one lane.
+bool is_advice_in_words(const Json& plan) { return plan["family"] == Json("team_plan") && plan["voiceLine"].is_text(); }
+
 class AbyssPlan {
 public:
     AbyssPlan(std::string_view words, Json plan, const LiveMatch& match, const Json& facts)
@@ -104,6 +108,7 @@ public:
           family_(text_of(std::as_const(plan_)["family"])) {}
 
     Json plan() && {
+        if (is_advice_in_words(plan_)) return std::move(plan_);
         plan_.erase("options");  // there is no choice of places or monsters
         if (auto thing = about_thing()) return *std::move(thing);
         const bool may_count = family_ == "not_question" || one_of(known("about"), {"lead", "dead"});
@@ -227,6 +232,8 @@ private:
     // What abilities deal is reckoned for Summoner's Rift alone: champions deal more or less here.
     Json fight() {
         if (family_ == "combat_budget" && said_.say(how_much)) return about("team_plan", "damage");
+        // "Am I strong?" names nobody whom he would fight.
+        if (!has_target() && said_.say(is_strong)) return about("scoreboard", "comparison");
         plan_.set("family", "fight_assessment");
         if (has_target() || known("about") == Json("group")) return std::move(plan_);
         return says_one(said_) ? the_one(false, "whom_to_kill") : fight_of_all_plan();
@@ -253,6 +260,7 @@ public:
     explicit AbyssAnswer(const QuestionInputs& in) : in_(in), match_(in.context.match()) {}
 
     std::optional<LiveAnswer> answer() const {
+        if (is_advice_in_words(in_.plan)) return {};
         const std::string_view family = text_of(in_.plan["family"]), topic = text_of(in_.plan["about"]);
         const bool is_known = topic == "resistance" || (topic == "price" && in_.plan["item"].is_text());
         if (family == "next_item" && !is_known && !in_.purchase.is_object()) return say("unknown", "abyss.items");
@@ -304,8 +312,12 @@ private:
 
     LiveAnswer end() const {
         constexpr std::size_t at_nexus = 2;
-        const std::size_t left = scores::towers_left(match_, other_team(match_.own_team));
-        if (left > at_nexus) return say("hold", "abyss.end.towers", fmt::arg("count", left));
+        const bool is_by_them = in_.plan["isAboutThem"] == Json(true);
+        const std::size_t left =
+            scores::towers_left(match_, is_by_them ? match_.own_team : other_team(match_.own_team));
+        if (left > at_nexus)
+            return say("hold", is_by_them ? "abyss.end.our_towers" : "abyss.end.towers", fmt::arg("count", left));
+        if (is_by_them) return say("hold", "abyss.end.by_them");
         const ExpectedFight fight = fight_of_all(in_.context, in_.locale);
         return fight.is_won() ? say("end", "abyss.end.yes", fmt::arg("why", fight.why)) : say("hold", "abyss.end.no");
     }

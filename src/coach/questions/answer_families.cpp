@@ -583,7 +583,8 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
     if (inputs.plan["about"] == Json("unknown_player")) return say("answer.unknown_player");
     if (inputs.context.match().map == GameMap::abyss)
         if (const auto answer = answer_on_abyss(inputs)) return written(*answer, family->name);
-    if (is_on_rift(inputs.context) || family->is_for_any_map) return family->answer(inputs);
+    const bool is_worded = family->name == "team_plan" && inputs.plan["voiceLine"].is_text();  // by the service
+    if (is_on_rift(inputs.context) || family->is_for_any_map || is_worded) return family->answer(inputs);
     return say("answer.other_map");
 }
 

@@ -67,6 +67,15 @@ TEST_F(AbyssQuestions, HeIsTheOnlyOneWhoCanBeMeant) {
     EXPECT_EQ(answer("can i kill him"), answer("can i kill caitlyn"));
 }
 
+TEST_F(AbyssQuestions, AdviceOfTheServiceStandsAsItIs) {
+    const Json facts = build_live_match_facts(context, 1000, 1000),
+               worded =
+                   parsed(R"({"family": "team_plan", "voiceLine": "Wait for Garen.", "caption": "Wait for Garen."})"),
+               plan = plan_on_abyss("what now?", worded, context.match(), facts);
+    EXPECT_EQ(answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}).value()["voiceLine"],
+              Json("Wait for Garen."));
+}
+
 TEST_F(AbyssQuestions, WhatThereIsOnNoOtherMap) {
     set(6, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
                                   "summonerSpellTwo": {"displayName": "Mark", "rawDisplayName": "SummonerSnowball"}}})");
