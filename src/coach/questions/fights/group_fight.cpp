@@ -260,6 +260,7 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
     return GroupFight(context, locale,
                       [&](const LivePlayer& player) {
                           if (is_among(absent, &player)) return false;
+                          if (match.map == GameMap::abyss && !names_enemy) return true;  // all are in one lane
                           const bool is_ally = match.is_ally(player);
                           if (is_ally ? !names_ally : !names_enemy)
                               return is_ally || std::ranges::any_of(named, [&](const LivePlayer* one) {
