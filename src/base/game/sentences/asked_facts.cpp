@@ -57,7 +57,8 @@ bool is_told(Sentence sentence) { return std::ranges::any_of(sentence, tells); }
 bool is_question(Sentence text) {
     constexpr std::string_view begins[] = {"what",  "what's", "whats", "how",     "which", "who",
                                            "who's", "whose",  "where", "whether", "when"},
-                               within[] = {"谁", "多少", "多久", "几", "什么", "啥", "哪", "如何", "还是"};
+                               within[] = {"谁",   "多少", "多久", "几",     "什么",   "啥",     "哪",
+                                           "如何", "还是", "怎么", "该不该", "要不要", "能不能", "会不会"};
     const auto first = std::ranges::find_if_not(text, [](const Word& word) {
         return means_any(word, {"fill", "stop", "joint", "particle"});
     });

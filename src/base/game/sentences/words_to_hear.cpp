@@ -193,17 +193,17 @@ std::string spoken_whole(std::string text, const std::vector<Word>& words) {
     return whole.is_text() ? std::string(text_of(whole)) : text;
 }
 
-std::string_view text_between(std::string_view text, std::string_view asked) {
+// What he says beside the request: the longer end of the text
+std::string_view rest_of(std::string_view text, std::string_view asked) {
     if (text.data() >= asked.data() && text.end() <= asked.end()) return {};
-    if (text.data() <= asked.data() && text.end() >= asked.end())
-        return text.data() == asked.data() ? std::string_view(asked.end(), text.end())
-                                           : std::string_view(text.data(), asked.data());
-    return text;
+    if (text.data() > asked.data() || text.end() < asked.end()) return text;
+    const std::string_view before(text.data(), asked.data()), after(asked.end(), text.end());
+    return before.size() > after.size() ? before : after;
 }
 
 // Whether he says nothing but that the program shall find words
 bool is_left_to_program(std::string_view text, const LeftLine& line, const std::vector<Word>& words) {
-    const std::string_view rest = text_between(text, line.asked);
+    const std::string_view rest = rest_of(text, line.asked);
     if (rest.ends_with("就")) return true;  // "还没出 | 鞋就喷我"
     return std::ranges::all_of(words, [&](const Word& word) {
         return !begins_in(rest, word) ||
@@ -230,8 +230,9 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     const bool is_left = line && is_left_to_program(heard, *line, whole);
     if (!heard.empty() && !is_left) {
         const std::string_view his = without_scrap(without_courtesies(heard, whole), whole);
-        std::string text = with_its_name(his, whole);
-        if (text == his) text = without_undone(with_its_no(whole, his), said);
+        std::string text = with_its_no(whole, his);
+        text = text == his ? with_its_name(his, whole) : without_undone(std::move(text), said);
+        if (text == his) text = without_undone(std::move(text), said);
         if (!text.empty()) return {spoken_whole(std::move(text), whole), heard, true};
     }
     const bool asks_whether =

@@ -67,13 +67,14 @@ std::string as_question(std::string text) {
 }
 
 // "我该回家了" needs no "you", "我有金身" does; "我们" is both of them.
-std::string in_chinese(std::string_view text) {
+std::string in_chinese(std::string text) {
+    text = replace_all(std::move(text), "我的", "你的");
     std::string_view rest = text;
-    if (!take_start(rest, "我")) return std::string(text);
+    if (!take_start(rest, "我")) return text;
     const auto begins = [&](std::initializer_list<std::string_view> words) {
         return std::ranges::any_of(words, [&](std::string_view word) { return rest.starts_with(word); });
     };
-    if (begins({"们", "方", "家", "队", "军"})) return std::string(text);
+    if (begins({"们", "方", "家", "队", "军"})) return text;
     return begins({"该", "要", "去", "得", "先", "可以"}) ? std::string(rest) : fmt::format("你{}", rest);
 }
 

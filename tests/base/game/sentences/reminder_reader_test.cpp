@@ -63,6 +63,7 @@ TEST(ReminderReader, MakesNoScraps) {
         {"对面辅助离开下路的时候提醒我,可能去游中了", "对面辅助游走或消失且可能赶到我附近: 可能去游中了"},
         {"I always forget boots, so around eight minutes remind me to buy some if I don't have any.",
          "也许：开局480秒: Buy boots"},
+        {"i always buy mejais, when i have 1600 gold tell me not to buy it", "我金币至少1600: Not to buy it"},
         {"八分钟了还没买鞋就骂我", "也许：开局480秒: 买鞋了吗？"},
         {"我死了骂我两句", "我阵亡: 专心点，别乱来"},
         {"laugh when our yasuo dies", "我方「亚索」阵亡: Ha ha ha"},
