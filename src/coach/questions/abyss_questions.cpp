@@ -68,10 +68,10 @@ constexpr Phrase homes[] = {"回城",
                             "时候死",
                             " DIE FOR ITEMS "};
 // All who live fight in one place, so that whoever asks whether to go in asks who wins.
-constexpr Phrase fights[] = {"要不要上",   "上啊",   "要等",     "等队友",   " WAIT FOR ", "打不打",  "开不开",
-                             "上不上",     "团不团", "接不接",   "进场",     "开团",       "能打吗",  "能不能打",
-                             "能上吗",     "POKE",   "消耗",     " ENGAGE ", " GO IN ",    " WE GO ", " I GO ",
-                             " FLASH IN ", "进去吗", " ALL IN ", " FIGHT ",  " WE FIGHT "};
+constexpr Phrase fights[] = {"要不要上", "要不要开", "开吗",       "上啊",   "要等",     "等队友",   " WAIT FOR ",
+                             "打不打",   "开不开",   "上不上",     "团不团", "接不接",   "进场",     "开团",
+                             "能打吗",   "能不能打", "能上吗",     "POKE",   "消耗",     " ENGAGE ", " GO IN ",
+                             " WE GO ",  " I GO ",   " FLASH IN ", "进去吗", " ALL IN ", " FIGHT ",  " WE FIGHT "};
 constexpr Phrase they_do[] = {"对面会", "他们会", " CAN THEY ", " WILL THEY ", " ARE THEY ", " DO THEY "};
 constexpr Phrase pushes[] = {"推不推", "推吗",       "推塔",      "撤不撤", "放塔",
                              " PUSH ", " BACK OFF ", " BACK UP ", " TOWER "};
