@@ -47,6 +47,7 @@ std::optional<Json> with_item(Json condition, std::string_view item) {
         return condition;
     }
     item = trim(item);
+    const std::string_view said = item;
     if (const auto quoted = unquote(item); quoted && quoted->second == "这类装备") {
         const auto category = item_category_called(quoted->first);
         if (!category) return {};
@@ -57,8 +58,10 @@ std::optional<Json> with_item(Json condition, std::string_view item) {
         if (!quoted->second.empty()) return {};
         item = quoted->first;
     }
-    // Words that mean any item name none.
-    if (item.empty() || has_quote(item) || one_of(item, {"成装", "大件", "关键装备", "那个装备", "一件装备"}))
+    // Without quotes it may be the rest of any sentence. Words that mean any item name none, either.
+    const bool is_quoted = item.data() != said.data();
+    if (item.empty() || has_quote(item) || (!is_quoted && !is_in_item_name(item)) ||
+        one_of(item, {"成装", "大件", "关键装备", "那个装备", "一件装备"}))
         return {};
     condition.set("nameContains", item);
     return condition;

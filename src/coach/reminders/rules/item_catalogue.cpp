@@ -68,6 +68,13 @@ std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_engl
     return name && !name->empty() ? name : std::nullopt;
 }
 
+bool is_in_item_name(std::string_view part) {
+    return std::ranges::any_of(item_catalogue().members(), [&](const Json::Member& item) {
+        return text_of(item.value["name"]).contains(part) ||
+               ascii_lower(text_of(item.value["nameEn"])).contains(ascii_lower(part));
+    });
+}
+
 std::string_view item_kind(std::uint64_t id) {
     return item_catalogue()[std::to_string(id)]["kind"].as_text().value_or("");
 }

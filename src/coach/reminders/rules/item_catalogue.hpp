@@ -9,6 +9,7 @@
 namespace tarnivel::coach {
 
 std::optional<std::string_view> item_display_name(std::uint64_t id, bool is_english);
+bool is_in_item_name(std::string_view part);   // of any item, in either language
 std::string_view item_kind(std::uint64_t id);  // "component", "completed", "boots" and others; empty when not known
 const Json& item_catalogue_version();
 
