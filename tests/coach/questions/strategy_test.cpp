@@ -71,7 +71,10 @@ TEST_F(Strategy, ChoosesALane) {
 TEST_F(Strategy, SendsNobodyIntoALostFight) {
     constexpr const char* plan = R"({"family": "team_plan", "about": "win"})";
     EXPECT_THAT(ask(plan), HasSubstr(": win that with Jinx"));
-    for (const std::size_t ally : {0, 1}) dies(ally, 40);
+    dies(0, 40);
+    EXPECT_THAT(ask(plan), HasSubstr(": win that with Jinx")) << "he'll be back";
+    for (const std::size_t enemy : {5, 6, 7})
+        set(enemy, R"({"scores": {"kills": 4, "deaths": 1, "assists": 1, "creepScore": 90}})");
     EXPECT_THAT(ask(plan), HasSubstr("only fight for it when you're more than they are"));
 }
 

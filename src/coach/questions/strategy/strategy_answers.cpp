@@ -96,14 +96,13 @@ LiveAnswer win(const ScoreQuestion& question) {
     const std::string_view stake = is_dragon && timers.own_dragons >= before_soul     ? "strategy.win.soul"
                                    : is_dragon && timers.enemy_dragons >= before_soul ? "strategy.win.their_soul"
                                                                                       : "strategy.win";
-    const ExpectedFight fight = fight_of_all(question.context, question.locale);
-    const bool would_lose = !fight.is_even() && !fight.is_won();
+    const bool is_behind = team_gold_lead(match) < -1000;  // who is dead right now decides nothing about the match
     const bool stands_out = best->scores.kills.value_or(0) + best->scores.assists.value_or(0) > 0;
     const std::string_view with = best == match.me() ? "strategy.with.me"
                                   : stands_out       ? "strategy.with"
                                                      : "strategy.with.all";
     LiveAnswer answer =
-        question.say(would_lose ? "strategy.win.outnumber" : stake, fmt::arg("timer", timer_text(question, *goal)),
+        question.say(is_behind ? "strategy.win.outnumber" : stake, fmt::arg("timer", timer_text(question, *goal)),
                      fmt::arg("with", question.text(with, fmt::arg("name", question.name_of(*best)),
                                                     fmt::arg("score", scores::why_strong(question, *best)))));
     answer.situation = question.text("strategy.win.threat", fmt::arg("name", question.name_of(*enemy)),
