@@ -18,7 +18,7 @@ struct Fitted {
 // Whether the player is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that isn't
 // plain
 std::optional<bool> player_has_more(Part when) {
-    const bool more = says_any(when, {"more", "ahead"}), less = says_any(when, {"less", "behind"});
+    const bool more = says_any(when, {"more", "ahead", "first"}), less = says_any(when, {"less", "behind"});
     if (more == less || says_any(when, {"not", "until", "by"})) return {};  // "被他拉开" turns it round
     const Word* last = nullptr;
     for (const Word& word : when) {

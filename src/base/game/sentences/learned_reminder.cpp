@@ -82,6 +82,12 @@ void mark_own_champion(std::vector<Word>& words) {
     }
 }
 
+bool belongs_to_retraction(const Word& word) {
+    return word.as("stop") || one_of(ascii_lower(word.text),
+                                     {"no", "wait", "no wait", "sorry", "actually", "i", "mean", "i mean", "make it",
+                                      "不", "不不", "不对", "不是", "说错了", "错了", "等等", "我说错了"});
+}
+
 // "At 10, no, 12 minutes", "十分钟，不对，十二分钟": what he takes back he hasn't said.
 void forget_taken_back(std::vector<Word>& words) {
     const auto takes_back = [](std::string_view between) {
@@ -107,7 +113,11 @@ void forget_taken_back(std::vector<Word>& words) {
         for (const char* unit : {"level", "gold", "cs", "percent"})
             if (const Meaning* number = next->as("number"); number && word->as(unit) && !word->as("number"))
                 next->meanings = {{unit, std::string(number->value)}};
-        word = words.erase(word, next);
+        // "At 10 minutes to ward, no wait, 12": what he wants to do then stays.
+        auto retraction = next;
+        while (retraction - 1 != word && belongs_to_retraction(*(retraction - 1))) --retraction;
+        word->meanings = std::move(next->meanings);
+        words.erase(retraction, next + 1);
     }
 }
 

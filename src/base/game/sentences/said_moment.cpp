@@ -219,7 +219,12 @@ bool goes_on(std::string_view kind) {
 std::optional<Conditions> both_in(const Halves& halves, Part when) {
     const auto& [first, second, one, other, likelihood, is_joined, is_marked] = halves;
     Conditions conditions;
-    if (!add_condition(conditions, one.kind, first) || !add_condition(conditions, other.kind, second)) return {};
+    if (!add_condition(conditions, one.kind, first)) return {};
+    const bool is_choice = conditions.joined == "or";
+    if (!add_condition(conditions, other.kind, second)) return {};
+    // "They have Aatrox or Vladimir, and I've my first item": no reminder holds both kinds of joints.
+    const Part between(first.data() + first.size(), second.data());
+    if ((is_choice || conditions.joined == "or") && !says_any(between, {"or"})) return {};
     if (one.kind == "every") keep_interval(conditions.phrases, 0);
     if (other.kind == "every") keep_interval(conditions.phrases, conditions.phrases.items().size() - 1);
     // "Before minute 10, if I die": it comes when he dies, and not again and again.
@@ -400,15 +405,6 @@ void mark_time_from_now(std::vector<Word>& when) {
     }
 }
 
-// "十五分钟之前每45秒": how often it comes, and until when
-void tell_interval(std::vector<Word>& when) {
-    const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
-    const auto every = std::ranges::adjacent_find(when, is_interval);
-    if (every == when.end()) return;
-    for (Word& word : when)
-        if (&word != &every[1] && word.as("time")) word.meanings = {{"moment", word.as("time")->value}};
-}
-
 // "二十分钟大龙，十九分钟叫我", "6 min grubs, remind me at 5:40": the one at which he wants to be called
 void heed_called_time(std::vector<Word>& when, std::string_view text) {
     const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
@@ -447,12 +443,6 @@ void heed_called_amount(std::vector<Word>& when) {
             word->meanings = {{"fill", ""}};
 }
 
-// "1300 gold | on me": nobody is near.
-void forget_purse(std::vector<Word>& when) {
-    for (Word& word : when)
-        if (one_of(ascii_lower(word.text), {"on me", "身上"})) word.meanings = {{"fill", ""}};
-}
-
 // "还差50块就够卢登了": what he lacks isn't what he must have.
 void forget_lacking(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
@@ -477,14 +467,6 @@ void mark_time_of_chore(std::vector<Word>& when, Part sentence) {
 }
 
 bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
-
-// "刷野" is farming: nothing spawns there.
-void forget_farming(std::vector<Word>& when) {
-    for (std::size_t at = 0; at + 1 < when.size(); ++at)
-        if (when[at].text == "刷" && when[at + 1].text.starts_with("野") &&
-            when[at].text.end() == when[at + 1].text.data())
-            when[at].meanings = {{"do", "do"}};
-}
 
 // "The second I use it": a thing, not somebody. "When Kayle is 16 we've got to end": it isn't about us.
 void forget_others(std::vector<Word>& when) {
@@ -598,14 +580,6 @@ void name_buffs(std::vector<Word>& when) {
             word.meanings = {{"objective", buff->value == "elder" ? "elder" : "baron"}};
 }
 
-// "If Brand gets Liandry's | I need mr": what he needs isn't what the other buys.
-void forget_needs(std::vector<Word>& when) {
-    const auto buys = std::ranges::find_if(when, [](const Word& word) { return word.as("buy") != nullptr; });
-    const auto need = std::find_if(buys, when.end(), [](const Word& word) { return word.as("lacking") != nullptr; });
-    const auto end = std::find_if(need, when.end(), [](const Word& word) { return word.as("stop") != nullptr; });
-    when.erase(need, end);
-}
-
 // "Follow her", "跟着她": she may well be a friend.
 bool is_for_friend(std::string_view text) {
     constexpr std::string_view deeds[] = {"follow", "protect", "help", "heal", "shield",
@@ -653,24 +627,18 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     end_at_purpose(when);
     std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
     forget_others(when);
-    forget_farming(when);
     forget_namesakes(when);
     begin_at_when(when);
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
-    if (kind == "buys") forget_needs(when);
     if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths"})) count_more_than(when);
     if (one_of(kind, {"we_take", "they_take"})) name_buffs(when);
-    if (kind == "every") {
-        part_time(when);
-        tell_interval(when);
-    }
+    if (kind == "every") part_time(when);
     if (kind == "cs_below") {
         tell_rate(when);
         tell_farm_from_time(when);
     }
     if (kind == "gold") {
-        forget_purse(when);
         forget_lacking(when);
         tell_prices(when);
     }

@@ -83,6 +83,7 @@ PendingDialogue new_dialogue(const AuthoringTurn& turn, LocalReminderRequest dra
     dialogue.created_at_ms = turn.now_ms;
     dialogue.expires_at_ms = turn.now_ms + preview_ms;
     dialogue.draft = std::move(draft);
+    dialogue.draft.session_only &= turn.match_runs;  // "call mum after this match", said before it
     return dialogue;
 }
 
