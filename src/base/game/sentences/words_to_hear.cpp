@@ -75,7 +75,9 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
         is_ascii(text) && std::ranges::all_of(words, [&](const Word& word) {  // "… tell me | in 5"
             return !begins_in(text, word) || means_any(word, {"time", "number", "in", "stop", "please"});
         });
-    return is_mere_time || (kind != "every" && is_mere_question(text, words)) ||
+    // "Tell me | whenever I level up"
+    const bool is_when = ascii_lower(text).starts_with("whenever ") || ascii_lower(text).starts_with("every time ");
+    return is_mere_time || is_when || (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base", "位置", "呗"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&

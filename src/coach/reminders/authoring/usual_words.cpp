@@ -83,7 +83,9 @@ private:
             return is_any(condition["position"]) && !condition.contains("championKey") ? "count" : "";
         for (const char* field : {"event", "phase", "result", "call", "state", "metric", "mode", "area", "side"})
             if (const auto what = condition[field].as_text()) return *what;
-        return condition.contains("summoner") ? "summoner" : "";
+        for (const char* trait : {"summoner", "tag", "damage"})
+            if (condition.contains(trait)) return trait;
+        return "";
     }
 
     std::string whose_is(const Json& condition) const {

@@ -51,6 +51,8 @@ TEST(UsualWords, NameWhatHasHappened) {
         {{"我方射手血量低于40%"}, "Our ADC is low", "我方射手血不多了"},
         {{"我的血量低于30%"}, "Your health is low", "你血不多了"},
         {{"我对对面打野当前单挑打不过"}, "You'd lose to their jungler", "你打不过对面打野"},
+        {{"敌方阵容里有硬控的英雄至少2个"}, "Watch out for {tag_names}", "小心{tag_names}"},
+        {{"我身边我方至多1人"}, "You're on your own", "你落单了"},
         {{"我阵亡", "大龙刷新前60秒"}, "", "", 0, true},
     };
     for (const Case& c : cases) {
