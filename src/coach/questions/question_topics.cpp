@@ -376,10 +376,10 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     if (known["about"] == Json("buffs")) add_buff(plan, said);
     if (known["about"] == Json("lead") && said.say(money)) plan.set("wish", "gold");
     if (known["about"] == Json("plates") && said.say(how_many)) plan.set("wish", "count");
-    // "Corki's farm against Jhin's"
-    if (one_of(known["about"], {"farm", "level", "kill_score"}) && known["allyRef"].is_text() &&
-        known["targetRef"].is_text())
-        plan.set("about", "comparison");
+    // "Is Mundo going to carry?"
+    const bool is_of_friend = known["allyRef"].is_text() && !known["targetRef"].is_text();
+    if (known["about"] == Json("strongest") && is_of_friend && !said.say(targets) && !said.say(fears))
+        plan.set("side", "ally");
     if (known["about"] == Json("strongest") && !known["wish"].is_text()) {
         plan.erase("targetRef");  // "whom of them do I follow?"
         add_wish(plan, said);
