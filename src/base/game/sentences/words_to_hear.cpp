@@ -172,19 +172,30 @@ std::string with_its_name(std::string_view text, const std::vector<Word>& words)
     // The last that he has named before
     const auto begin = std::make_reverse_iterator(first);
     const auto name = std::find_if(begin, words.rend(), [](const Word& word) {
-        return means_any(word, {"item", "category", "potion"}) && !word.as("buy");
+        return means_any(word, {"item", "category", "potion", "ward", "objective"}) && !word.as("buy") &&
+               !ascii_lower(word.text).starts_with("trinket");  // a ward is placed, and not what holds it
     });
     if (first == words.end() || name == words.rend()) return std::string(text);
     if (one_of(text, {"买", "出", "做", "合"})) return fmt::format("{}{}", text, name->text);
     const auto next = first + 1;
-    const bool is_left_out = next != words.end() && begins_in(text, *next) &&
-                             one_of(ascii_lower(next->text), {"some", "it", "one", "them"}) &&
-                             one_of(ascii_lower(first->text), {"buy", "get", "sell", "use", "finish", "build", "grab"});
+    const bool is_left_out =
+        next != words.end() && begins_in(text, *next) &&
+        one_of(ascii_lower(next->text), {"some", "it", "one", "them"}) &&
+        one_of(ascii_lower(first->text), {"buy", "get", "sell", "use", "finish", "build", "grab", "place", "put",
+                                          "go for", "take", "kill", "contest", "start", "ward"});
     if (!is_left_out) return std::string(text);
     const auto condition =
         std::find_if(next, words.end(), [](const Word& word) { return ascii_equal(word.text, "if"); });
     const char* end = condition != words.end() && begins_in(text, *condition) ? condition->text.data() : text.end();
     return fmt::format("{} {}{}", first->text, name->text, trim_end(std::string_view(next->text.end(), end)));
+}
+
+// "问问我要 | 不要去下路": cut there, the question would forbid what it asks about.
+std::string_view with_whole_choice(std::string_view text, std::string_view said) {
+    constexpr std::string_view no = "不";
+    if (!text.starts_with(no) || text.data() < said.data() + no.size()) return text;
+    const std::string_view before(text.data() - no.size(), text.data());
+    return text.substr(no.size()).starts_with(before) ? std::string_view(before.data(), text.end()) : text;
 }
 
 // "插", "回": one character is too short for the ear. "小龙刷了叫我 | 去"
@@ -218,7 +229,7 @@ bool is_left_to_program(std::string_view text, const LeftLine& line, const std::
 WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words, const std::vector<Word>& whole,
                           std::string_view said) {
     const std::string_view language = language_of(said), why = reading.conditions.why;
-    std::string_view heard = reading.text;
+    std::string_view heard = with_whole_choice(reading.text, said);
     if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) ||
         holds_until(reading.kind, heard, words) ||
         (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))

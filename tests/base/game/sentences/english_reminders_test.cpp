@@ -236,7 +236,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"at 4 minutes tell me scuttle's up again", "开局240秒: Scuttle's up again"},
         {"remind me to help jungle at 3 min", "开局180秒: Help jungle"},
         {"when enemy jungler is dead and dragon is up remind me to start it",
-         "敌方打野阵亡, 小龙已经刷新且还没被拿: Start it"},
+         "敌方打野阵亡, 小龙已经刷新且还没被拿: Start dragon"},
         {"remind me to rush zhonyas when zed is level 6", "哪方「劫」等级达到6: Rush zhonyas"},
         {"remind me when i've got 2900 for deathcap", "我金币至少2900"},
         {"if i'm under half hp and enemy jungler is missing tell me to recall",

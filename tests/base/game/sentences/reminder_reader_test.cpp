@@ -64,6 +64,8 @@ TEST(ReminderReader, MakesNoScraps) {
         {"I always forget boots, so around eight minutes remind me to buy some if I don't have any.",
          "也许：开局480秒: Buy boots"},
         {"i always buy mejais, when i have 1600 gold tell me not to buy it", "我金币至少1600: Not to buy it"},
+        {"六分钟的时候问问我要不要去下路gank", "开局360秒: 要不要去下路gank"},
+        {"when dragon spawns remind me to take it", "小龙已经刷新且还没被拿: Take dragon"},
         {"八分钟了还没买鞋就骂我", "也许：开局480秒: 买鞋了吗？"},
         {"我死了骂我两句", "我阵亡: 专心点，别乱来"},
         {"laugh when our yasuo dies", "我方「亚索」阵亡: Ha ha ha"},
