@@ -1,5 +1,6 @@
 #include "coach/reminders/authoring/rule_composer.hpp"
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "coach/reminders/authoring/missing_numbers.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
 #include "support/stored_reminders.hpp"
@@ -36,6 +37,20 @@ TEST(RuleComposer, MakesARule) {
     const auto removed = std::get<RuleChange>(compose_rule_change(request("删除「小龙」"), stored, ""));
     EXPECT_EQ(removed.rule["id"], Json("c"));
     EXPECT_EQ(removed.rules.size(), 2u);
+}
+
+// Two hardly ever die within the same second.
+TEST(RuleComposer, TakesDeathsBesideOthersAsStates) {
+    const auto deaths_in = [](std::string_view sentence) {
+        const auto made = std::get<RuleChange>(compose_rule_change(request(sentence), stored, "new"));
+        std::string kinds;
+        for (const Json& condition : made.rule["conditions"].items())
+            kinds += fmt::format("{} {};", text_of(condition["kind"]), text_of(condition["metric"]));
+        return kinds;
+    };
+    EXPECT_EQ(deaths_in("敌方射手阵亡并且敌方辅助阵亡提醒我推塔"), "stat isDead;stat isDead;");
+    EXPECT_EQ(deaths_in("敌方射手阵亡或者敌方辅助阵亡提醒我推塔"), "death ;death ;");
+    EXPECT_EQ(deaths_in("敌方射手阵亡提醒我推塔"), "death ;");
 }
 
 TEST(RuleComposer, AsksOneThingAtATime) {
