@@ -175,6 +175,21 @@ void add_compared(Json& plan, const Sentence& sentence, const Json& facts, std::
         plan.set("targetRef", facts["laneOpponent"]);
 }
 
+// "Azir's soldiers", "morganas shield", "霞的羽毛": what he names is a thing of that player, and not the player.
+bool names_thing_of(const Sentence& sentence, const Json& player, const Json& facts) {
+    for (const Word& word : sentence) {
+        const auto* champion = word.as("champion");
+        if (!champion || sentences::player_called(word, facts) != &player) continue;
+        const std::string said = ascii_lower(word.text), name = ascii_lower(champion->value),
+                          goes_on = ascii_lower(std::string_view(word.text.end(), sentence.back().text.end()));
+        const bool is_possessive = goes_on.starts_with("'s ") || goes_on.starts_with("' ") ||
+                                   goes_on.starts_with("的") || said.ends_with("'s") ||
+                                   (said.ends_with('s') && !name.ends_with('s') && goes_on.starts_with(' '));
+        if (is_possessive) return true;
+    }
+    return false;
+}
+
 // What stands between two words of a sentence
 std::string between(const Word& one, const Word& other) {
     return ascii_lower(trim(std::string_view(one.text.end(), other.text.begin())));
@@ -301,6 +316,13 @@ std::optional<std::string_view> named_objective(const Sentence& sentence) {
     return named;
 }
 
+std::vector<std::uint32_t> traits_of_question(const Sentence& sentence) {
+    auto traits = sentences::traits_of(sentence);
+    for (const std::uint32_t word : sentences::strange_words(sentence))
+        if (!learned().knows(word)) traits.push_back(sentences::never_seen());
+    return traits;
+}
+
 // Of questions that were never learned from. Who asks for something that nobody here can know would rather hear that
 // than an answer to something else, so a fair chance of it is enough.
 constexpr double likely = 0.5, sure = 0.6, may_be_none = 0.3;
@@ -332,7 +354,7 @@ bool names_alone(const Sentence& sentence) {
 Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, match_facts);
-    const auto traits = sentences::traits_of(sentence);
+    const auto traits = traits_of_question(sentence);
     Json plan = Json::object({{"family", not_question}});
     auto [family, sureness] = family_of(sentence, text, traits);
     const auto others = duel_of_others(sentence, match_facts);
@@ -362,7 +384,10 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         if (topic.value != "now") add_topic(made, topic.value);
     }
     if (family == "defend" || made["about"] == Json("approach"))
-        if (const Json* enemy = first_called(sentence, match_facts, "enemy")) made.set("targetRef", (*enemy)["id"]);
+        if (const Json* enemy = first_called(sentence, match_facts, "enemy")) {
+            if (made["about"] == Json("approach") && names_thing_of(sentence, *enemy, match_facts)) return plan;
+            made.set("targetRef", (*enemy)["id"]);
+        }
     if (one_of(family, {scoreboard, "next_item"})) add_things(made, sentence);
     if (family.starts_with("objective"))
         made.set("objective", named_objective(sentence).value_or(guess("objective").value));
@@ -374,6 +399,7 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         if (place == "his") place = sentences::lane_of_named(sentence, match_facts);
         made.set("destination", place == "fight" ? named_objective(sentence).value_or(place) : place);
     }
+    if (sureness < likely) return plan;
     if (names_alone(sentence)) made.set("isBare", true);
     if (sureness < sure) made.set("isDoubtful", true);
     const bool is_about_player = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
@@ -388,7 +414,7 @@ bool is_mere_name(std::string_view words, const Json& match_facts) {
 bool is_for_coach(std::string_view words) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, {});
-    const auto [family, sureness] = family_of(sentence, text, sentences::traits_of(sentence));
+    const auto [family, sureness] = family_of(sentence, text, traits_of_question(sentence));
     return family != not_question && sureness >= sure;
 }
 

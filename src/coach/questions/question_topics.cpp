@@ -185,6 +185,7 @@ constexpr Phrase we[] = {"我们", "咱", " WE "};
 constexpr Phrase how_long[] = {"几秒", "多久", "冷却", "转好", "CD", " HOW LONG ", " COOLDOWN ", " COOLDOWNS "};
 constexpr Phrase nearby[] = {"有人",   "附近",    "旁边",     "那边",     "边上",     "蹲",
                              " NEAR ", " CLOSE ", " AROUND ", " ANYONE ", " ANYBODY "};
+constexpr Phrase own[] = {"我", " MY ", " I ", " MINE "};
 constexpr Phrase own_flash[] = {"我闪", "我的闪", "自己的闪", " MY FLASH ", " MY F ", " OWN FLASH "};
 constexpr Phrase baron[] = {"大龙", "男爵", " BARON ", " NASH "}, dragon[] = {"小龙", " DRAGON ", " DRAKE ", " DRAG "};
 
@@ -404,8 +405,13 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     if (known["about"] == Json("missing") && !said.say(nearby) && (said.say(baron) || said.say(dragon)))
         plan.set("objective", said.say(baron) ? "baron" : "dragon");
     if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
-    if (known["about"] == Json("cooldown") && !known["slot"].is_text() && !known["spell"].is_text())
-        add_effect(plan, said);
+    if (known["about"] == Json("cooldown") && !known["spell"].is_text()) {
+        if (!known["slot"].is_text()) add_effect(plan, said);
+        // "The cage" or "who of them has no ult": it isn't his own, and nobody knows whose.
+        const bool is_named = known["targetRef"].is_text() || known["allyRef"].is_text();
+        const bool is_known = known["slot"].is_text() || known["effect"].is_text();
+        if (!is_named && !said.say(own) && (!is_known || said.say(the_enemies))) plan.set("family", "not_question");
+    }
     // "How many seconds until Volibear is back?" names no ability.
     if (known["about"] == Json("cooldown") && known["targetRef"].is_text() && !known["slot"].is_text() &&
         !known["spell"].is_text() && said.say(returns))

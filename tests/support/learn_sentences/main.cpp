@@ -21,6 +21,7 @@ namespace {
 struct Example {
     std::vector<std::uint32_t> traits;
     std::map<std::string_view, std::string> meaning;  // by the aspects of it that it has
+    std::vector<std::uint32_t> strange_words = {};
 };
 
 // The lane may be that of a player who is named: "help garen".
@@ -53,6 +54,7 @@ void add_question(std::string_view line, const Json& match, std::vector<Example>
     if (family == "participation_brief" && !about.empty())
         example.meaning["destination"] = destination_of(about, words, match);
     if (family == "scoreboard") example.meaning["topic"] = about;
+    example.strange_words = sentences::strange_words(words);
     examples.push_back(std::move(example));
     if (!one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget", "scoreboard"})) return;
     if (sentences::is_of_whoever_is_named(about)) return;
@@ -229,9 +231,13 @@ void learn_questions() {
     for (const auto& [line, match] : known) add_question(line, *match, examples);
     const std::size_t known_count = examples.size();
     for (const auto& [line, match] : questions_beside_talk(known)) add_question(line, *match, examples);
-    write_learned(
-        {"questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "plan", "is_meant"}},
-        examples, known_count);
+    const Lesson lesson{
+        "questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "plan", "is_meant"}};
+    const auto common = common_traits(std::span(examples).first(known_count), lesson.fewest);
+    for (Example& example : examples)
+        for (const std::uint32_t word : example.strange_words)
+            if (!common.contains(word)) example.traits.push_back(sentences::never_seen());
+    write_learned(lesson, examples, known_count);
 }
 
 // "Tell me", "别让我": he asks for it, and doesn't only note what there is to do.

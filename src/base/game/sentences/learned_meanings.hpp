@@ -23,6 +23,7 @@ public:
     Guess guess(std::string_view aspect, std::span<const std::uint32_t> traits) const;
     // How likely each of these values is, in the order of the document, which is that of the alphabet
     std::span<const std::string> values(std::string_view aspect) const { return aspects_.find(aspect)->second.values; }
+    bool knows(std::uint32_t trait) const { return weights_of(trait) != nullptr; }
     std::vector<double> chances(std::string_view aspect, std::span<const std::uint32_t> traits) const;
 
 private:

@@ -111,6 +111,20 @@ std::vector<std::uint32_t> traits_of(std::span<const Word> sentence, const Word*
     return traits.take();
 }
 
+std::vector<std::uint32_t> strange_words(std::span<const Word> sentence) {
+    constexpr std::size_t shortest = 3;
+    Traits traits;
+    for (const Token& token : tokens_of(sentence))
+        if (token.word->meanings.empty() && is_ascii(token.key) && token.key.size() >= shortest)
+            traits.add("", token.key + ' ');
+    return traits.take();
+}
+std::uint32_t never_seen() {
+    Traits traits;
+    traits.add("?", "");
+    return traits.take().front();
+}
+
 std::vector<std::uint32_t> traits_at(std::span<const Token> tokens, std::size_t place) {
     constexpr int far = 4, near = 2;
     const auto here = static_cast<int>(place), count = static_cast<int>(tokens.size());

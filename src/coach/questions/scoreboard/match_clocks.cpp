@@ -160,8 +160,10 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
                                 fmt::arg("slot", slot), fmt::arg("time", time));
         all += fmt::format("{}{} {}", all.empty() ? "" : ", ", text_of(entry["slot"]), time);
     }
-    return slot.empty() && !all.empty() ? question.say("score.cooldown.all", name, fmt::arg("list", all))
-                                        : question.say("score.cooldown.unknown");
+    // "The black shield" is somebody else's.
+    const bool is_his = question.named() || !question.plan["effect"].is_text();
+    return slot.empty() && !all.empty() && is_his ? question.say("score.cooldown.all", name, fmt::arg("list", all))
+                                                  : question.say("score.cooldown.unknown");
 }
 
 }

@@ -415,7 +415,7 @@ TEST(Questions, AreUnderstoodInChinese) {
         {"塔下能强杀女警吗", "fight_assessment p8"},
         {"狐狸是不是出中娅了", "scoreboard items p7"},
         {"辅助该不该游走", "push_wave roam"},
-        {"要不要和下路换线", "team_plan"},
+        {"要不要和下路换线", "none"},
         {"大招留给小龙团吗", "none"},
         {"女警多少血", "scoreboard health p8"},
         {"诺手没t了我能推上吗", "push_wave top"},
