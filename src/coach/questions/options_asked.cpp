@@ -67,9 +67,9 @@ Json deed_of(std::string_view half, const Json& facts) {
 
 // "Help top or stay": he only asks whether to do the other thing.
 bool stays(std::string_view half) {
-    constexpr std::string_view staying[] = {" stay ",    " keep ", " farm ", " wait ", " hold ", " one more ",
-                                            " another ", "留",     "待",     "呆",     "再",     "继续",
-                                            "吃线",      "发育",   "等",     "补刀"};
+    constexpr std::string_view staying[] = {" stay ",     " still ",   " keep ", " farm ", " wait ", " hold ",
+                                            " one more ", " another ", "留",     "待",     "呆",     "再",
+                                            "继续",       "吃线",      "发育",   "等",     "补刀"};
     const std::string lower = fmt::format(" {} ", ascii_lower(half));
     return std::ranges::any_of(staying, [&](std::string_view word) { return lower.contains(word); });
 }

@@ -316,6 +316,8 @@ std::vector<std::string_view> lanes_named(const QuestionWords& said) {
 
 bool asks_for_own_respawn(const Json& plan, const QuestionWords& said) {
     if (!said.say(revives) || said.say(monsters) || said.say(his_opponent)) return false;
+    if (plan["about"] == Json("respawn") && plan["family"] == Json("scoreboard"))
+        return !plan.contains("wish") && !plan.contains("allyRef") && !plan.contains("targetRef");
     return plan["family"] == Json("objective_timer") ||
            (plan["family"] == Json("whereabouts") && plan["assassinTargetExplicit"] == Json(false));
 }
@@ -327,7 +329,7 @@ void be_about(Json& plan, std::string_view family, std::string_view topic) {
 
 // Which of the towers: "is our bot inhibitor turret still there?"
 void add_tower(Json& plan, const QuestionWords& said) {
-    constexpr Phrase left[] = {"还剩", "还有几", "剩几", " LEFT ", " REMAINING "};
+    constexpr Phrase left[] = {"还剩", "还有几", "剩几", " LEFT ", " REMAINING ", " STILL "};
     constexpr Phrase base[] = {"高地", "水晶塔", " INHIB ", " INHIBITOR ", " BASE ", " T3 "},
                      inner[] = {"二塔", " INNER ", " SECOND ", " T2 "},
                      outer[] = {"一塔", "外塔", " OUTER ", " FIRST ", " T1 "};
@@ -373,6 +375,9 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     const Json& known = plan;
     const bool is_own = one_of(known["wish"], {"front", "follow"}) || one_of(known["trait"], {"engage", "peel"});
     if (is_own && !known["side"].is_text()) plan.set("side", "ally");
+    // "Do we have enough CC?"
+    if (one_of(known["about"], {"trait", "damage_kind"}) && said.say(we) && !said.say(the_enemies))
+        plan.set("side", "ally");
     if (known["about"] == Json("towers")) add_tower(plan, said);
     if (known["about"] == Json("buffs")) add_buff(plan, said);
     if (known["about"] == Json("lead") && said.say(money)) plan.set("wish", "gold");

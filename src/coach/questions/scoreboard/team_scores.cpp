@@ -259,6 +259,7 @@ LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
 LiveAnswer place_in_fight(const ScoreQuestion& question) {
     const LivePlayer* found = toughest(question);
     if (!found) return question.say("score.unknown");
+    if (!question.is_about_own_team()) return question.say("score.tank", fmt::arg("name", question.name_of(*found)));
     return found == question.match().me() ? question.say("score.front.me")
                                           : question.say("score.front", fmt::arg("name", question.name_of(*found)));
 }
