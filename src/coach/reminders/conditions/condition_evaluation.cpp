@@ -392,7 +392,6 @@ std::optional<double> ConditionEvaluation::figure_of(const LivePlayer& player, s
     if (metric == "level") return team == "enemy" ? std::nullopt : number(player.level);
     if (metric == "gold") return pass_.match.own.gold;
     if (metric == "isDead") return number(player.dead);
-    if (metric == "lane_return") return lane_return_seconds(player);
     if (metric == "kills") return number(kills);
     if (metric == "deaths") return number(deaths);
     if (metric == "assists") return number(assists);
@@ -402,9 +401,19 @@ std::optional<double> ConditionEvaluation::figure_of(const LivePlayer& player, s
     return static_cast<double>(*kills + *assists) / static_cast<double>(std::max<std::uint64_t>(*deaths, 1));
 }
 
+// Who lives again still has to walk there.
+std::optional<double> ConditionEvaluation::lane_return(const LivePlayer& player, const std::string& player_key) {
+    Json& arrives_at = memory_.value_memory[player_key + ":arrives"];
+    const auto from_death = lane_return_seconds(player);
+    if (from_death) arrives_at = player_.game_time + *from_death;
+    const double left = arrives_at.as_f64().value_or(0) - player_.game_time;
+    return from_death || player.dead != false || left <= 0 ? from_death : std::optional(left);
+}
+
 Truth ConditionEvaluation::stat(const Json& condition, const LivePlayer& player, const std::string& player_key) {
     const std::string_view metric = text_of(condition["metric"]);
-    const auto value = figure_of(player, metric, text_of(condition["team"]));
+    const auto value = metric == "lane_return" ? lane_return(player, player_key)
+                                               : figure_of(player, metric, text_of(condition["team"]));
     // Who lives isn't on his way back: his next death counts again.
     if (!value && metric == "lane_return" && is_single_ && player.dead == false)
         return truth_of(note_flag_rise(memory_, player_key, false));

@@ -67,6 +67,7 @@ private:
     };
     PlayerAnswer of_player(const Json& condition, ConditionKind kind, const LivePlayer& player);
     Truth stat(const Json& condition, const LivePlayer& player, const std::string& player_key);
+    std::optional<double> lane_return(const LivePlayer& player, const std::string& player_key);  // in seconds
     Truth death(const Json& condition, const LivePlayer& player, const std::string& player_key);
     Truth respawn(const LivePlayer& player, const std::string& player_key);
     std::optional<double> figure_of(const LivePlayer& player, std::string_view metric, std::string_view team) const;

@@ -73,6 +73,19 @@ TEST_F(Reminders, KnowTheWayBackToTheLane) {
     EXPECT_THAT(at(612), IsEmpty());
 }
 
+// Zed respawns at 610, and walks for 17 seconds.
+TEST_F(Reminders, TellWhenTheOpponentIsBackInHisLane) {
+    watch(
+        R"({"kind": "stat", "metric": "lane_return", "value": 5, "team": "enemy", "position": "self", "compare": "lte"})");
+    at(599);
+    dead = {7};
+    match.player(7).set("respawnTimer", 10.0);
+    EXPECT_THAT(at(600), IsEmpty());
+    dead = {};
+    match.player(7).set("respawnTimer", 0.0);
+    EXPECT_THAT(notices_at_times({611, 621, 622, 623, 640}), ElementsAre(0, 0, 1, 0, 0));
+}
+
 TEST_F(Reminders, FireWhenAFigureIsReached) { EXPECT_THAT(notices_at_levels({5, 6, 6}), ElementsAre(0, 1, 0)); }
 
 // Who plays never becomes true, so that alone would never be told.

@@ -247,17 +247,17 @@ TEST_F(RuleConditions, BranchesOfOneRuleAreNewsEachForItself) {
 TEST_F(RuleConditions, ADeathCountsAgainAfterTheReturn) {
     ask("and",
         {R"({"kind":"stat","metric":"lane_return","team":"enemy","position":"MID","compare":"lte","value":20})"});
-    auto dead = [&](double respawn) {
+    auto dead = [&](double time, double respawn) {
         match.player(7).set("isDead", respawn > 0);
         match.player(7).set("respawnTimer", respawn);
-        return at(600).pulse;
+        return at(time).pulse;
     };
-    EXPECT_FALSE(dead(0));
-    EXPECT_FALSE(dead(10));
-    EXPECT_TRUE(dead(3));
-    EXPECT_FALSE(dead(2));
-    EXPECT_FALSE(dead(0));
-    EXPECT_TRUE(dead(1));
+    EXPECT_FALSE(dead(600, 0));
+    EXPECT_FALSE(dead(601, 10));
+    EXPECT_TRUE(dead(608, 3));
+    EXPECT_FALSE(dead(609, 2));
+    EXPECT_FALSE(dead(628, 0));
+    EXPECT_TRUE(dead(700, 1));
 }
 
 TEST_F(RuleConditions, KnowWhoBoughtWhat) {
