@@ -148,7 +148,9 @@ ConditionAnswer holds::ally_lane_state(const Json& condition, const ConditionCon
         if (!any_position && text_of(condition["position"]) != position) continue;
         const Json& ally = context.reading("allies")[position];
         const Truth truth = is_valid_until(ally, context.pass.now_ms) ? ally_is(ally, condition) : Truth::unknown;
-        matches.has_unknown |= truth == Truth::unknown;
+        // The player himself has no portrait among his teammates'.
+        const bool is_self = any_position && position == match_role_label(context.pass.role);
+        matches.has_unknown |= truth == Truth::unknown && !is_self;
         if (truth != Truth::yes) continue;
         if (matches.lanes.empty())
             facts = Json::object({{"position", position},

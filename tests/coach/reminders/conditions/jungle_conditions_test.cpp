@@ -96,6 +96,10 @@ TEST_F(JungleConditions, WatchTheLanes) {
     EXPECT_EQ(truth(R"({"kind":"ally_lane_state","position":"ADC","metric":"health","value":40})"), Truth::no);
     EXPECT_EQ(truth(R"({"kind":"ally_lane_state","position":"TOP","metric":"health","value":40})"), Truth::unknown);
 
+    know("allies", R"({"TOP": {"expiresAtMs": 1000001, "health": 50}, "ADC": {"expiresAtMs": 1000001, "health": 40},
+                       "SUPPORT": {"expiresAtMs": 1000001, "health": 90}})");
+    EXPECT_EQ(truth(any), Truth::no) << "he is in the middle himself";
+
     const char* over = R"({"kind":"lane_over_river","side":"enemy","lane":"any","holdSeconds":5,"selfNearby":true})";
     know("laneCrossings", R"({"enemy": {
         "top": {"over": true, "expiresAtMs": 1000001, "selfNearby": false, "sinceGameTime": 500, "observedGameTime": 600},
