@@ -35,7 +35,7 @@ struct Topic {
     std::string_view name, family, about, wish, trait = "";
 };
 constexpr Topic topics[] = {{"position", scoreboard, "strongest", "front"},
-                            {"tank", scoreboard, "strongest", "front"},
+                            {"tank", scoreboard, "strongest", "tank"},
                             {"follow", scoreboard, "strongest", "follow"},
                             {"next_tower", scoreboard, "next_tower", ""},
                             {"invade", "team_plan", "jungle", "invade"},

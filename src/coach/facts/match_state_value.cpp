@@ -280,4 +280,12 @@ Json evaluate_match_state_value(const LiveMatch& match, MatchStateValueState& st
     return chances_of_player(match, *model, features, minute, missing);
 }
 
+std::optional<double> chance_of_winning(const LiveMatch& match) {
+    MatchStateValueState state;
+    const ItemPrices prices = item_prices_of(match);
+    for (const LivePlayer& player : match.players)
+        state.purchases.since_purchase(player, items_worth(prices, player), 0);
+    return evaluate_match_state_value(match, state)["p"].as_f64();
+}
+
 }

@@ -206,13 +206,29 @@ void tell_when(Json& answer, const Appearance& monster) {
     answer.set("situation", is_said ? std::string_view() : monster.sentence);
 }
 
+// "Can the two of us do Baron?", while others live who can come
+std::optional<LiveAnswer> answer_to_few(const QuestionInputs& in, std::string_view objective) {
+    constexpr std::uint64_t few = 2;
+    const auto party = in.plan["party"].as_u64();
+    const int enemies = count_living_players(in.context.match()).enemy;
+    if (!party || *party > few || enemies == 0 || !one_of(objective, {"baron", "elder"})) return {};
+    LiveAnswer answer = plain_answer("objective_fight", "skip",
+                                     native_text(in.locale, *party == 1 ? "objective.alone" : "objective.two",
+                                                 fmt::arg("monster", monster_phrase(objective, in.locale)),
+                                                 fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : "")),
+                                     in.locale);
+    answer.evidence.set("askedObjective", objective);
+    return answer;
+}
+
 Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
     // "Dragon or end?": who can end the match leaves the dragon.
     if (in.plan["orEnd"] == Json(true))
         if (const auto end = end_in_reach(in.context, in.locale); end && end->stance == "end")
             return written(*end, "objective_fight");
     const std::string_view objective = text_or(in.plan["objective"], "next");
-    const LiveAnswer answer = answer_objective_fight(in.context, objective, in.locale, in.now_ms);
+    const auto too_few = answer_to_few(in, objective);
+    const LiveAnswer answer = too_few ? *too_few : answer_objective_fight(in.context, objective, in.locale, in.now_ms);
     Json result = written(answer, "objective_fight");
     result.set("caption", answer.caption());  // has several lines
     // "Don't start it yet" sounds as if it were there.
@@ -415,6 +431,8 @@ std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
     if (about == "ward") return strategy::ward(question);
     if (about == "approach") return strategy::approach(question);
     if (about == "jungle") return strategy::clear_camps(question);
+    if (about == "stall") return strategy::stall(question);
+    if (about == "tempo") return strategy::tempo(question);
     return {};
 }
 
@@ -500,7 +518,13 @@ int worth_of(const Json& answer) {
 // "Grubs or dragon?": what is gone is no choice, and of two that are yet to come the first comes first.
 std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const std::vector<Choice>& choices) {
     const ObjectiveTimerSet timers = objective_timers(in.context.match(), in.context.game_time);
-    std::vector<std::pair<double, std::string>> awaited;
+    constexpr double worth_waiting = 30;  // for the one that decides more
+    struct Awaited {
+        double cost;
+        std::string told;
+        std::string_view monster;
+    };
+    std::vector<Awaited> awaited;
     std::string gone;
     const Choice* best = nullptr;
     std::string_view name;
@@ -515,13 +539,14 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
         if (timer->is_gone) {
             gone += told + std::string(gap);
         } else if (timer->spawns_at > in.context.game_time) {
-            awaited.emplace_back(timer->spawns_at, told);
+            awaited.push_back(
+                {timer->spawns_at - (one_of(monster, {"baron", "elder"}) ? worth_waiting : 0), told, monster});
         } else if (!best || best->worth < choices[i].worth) {
             best = &choices[i];
             name = monster;
         }
     }
-    std::ranges::sort(awaited);
+    std::ranges::sort(awaited, {}, &Awaited::cost);
     std::string line = gone;
     if (best) {
         const std::string_view called = monster_phrase(name, in.locale);
@@ -529,9 +554,13 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
                     ? best->line
                     : native_text(in.locale, "answer.about", fmt::arg("name", begin_sentence(called, in.locale)),
                                   fmt::arg("line", best->line));
-        if (best->worth <= bad && !awaited.empty()) line += std::string(gap) + awaited.front().second;
+        if (best->worth <= bad && !awaited.empty()) line += std::string(gap) + awaited.front().told;
     } else {
-        for (const auto& [at, told] : awaited) line += told + std::string(&told == &awaited.back().second ? "" : gap);
+        if (awaited.size() > 1)
+            line += native_text(
+                in.locale, "answer.first",
+                fmt::arg("monster", begin_sentence(monster_phrase(awaited.front().monster, in.locale), in.locale)));
+        for (const Awaited& one : awaited) line += one.told + std::string(&one == &awaited.back() ? "" : gap);
     }
     Json answer = best ? best->answer : choices.front().answer;
     for (const char* key : {"voiceLine", "conclusion", "caption"}) answer.set(key, line);

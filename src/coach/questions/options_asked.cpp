@@ -37,19 +37,6 @@ std::optional<Halves> halves_of(std::string_view words) {
     return {};
 }
 
-// The great monsters that he names, in their order
-std::vector<std::string> monsters_named(std::string_view words, const Json& facts) {
-    std::vector<std::string> named;
-    const std::string text = sentences::without_choices(words);
-    for (const auto& word : sentences::read_question(text, facts)) {
-        const auto* objective = word.as("objective");
-        if (!objective || objective->value == "scuttle") continue;
-        std::string name(objective->value == "voidgrubs" ? "grubs" : std::string_view(objective->value));
-        if (std::ranges::find(named, name) == named.end()) named.push_back(std::move(name));
-    }
-    return named;
-}
-
 Json to_take(std::string_view monster) { return Json::object({{"family", "objective_fight"}, {"objective", monster}}); }
 
 // Something to do; null for what only tells him something. Who names a monster as one of two things to choose from
@@ -80,6 +67,18 @@ Json either(const Json& first, const Json& second) {
     return plan;
 }
 
+}
+
+std::vector<std::string> monsters_named(std::string_view words, const Json& facts) {
+    std::vector<std::string> named;
+    const std::string text = sentences::without_choices(words);
+    for (const auto& word : sentences::read_question(text, facts)) {
+        const auto* objective = word.as("objective");
+        if (!objective || objective->value == "scuttle") continue;
+        std::string name(objective->value == "voidgrubs" ? "grubs" : std::string_view(objective->value));
+        if (std::ranges::find(named, name) == named.end()) named.push_back(std::move(name));
+    }
+    return named;
 }
 
 Json plan_with_options(std::string_view words, Json plan, const Json& match_facts) {

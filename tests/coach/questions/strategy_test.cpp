@@ -105,7 +105,7 @@ TEST_F(Strategy, WeighsWhatHeChoosesBetween) {
         << "there is no Baron yet";
     EXPECT_EQ(ask(R"({"family": "objective_fight", "options": [{"family": "objective_fight", "objective": "baron"},
                       {"family": "objective_fight", "objective": "herald"}]})"),
-              "Herald in 3 min 20s. Baron in 8 min 20s.");
+              "Herald first. Herald in 3 min 20s. Baron in 8 min 20s.");
 }
 
 TEST(YesOrNo, ComesFirst) {

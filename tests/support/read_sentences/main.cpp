@@ -1,6 +1,7 @@
 #include <fstream>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
+#include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_topics.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
@@ -20,8 +21,8 @@ struct Understood {
 Json match = match_of_questions();
 
 Understood understand_question(std::string_view said) {
-    const Json read = coach::plan_with_options(
-        said, coach::plan_with_topic(said, plan_question(fmt::format("{}?", said), match)), match);
+    const Json topic = coach::plan_with_topic(said, plan_question(fmt::format("{}?", said), match));
+    const Json read = coach::plan_with_options(said, coach::plan_with_number(said, topic, match), match);
     std::string plan = plan_in_words(read);
     const auto& options = read["options"].items();
     if (options.size() > 1) plan += fmt::format(" or {}", plan_in_words(options[1]));

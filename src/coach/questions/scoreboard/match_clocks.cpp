@@ -12,6 +12,7 @@
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
 
 namespace tarnivel::coach::scores {
 
@@ -29,10 +30,33 @@ std::string_view slot_asked_about(const ScoreQuestion& question, const LivePlaye
     return {};
 }
 
+// "How long is the hook down?" is about whoever has one.
+const LivePlayer* whose_ability(const ScoreQuestion& question) {
+    const LivePlayer* me = question.match().me();
+    if (question.named()) return question.named();
+    if (!question.plan["effect"].is_text() || (me && !slot_asked_about(question, *me).empty())) return me;
+    const LivePlayer* found = nullptr;
+    for (const LivePlayer& player : question.match().players) {
+        if (slot_asked_about(question, player).empty()) continue;
+        if (found) return nullptr;
+        found = &player;
+    }
+    return found;
+}
+
 }
 
 LiveAnswer clock(const ScoreQuestion& question) {
     return question.say("score.clock", fmt::arg("clock", format_game_clock(question.context.game_time)));
+}
+
+LiveAnswer surrender(const ScoreQuestion& question) {
+    constexpr double from = 900;
+    const double left = from - question.context.game_time;
+    if (left > 0) return question.say("score.surrender.not_yet", fmt::arg("time", time_in(question, left)));
+    LiveAnswer answer = question.say("score.surrender");
+    answer.situation = lead(question).conclusion;
+    return answer;
 }
 
 LiveAnswer plates(const ScoreQuestion& question) {
@@ -136,7 +160,7 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
         return question.say("score.cooldown.spell",
                             fmt::arg("time", time_in(question, *seconds * 100 / (100 + haste))));
     }
-    const LivePlayer* player = question.named() ? question.named() : question.match().me();
+    const LivePlayer* player = whose_ability(question);
     if (!player) return question.say("score.cooldown.unknown");
     const std::string champion = question.name_of(*player);
     const auto name = fmt::arg("name", champion);

@@ -64,8 +64,10 @@ std::string item_list(const ScoreQuestion& question, const LivePlayer& player) {
 std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const LivePlayer& player) {
     const auto category = item_category_called(text_of(question.plan["category"]));
     const auto item = parse_u64(text_of(question.plan["item"]));
+    if (player.items && std::ranges::find(*player.items, item, &LiveItem::id) != player.items->end())
+        return item;  // a ward or a trinket, too
     for (const std::uint64_t id : equipment_of(player))
-        if (id == item || (category && category_has_item(*category, id))) return id;
+        if (category && category_has_item(*category, id)) return id;
     return {};
 }
 
@@ -221,7 +223,23 @@ LiveAnswer comparison(const ScoreQuestion& question) {
     return parts.empty() ? answer : answer_with_detail(std::move(answer), parts);
 }
 
+namespace {
+
+LiveAnswer trinket(const ScoreQuestion& question) {
+    constexpr std::uint64_t trinkets[] = {3340, 3363, 3364};
+    const LivePlayer* player = question.named_or_opponent();
+    if (player && player->items)
+        for (const LiveItem& item : *player->items)
+            if (std::ranges::find(trinkets, item.id) != std::end(trinkets))
+                return question.say("score.items.yes", fmt::arg("name", question.name_of(*player)),
+                                    fmt::arg("item", item_name(question, item.id)));
+    return question.say("score.unknown");
+}
+
+}
+
 LiveAnswer items(const ScoreQuestion& question) {
+    if (question.plan["wish"] == Json("trinket")) return trinket(question);
     const bool is_about_one = question.plan["item"].is_text() || question.plan["category"].is_text();
     if (is_about_one && !question.named()) return who_has_item(question);
     const LivePlayer* player = question.named_or_opponent();

@@ -1,15 +1,19 @@
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/combat_stats.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/mayhem_answers.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
+#include "coach/questions/scoreboard/rankings.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
@@ -59,9 +63,36 @@ LiveAnswer first_blood(const ScoreQuestion& question) {
     return question.say("score.first_blood.none");
 }
 
+// "Who took the last dragon?"
+LiveAnswer taken(const ScoreQuestion& question) {
+    using enum LiveEvent::Kind;
+    const LiveMatch& match = question.match();
+    const std::string_view monster = text_of(question.plan["objective"]);
+    if (monster == "grubs") return scores::grubs(question);
+    const LiveEvent::Kind kind = monster == "baron"    ? baron_killed
+                                 : monster == "herald" ? herald_killed
+                                                       : dragon_killed;
+    const LiveEvent* found = nullptr;
+    for (const LiveEvent& event : match.events)
+        if (event.kind == kind && (kind != dragon_killed || event.is_elder.value_or(false) == (monster == "elder")) &&
+            (!found || question.plan["wish"] != Json("first")))
+            found = &event;
+    const LivePlayer* by = found ? match.at(found->killer) : nullptr;
+    if (!by) return question.say(found ? "score.unknown" : "score.taken.none");
+    return question.say(match.is_ally(*by) ? "score.taken.ours" : "score.taken.theirs",
+                        fmt::arg("name", question.name_of(*by)),
+                        fmt::arg("time", timing_phrase(question.context.game_time - found->time, question.locale)));
+}
+
 // What the game shows on the screen alone
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
-LiveAnswer health(const ScoreQuestion& question) { return question.say("score.health"); }
+LiveAnswer health(const ScoreQuestion& question) {
+    const LivePlayer* player = question.named();
+    const auto defenses = player && player != question.match().me() ? target_defenses(*player) : std::nullopt;
+    if (!defenses) return question.say("score.health");
+    return question.say("score.health.full", fmt::arg("name", question.name_of(*player)),
+                        fmt::arg("health", std::round(defenses->health / 50) * 50));
+}
 LiveAnswer bounty(const ScoreQuestion& question) {
     return question.say("score.bounty", fmt::arg("score", scores::kill_score(question).conclusion));
 }
@@ -112,6 +143,13 @@ constexpr Topic topics[] = {
     {"spike", scores::next_spike},
     {"plates", scores::plates, true},
     {"next_tower", scores::next_tower, true},
+    {"ranking", scores::ranking},
+    {"participation", scores::participation},
+    {"reason", scores::reason},
+    {"ultimates", scores::ultimates},
+    {"rival", scores::rival},
+    {"taken", taken, true},
+    {"surrender", scores::surrender, true},
 };
 
 }

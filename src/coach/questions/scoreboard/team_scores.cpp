@@ -7,6 +7,7 @@
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
+#include "coach/facts/match_state_value.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/facts/tower_keys.hpp"
@@ -76,6 +77,21 @@ LiveAnswer kills(const ScoreQuestion& question) {
     return answer;
 }
 
+namespace {
+
+// "Can we still win?"; nobody can tell it to the percent.
+LiveAnswer tell_chance(const ScoreQuestion& question, double chance) {
+    constexpr double unit = 5, least = 0.05, worth_playing = 0.1;
+    const double percent = std::round(100 * std::clamp(chance, least, 1 - least) / unit) * unit;
+    LiveAnswer answer = question.say("score.chance", fmt::arg("percent", percent));
+    answer.affirms = chance >= worth_playing;
+    const Json plan = Json::object({{"about", "lead"}});
+    answer.situation = lead({question.context, question.facts, plan, question.locale}).conclusion;
+    return answer;
+}
+
+}
+
 LiveAnswer lead(const ScoreQuestion& question) {
     constexpr std::int64_t even = 1000;
     const LiveMatch& match = question.match();
@@ -85,6 +101,8 @@ LiveAnswer lead(const ScoreQuestion& question) {
                their_towers = count_taken(match, tower_fell, enemies);
     const std::int64_t gold = team_gold_lead(match);
     if (question.plan["wish"] == Json("gold")) return lead_in_gold(question, gold);
+    if (question.plan["wish"] == Json("winnable") && match.map.value_or(GameMap::rift) == GameMap::rift)
+        if (const auto chance = chance_of_winning(match)) return tell_chance(question, *chance);
     const int ahead = (gold > even) - (gold < -even);
     std::vector<std::string> parts;
     if (ahead != 0) parts.push_back(gold_text(question, gold));
@@ -102,6 +120,11 @@ LiveAnswer lead(const ScoreQuestion& question) {
 LiveAnswer dragons(const ScoreQuestion& question) {
     constexpr int soul = 4;
     const ObjectiveTimerSet set = objective_timers(question.match(), question.context.game_time);
+    const bool is_about_them = question.plan["side"].is_text() && !question.is_about_own_team();
+    const int taken = is_about_them ? set.enemy_dragons : set.own_dragons;
+    if (question.plan["wish"] == Json("needed") && std::max(set.own_dragons, set.enemy_dragons) < soul)
+        return question.say(is_about_them ? "score.dragons.needed.theirs" : "score.dragons.needed.ours",
+                            fmt::arg("missing", soul - taken), fmt::arg("taken", taken));
     if (question.plan["wish"] == Json("soul")) {
         const int holder = (set.own_dragons >= soul) - (set.enemy_dragons >= soul);
         LiveAnswer answer = question.say(holder > 0   ? "score.dragons.soul.ours"
@@ -151,6 +174,37 @@ LiveAnswer one_tower(const ScoreQuestion& question, std::string_view lane, std::
 
 }
 
+namespace {
+
+// "Do they still have their mid tower?": the outer one, or what is left behind it
+LiveAnswer front_tower(const ScoreQuestion& question, std::string_view lane) {
+    LiveAnswer outer = one_tower(question, lane, "outer");
+    if (outer.affirms != false) return outer;
+    const LiveAnswer inner = one_tower(question, lane, "inner");
+    return answer_with_second(std::move(outer),
+                              inner.affirms == true ? inner.conclusion : one_tower(question, lane, "base").conclusion);
+}
+
+// Of each lane the one that would fall next
+LiveAnswer standing_towers(const ScoreQuestion& question) {
+    const auto standing = standing_turrets(question.match());
+    if (!standing) return question.say("score.unknown");
+    std::vector<std::string> next;
+    for (const std::string_view lane : {"top", "mid", "bot"})
+        for (const std::string_view tier : {"outer", "inner", "base"})
+            if (standing->contains({team_label(question.team()), ascii_upper(lane), tier})) {
+                next.push_back(question.text("score.tower.one",
+                                             fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
+                                             fmt::arg("tier", question.text(fmt::format("tower.{}", tier)))));
+                break;
+            }
+    return question.say(question.of_side(next.empty() ? "score.towers.nexus" : "score.towers.standing"),
+                        fmt::arg("count", towers_left(question.match(), question.team())),
+                        fmt::arg("list", question.list(next)));
+}
+
+}
+
 std::size_t towers_left(const LiveMatch& match, Team owner) {
     const std::size_t all = match.map == GameMap::abyss ? 4 : 11;
     return all - std::min(all, count_taken(match, tower_fell, other_team(owner)));
@@ -160,6 +214,8 @@ LiveAnswer towers(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const std::string_view lane = text_of(question.plan["lane"]), tier = text_of(question.plan["tier"]);
     if (!lane.empty() && !tier.empty()) return one_tower(question, lane, tier);
+    if (question.plan["wish"] == Json("which") && match.map != GameMap::abyss) return standing_towers(question);
+    if (!lane.empty() && question.plan["wish"] == Json("stands")) return front_tower(question, lane);
     if (!lane.empty()) {
         const auto count_of = [&](Team owner) {
             return std::ranges::count(fallen_lane_towers(match, owner), lane, &TowerIdentity::lane);
@@ -264,6 +320,15 @@ LiveAnswer place_in_fight(const ScoreQuestion& question) {
                                           : question.say("score.front", fmt::arg("name", question.name_of(*found)));
 }
 
+LiveAnswer who_tanks(const ScoreQuestion& question) {
+    const LivePlayer* found = toughest(question);
+    const auto defenses = found ? target_defenses(*found) : std::nullopt;
+    if (!defenses) return question.say("score.unknown");
+    return question.say(found == question.match().me() ? "score.tank.me" : "score.tank",
+                        fmt::arg("name", question.name_of(*found)),
+                        fmt::arg("health", std::round(defenses->health / 50) * 50));
+}
+
 LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double sign) {
     const auto players = asked_about(question);
     if (std::ranges::none_of(players, has_fought)) return question.say("score.nobody_stands_out");
@@ -300,29 +365,13 @@ std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, 
                          fmt::arg("gold", items_worth(item_prices_of(question.match()), player).value_or(0)));
 }
 
-namespace {
-
-// Of both teams, unless he says which
-LiveAnswer most_kills(const ScoreQuestion& question) {
-    const LivePlayer* found = nullptr;
-    for (const LivePlayer& player : question.match().players)
-        if ((!question.plan["side"].is_text() || player.team == question.team()) &&
-            (!found || player.scores.kills.value_or(0) > found->scores.kills.value_or(0)))
-            found = &player;
-    if (!found || !has_fought(found)) return question.say("score.nobody_stands_out");
-    return tell_extreme(question, *found, found == question.match().me() ? "score.you_are" : "score.that_one",
-                        why_strong(question, *found, "score.extreme.kills"));
-}
-
-}
-
 LiveAnswer strongest(const ScoreQuestion& question) {
     const Json& wish = question.plan["wish"];
-    return wish == Json("kills")     ? most_kills(question)
-           : wish == Json("kill")    ? best_target(question)
+    return wish == Json("kill")      ? best_target(question)
            : wish == Json("protect") ? best_friend(question, "score.protect")
            : wish == Json("follow")  ? best_friend(question, "score.follow")
            : wish == Json("front")   ? place_in_fight(question)
+           : wish == Json("tank")    ? who_tanks(question)
                                      : extreme(question, "strongest", 1);
 }
 LiveAnswer weakest(const ScoreQuestion& question) {

@@ -52,6 +52,13 @@ LiveAnswer damage_kinds(const ScoreQuestion& question) {
         return names_of(question, [&](const LivePlayer& player) { return damage_kind_of(player) == kind; });
     };
     const auto magic = of_kind(DamageKind::magic), physical = of_kind(DamageKind::physical);
+    constexpr std::size_t too_many = 4;
+    if (question.plan["wish"] == Json("enough"))
+        return question.say(magic.size() >= too_many      ? "score.damage.mostly_magic"
+                            : physical.size() >= too_many ? "score.damage.mostly_physical"
+                                                          : "score.damage.mixed",
+                            fmt::arg("magic", magic.size()), fmt::arg("magic_list", question.list(magic)),
+                            fmt::arg("physical", physical.size()), fmt::arg("physical_list", question.list(physical)));
     if (magic.empty() || physical.empty())
         return question.say(magic.empty() ? "score.damage.all_physical" : "score.damage.all_magic");
     return question.say("score.damage.both", fmt::arg("magic", magic.size()),
@@ -86,8 +93,13 @@ LiveAnswer traits(const ScoreQuestion& question) {
     const auto names = names_of(question, [&](const LivePlayer& player) { return has_tag(player, trait); });
     if (!names.empty() && question.plan["wish"] == Json("without"))
         return question.say("score.trait.without", fmt::arg("trait", word), fmt::arg("list", question.list(names)));
+    // "Do we have enough?" is told by what they have.
+    const auto others = std::ranges::count_if(question.match().of(other_team(question.team())),
+                                              [&](const LivePlayer& player) { return has_tag(player, trait); });
     if (!names.empty())
-        return question.say("score.trait", fmt::arg("trait", word), fmt::arg("list", question.list(names)));
+        return question.say(trait == "cc" ? question.of_side("score.trait.cc") : "score.trait", fmt::arg("trait", word),
+                            fmt::arg("list", question.list(names)), fmt::arg("count", names.size()),
+                            fmt::arg("others", others));
     // Somebody has to begin.
     if (const LivePlayer* first = toughest(question); first && trait == "engage" && question.is_about_own_team())
         return question.say("score.trait.engage", fmt::arg("name", question.name_of(*first)));

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/damage_kinds.hpp"
@@ -161,6 +162,41 @@ LiveAnswer use_lead(const ScoreQuestion& question) {
                 : question.say("score.unknown");
 }
 
+LiveAnswer stall(const ScoreQuestion& question) {
+    const ObjectiveTimerSet timers = objective_timers(question.match(), question.context.game_time);
+    const ObjectiveTimer* goal = next_goal(timers, question.context.game_time);
+    if (!goal) return question.say("strategy.stall.towers");
+    return question.say("strategy.stall", fmt::arg("pit", question.text(fmt::format("brief.pit.{}", goal->objective))),
+                        fmt::arg("timer", timer_text(question, *goal)));
+}
+
+LiveAnswer tempo(const ScoreQuestion& question) {
+    constexpr int late = 2;
+    constexpr std::int64_t clear = 1500, unit = 100;
+    const LiveMatch& match = question.match();
+    const auto strong_late = [&](Team team) {
+        std::vector<std::string> names;
+        for (const LivePlayer& player : match.of(team))
+            if (champion_phase_strength(player, late) == 1) names.push_back(question.name_of(player));
+        return names;
+    };
+    const auto ours = strong_late(match.own_team), theirs = strong_late(other_team(match.own_team));
+    const std::int64_t gold = team_gold_lead(match);
+    const bool is_decided = std::abs(gold) >= clear;
+    const std::string_view key = is_decided ? (gold > 0 ? "strategy.tempo.ahead" : "strategy.tempo.behind")
+                                 : ours.size() > theirs.size() ? "strategy.tempo.ours"
+                                 : ours.size() < theirs.size() ? "strategy.tempo.theirs"
+                                                               : "strategy.tempo.even";
+    const auto& strong = ours.size() > theirs.size() ? ours : theirs;
+    LiveAnswer answer =
+        question.say(key, fmt::arg("gold", std::abs(gold) / unit * unit), fmt::arg("list", question.list(strong)),
+                     fmt::arg("s", strong.size() == 1 ? "s" : ""));
+    if (is_decided && ours.size() != theirs.size())
+        answer.situation = question.text("score.late.those", fmt::arg("list", question.list(strong)),
+                                         fmt::arg("s", strong.size() == 1 ? "s" : ""));
+    return answer;
+}
+
 LiveAnswer ward(const ScoreQuestion& question) {
     constexpr double soon = 120;
     const double now = question.context.game_time;
@@ -184,8 +220,16 @@ LiveAnswer ward(const ScoreQuestion& question) {
 
 LiveAnswer approach(const ScoreQuestion& question) {
     constexpr std::int64_t clear = 2;
-    const LivePlayer* enemy = question.enemy() ? question.enemy() : question.match().lane_opponent();
+    const bool is_about_ganks = question.plan["wish"] == Json("ganks");
+    const LivePlayer* enemy = question.enemy() ? question.enemy()
+                              : is_about_ganks ? question.match().jungler(other_team(question.match().own_team))
+                                               : question.match().lane_opponent();
     if (!enemy) return come_back(question);
+    if (is_about_ganks && enemy != question.match().lane_opponent())
+        return question.say(
+            "strategy.ganks", fmt::arg("name", question.name_of(*enemy)),
+            fmt::arg("place",
+                     answer_whereabouts(question.facts, fmt::format("p{}", enemy->place), question.locale).conclusion));
     // It's about the next fights, so whoever is dead is back by then.
     const std::string id = fmt::format("p{}", enemy->place);
     Json facts = question.facts;

@@ -11,6 +11,9 @@ LiveAnswer come_back(const ScoreQuestion& question);  // for who is behind
 LiveAnswer use_lead(const ScoreQuestion& question);   // for who is ahead
 LiveAnswer ward(const ScoreQuestion& question);       // where
 
+LiveAnswer stall(const ScoreQuestion& question);  // how to make the match long
+LiveAnswer tempo(const ScoreQuestion& question);  // whether a long match is good for his team
+
 // "How do I play against Karma?", or against his own opponent
 LiveAnswer approach(const ScoreQuestion& question);
 // For a jungler who asks what to clear, or whether to gank, farm or invade

@@ -15,6 +15,7 @@
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/named_together.hpp"
+#include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_topics.hpp"
 #include "coach/questions/team_lists.hpp"
@@ -175,10 +176,16 @@ private:
 
     // With what his own words add
     Json refined(const Json& plan) const {
-        Json refined = plan_with_all_named(text_, plan_with_topic(text_, plan), facts_);
+        Json refined =
+            plan_with_all_named(text_, plan_with_number(text_, plan_with_topic(text_, plan), facts_), facts_);
         refined = context_.match().map == GameMap::abyss
                       ? plan_on_abyss(text_, std::move(refined), context_.match(), facts_)
                       : plan_with_options(text_, std::move(refined), facts_);
+        // Whoever may have asked something else isn't told what to do.
+        const bool is_order = one_of(std::as_const(refined)["family"],
+                                     {"push_wave", "participation_brief", "objective_fight", "gank_risk", "team_plan"});
+        if (is_order && std::as_const(refined)["isDoubtful"] == Json(true))
+            return Json::object({{"family", not_question}});
         return plan_with_yes_or_no(text_, std::move(refined));
     }
 

@@ -1,0 +1,224 @@
+#include "coach/questions/numbers_asked.hpp"
+#include <algorithm>
+#include <map>
+#include <vector>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/question_sentence.hpp"
+#include "coach/questions/options_asked.hpp"
+#include "coach/questions/question_words.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+using Phrase = std::string_view;
+
+const Json& plain_questions() {
+    static const Json document = json_resource("game/plain_questions.json");
+    return document;
+}
+
+// English words count as whole ones.
+using PhraseLists = std::map<std::string, std::vector<std::string>, std::less<>>;
+PhraseLists read_phrases(const Json& lists) {
+    PhraseLists read;
+    for (const auto& [name, phrases] : lists.members())
+        for (const Json& phrase : phrases.items())
+            read[name].push_back(is_ascii(text_of(phrase)) ? fmt::format(" {} ", text_of(phrase))
+                                                           : std::string(text_of(phrase)));
+    return read;
+}
+
+bool contains_any(std::string_view text, const std::vector<std::string>& phrases) {
+    return std::ranges::any_of(phrases, [&](const std::string& phrase) { return text.contains(phrase); });
+}
+
+// "我们AD太多" with blanks around the letters, so that they can be told from those of a longer word
+std::string letters_apart(std::string_view text) {
+    std::string spaced;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto is_letter = [&](std::size_t at) { return is_ascii_letter(static_cast<unsigned char>(text[at])); };
+        if (i > 0 && is_letter(i) != is_letter(i - 1) && text[i] != ' ' && text[i - 1] != ' ') spaced += ' ';
+        spaced += text[i];
+    }
+    return fmt::format(" {} ", spaced);
+}
+
+// What he says of the document's words
+class Said {
+public:
+    explicit Said(std::string_view question) : words(question), spaced_(letters_apart(words.all)) {}
+
+    bool one_of(std::string_view list) const {
+        static const PhraseLists lists = read_phrases(plain_questions()["words"]);
+        const auto found = lists.find(list);
+        return found != lists.end() && contains_any(spaced_, found->second);
+    }
+    // What of a player is to be counted; empty for nothing
+    std::string_view measure() const {
+        static const PhraseLists measures = read_phrases(plain_questions()["measures"]);
+        const auto found =
+            std::ranges::find_if(measures, [&](const auto& list) { return contains_any(spaced_, list.second); });
+        return found == measures.end() ? std::string_view() : found->first;
+    }
+
+    const QuestionWords words;
+
+private:
+    const std::string spaced_;
+};
+
+std::vector<const Json*> players_named(std::string_view words, const Json& facts) {
+    const std::string text = sentences::without_choices(words);
+    std::vector<const Json*> named;
+    for (const auto& word : sentences::read_question(text, facts))
+        if (const Json* player = word.as("champion") ? sentences::player_called(word, facts) : nullptr;
+            player && (*player)["self"] != Json(true))
+            named.push_back(player);
+    return named;
+}
+
+std::string_view lane_named(const QuestionWords& said) {
+    constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下路", " BOT "}};
+    constexpr std::string_view names[] = {"top", "mid", "bot"};
+    std::string_view named;
+    for (std::size_t i = 0; i < std::size(names); ++i) {
+        if (!said.say(lanes[i])) continue;
+        if (!named.empty()) return {};
+        named = names[i];
+    }
+    return named;
+}
+
+// What the question names besides; false where it lacks what has to be there
+bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_view words, const Json& facts) {
+    for (const Json& each : wanted.items()) {
+        const std::string_view kind = text_of(each);
+        if (kind == "measure") {
+            if (said.measure().empty()) return false;
+            plan.set("measure", said.measure());
+        } else if (kind == "monster") {
+            const auto monsters = monsters_named(words, facts);
+            if (monsters.size() != 1) return false;
+            plan.set("objective", monsters.front());
+        } else if (kind == "lane") {
+            if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("lane", lane);
+        } else {
+            const auto players = players_named(words, facts);
+            const bool is_enemy = !players.empty() && (*players.front())["side"] == Json("enemy");
+            if (kind != "player?" && (players.empty() || (kind == "enemy" && !is_enemy))) return false;
+            if (!players.empty()) plan.set(is_enemy ? "targetRef" : "allyRef", (*players.front())["id"]);
+        }
+    }
+    return true;
+}
+
+void add_side(Json& plan, const Json& usual, const Said& said) {
+    const bool is_own = said.one_of("we");
+    if (is_own != said.one_of("they"))
+        plan.set("side", is_own ? "ally" : "enemy");
+    else if (usual.is_text())
+        plan.set("side", usual);
+}
+
+Json plain_question(const Said& said, const Json& known, std::string_view words, const Json& facts) {
+    const auto is_said = [&](const Json& list) { return said.one_of(text_of(list)); };
+    for (const Json& question : plain_questions()["questions"].items()) {
+        if (!std::ranges::all_of(question["says"].items(), is_said) ||
+            std::ranges::any_of(question["not"].items(), is_said))
+            continue;
+        // "Does our Nilah win late?" is about her, and not about how long to play.
+        if (question["isAboutNobody"] == Json(true) && (known.contains("targetRef") || known.contains("allyRef")))
+            continue;
+        Json plan = question["plan"];
+        if (!add_named(plan, question["with"], said, words, facts)) continue;
+        add_side(plan, question["side"], said);
+        return plan;
+    }
+    return {};
+}
+
+// "Has she Flash or Ignite?" wants to hear both.
+bool names_two_spells(const QuestionWords& said) {
+    constexpr Phrase spells[][3] = {
+        {" FLASH ", "闪现", "闪"},       {" IGNITE ", "点燃", "引燃"},  {" TP ", " TELEPORT ", "传送"},
+        {" HEAL ", "治疗", "治疗术"},    {" EXHAUST ", "虚弱", "虚弱"}, {" CLEANSE ", "净化", "净化"},
+        {" BARRIER ", "屏障", "护盾术"}, {" GHOST ", "疾跑", "疾步"},   {" SMITE ", "惩戒", "惩戒"}};
+    constexpr Phrase joining[] = {" OR ", " AND ", "还是", "或", "和"};
+    return said.say(joining) && std::ranges::count_if(spells, [&](Phrases names) { return said.say(names); }) > 1;
+}
+
+// "How far behind is our bot lane?" is about all who play there.
+bool is_about_lane(const Json& plan, const Said& said) {
+    constexpr Phrase own_lane[] = {" OUR TOP ", " OUR MID ", " OUR BOT ", " TOP LANE ", " MID LANE ", " BOT LANE ",
+                                   "我们上路",  "我们中路",  "我们下路",  "咱上路",     "咱中路",     "咱下路"};
+    return one_of(plan["about"], {"comparison", "lead"}) && plan["wish"].is_null() && said.words.say(own_lane) &&
+           !said.one_of("takes a tower");
+}
+
+// How many go for a great monster, where he says so; 0 where he doesn't
+std::size_t party_said(const QuestionWords& said, std::string_view words, const Json& facts) {
+    constexpr Phrase alone[] = {" SOLO ",   " ALONE ",  " BY MYSELF ", " ON MY OWN ",
+                                "我一个人", "我自己打", "单吃",        "单刷"},
+                     two[] = {" 2 MAN ", " TWO MAN ", " TWO OF US ", " 2 OF US ", " US TWO ", " DUO ",
+                              "两个人",  "我俩",      "咱俩",        "我们俩",    "2个人"},
+                     with_me[] = {" ME AND ", " AND ME ", " AND I ", "我和", "我跟"};
+    if (said.say(with_me)) {
+        const auto mates = std::ranges::count_if(players_named(words, facts),
+                                                 [](const Json* player) { return (*player)["side"] == Json("ally"); });
+        return mates > 0 ? static_cast<std::size_t>(mates) + 1 : 0;
+    }
+    return said.say(two) ? 2 : said.say(alone) ? 1 : 0;
+}
+
+// More of what he asks, where it was understood what that is
+void add_details(Json& plan, const Said& said) {
+    constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
+                                 "还在",    "在吗",   "没了", "掉了",   "破了",   "在不在"};
+    constexpr Phrase better_items[] = {" BETTER ITEMS ", " MORE ITEMS ", "装备更好", "装备好", "装备领先"};
+    constexpr Phrase none[] = {" NO ", " WITHOUT ", " LACK ", " LACKS ", "没"};
+    const Json& known = plan;
+    const std::string about(text_of(known["about"]));
+    if (about == "approach" && said.one_of("ganks")) plan.set("wish", "ganks");
+    if (about == "towers" && known["lane"].is_text() && !known["tier"].is_text() && said.words.say(stands))
+        plan.set("wish", "stands");
+    if (about == "items" && known["targetRef"].is_text() && said.words.say(better_items))
+        plan.set("about", "comparison");
+    if (one_of(about, {"trait", "damage_kind"}) && !known["side"].is_text()) add_side(plan, Json(), said);
+    if (known["trait"] == Json("mobile") && said.words.say(none)) plan.set("wish", "without");
+}
+
+}
+
+Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
+    const Said said(words);
+    const Json& known = plan;
+    const std::string family(text_of(known["family"]));
+    if (family == "objective_fight")
+        if (const std::size_t party = party_said(said.words, words, facts); party > 0) plan.set("party", party);
+    if (one_of(family, {"flash_state", "scoreboard"}) && names_two_spells(said.words)) {
+        plan.set("family", "scoreboard");
+        plan.set("about", "spells");
+        plan.erase("spell");
+        plan.erase("isDoubtful");
+        return plan;
+    }
+    const bool is_open =
+        one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) || known["isDoubtful"] == Json(true);
+    const bool chooses_one = one_of(known["wish"], {"kill", "protect"});  // "whom do I kill, who has the most gold?"
+    if (!is_open || chooses_one || known.contains("voiceLine")) return plan;
+    if (is_about_lane(known, said)) {
+        plan = Json::object({{"family", "scoreboard"}, {"about", "lanes"}});
+        if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("lane", lane);
+        return plan;
+    }
+    Json plain = plain_question(said, known, words, facts);
+    if (plain.is_null()) plain = std::move(plan);
+    add_details(plain, said);
+    return plain;
+}
+
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include <string_view>
+#include "base/core/json.hpp"
+
+namespace tarnivel::coach {
+
+// A plan for what he asks in so many words that nothing else can be meant: "who has the most gold", "who took the last
+// dragon", "when can we surrender". Which words these are stands in resources/game/plain_questions.json. What is less
+// plain, and where he asks what to do, stays as it was understood.
+Json plan_with_number(std::string_view words, Json plan, const Json& match_facts);
+
+}

@@ -1,0 +1,192 @@
+#include "coach/questions/scoreboard/rankings.hpp"
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/game/lane_roles.hpp"
+#include "coach/facts/item_prices.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/questions/scoreboard/player_scores.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
+
+namespace tarnivel::coach::scores {
+
+namespace {
+
+constexpr std::int64_t gold_unit = 50;
+
+std::uint64_t takedowns(const LivePlayer& player) {
+    return player.scores.kills.value_or(0) + player.scores.assists.value_or(0);
+}
+// In percent of his team's kills; nothing before the first one
+std::optional<double> kill_part(const LiveMatch& match, const LivePlayer& player) {
+    std::uint64_t kills = 0;
+    for (const LivePlayer& mate : match.of(player.team)) kills += mate.scores.kills.value_or(0);
+    return kills > 0 ? std::optional(100.0 * static_cast<double>(takedowns(player)) / static_cast<double>(kills))
+                     : std::nullopt;
+}
+
+std::optional<double> number(std::optional<std::uint64_t> count) {
+    return count ? std::optional(static_cast<double>(*count)) : std::nullopt;
+}
+
+std::optional<double> amount_of(const LiveMatch& match, const LivePlayer& player, std::string_view measure) {
+    const auto& scores = player.scores;
+    if (measure == "gold") return earned_gold(item_prices_of(match), player);
+    if (measure == "participation") return kill_part(match, player);
+    if (measure == "level") return number(player.level);
+    if (measure == "kda")
+        return static_cast<double>(takedowns(player)) /
+               static_cast<double>(std::max<std::uint64_t>(scores.deaths.value_or(0), 1));
+    return measure == "creeps"    ? number(scores.creeps)
+           : measure == "kills"   ? number(scores.kills)
+           : measure == "deaths"  ? number(scores.deaths)
+           : measure == "assists" ? number(scores.assists)
+                                  : scores.wards;
+}
+
+// "160 creeps"; of gold what the items are worth, as nobody sees what isn't spent
+std::string told_amount(const ScoreQuestion& question, const LivePlayer& player) {
+    const LiveMatch& match = question.match();
+    const std::string_view measure = text_of(question.plan["measure"]);
+    if (measure == "kda") return why_strong(question, player, "score.extreme.kills");
+    const std::int64_t amount = measure == "gold"
+                                    ? items_worth(item_prices_of(match), player).value_or(0) / gold_unit * gold_unit
+                                    : rounded_i64(amount_of(match, player, measure).value_or(0));
+    return question.text(fmt::format("score.amount.{}", measure), fmt::arg("count", amount),
+                         fmt::arg("s", amount == 1 ? "" : "s"));
+}
+
+}
+
+LiveAnswer ranking(const ScoreQuestion& question) {
+    constexpr std::size_t most_names = 3;
+    const LiveMatch& match = question.match();
+    const std::string_view measure = text_of(question.plan["measure"]);
+    if (const LivePlayer* named = question.named())
+        return question.say("score.ranking", fmt::arg("name", question.name_of(*named)),
+                            fmt::arg("amount", told_amount(question, *named)));
+    const double sign = question.plan["wish"] == Json("least") ? -1 : 1;
+    std::vector<std::pair<double, const LivePlayer*>> ranked;
+    for (const LivePlayer& player : match.players)
+        if (const auto amount = amount_of(match, player, measure);
+            amount && (!question.plan["side"].is_text() || player.team == question.team()))
+            ranked.emplace_back(-sign * *amount, &player);
+    std::ranges::stable_sort(ranked, {}, &std::pair<double, const LivePlayer*>::first);
+    if (ranked.empty() || ranked.front().first == ranked.back().first) return question.say("score.nobody_stands_out");
+
+    const LivePlayer *me = match.me(), *first = ranked.front().second;
+    const auto own = std::ranges::find(ranked, me, &std::pair<double, const LivePlayer*>::second);
+    const std::string top = told_amount(question, *first);
+    if (question.plan["wish"] == Json("place") && own != ranked.end()) {
+        const auto before = std::ranges::count_if(ranked, [&](const auto& one) { return one.first < own->first; });
+        return question.say(before == 0 ? "score.ranking.first" : "score.ranking.place", fmt::arg("place", before + 1),
+                            fmt::arg("count", ranked.size()), fmt::arg("amount", told_amount(question, *me)),
+                            fmt::arg("name", question.name_of(*first)), fmt::arg("top", top));
+    }
+    std::vector<std::string> names;
+    for (const auto& [amount, player] : ranked)
+        if (amount == ranked.front().first)
+            names.push_back(player == me ? question.text("score.ranking.you") : question.name_of(*player));
+    if (names.size() > most_names)
+        return question.say("score.ranking.many", fmt::arg("count", names.size()), fmt::arg("amount", top));
+    LiveAnswer answer = question.say("score.ranking", fmt::arg("name", question.list(names)), fmt::arg("amount", top));
+    const bool is_among_them = own == ranked.end() || own->first == ranked.front().first;
+    return is_among_them
+               ? answer
+               : answer_with_detail(std::move(answer),
+                                    question.text("score.ranking.own", fmt::arg("amount", told_amount(question, *me))));
+}
+
+LiveAnswer participation(const ScoreQuestion& question) {
+    const LivePlayer* player = question.named() ? question.named() : question.match().me();
+    const auto part = player ? kill_part(question.match(), *player) : std::nullopt;
+    if (!part) return question.say("score.participation.none");
+    std::uint64_t kills = 0;
+    for (const LivePlayer& mate : question.match().of(player->team)) kills += mate.scores.kills.value_or(0);
+    return question.say(player == question.match().me() ? "score.participation" : "score.participation.his",
+                        fmt::arg("name", question.name_of(*player)), fmt::arg("percent", rounded_i64(*part)),
+                        fmt::arg("part", takedowns(*player)), fmt::arg("kills", kills));
+}
+
+namespace {
+
+// One of the player's team and his opponent, as far as he is behind
+struct Gap {
+    const LivePlayer *own, *enemy;
+    std::int64_t gold = 0, levels = 0;
+    std::int64_t worth() const { return gold + 250 * levels; }
+};
+
+std::vector<Gap> gaps_in(const LiveMatch& match, std::string_view lane, const LivePlayer* named) {
+    constexpr std::int64_t clear = 300;
+    const ItemPrices prices = item_prices_of(match);
+    std::vector<Gap> gaps;
+    for (const LivePlayer& own : match.allies()) {
+        const LivePlayer* enemy = match.enemy_in(own.role);
+        const bool is_asked = !named || named == &own || named == enemy;
+        if (!enemy || !is_asked || (!lane.empty() && role_lane_word(own.role) != lane)) continue;
+        const Gap gap{
+            &own, enemy, static_cast<std::int64_t>(earned_gold(prices, *enemy) - earned_gold(prices, own)),
+            static_cast<std::int64_t>(enemy->level.value_or(0)) - static_cast<std::int64_t>(own.level.value_or(0))};
+        if (gap.worth() >= clear) gaps.push_back(gap);
+    }
+    std::ranges::sort(gaps, std::greater{}, &Gap::worth);
+    return gaps;
+}
+
+std::string told_gap(const ScoreQuestion& question, const Gap& gap) {
+    std::vector<std::string> parts;
+    if (gap.gold >= gold_unit)
+        parts.push_back(question.text("score.reason.gold", fmt::arg("count", gap.gold / gold_unit * gold_unit)));
+    if (gap.levels > 0)
+        parts.push_back(question.text("score.reason.levels", fmt::arg("count", gap.levels),
+                                      fmt::arg("s", gap.levels == 1 ? "" : "s")));
+    return question.text(gap.own == question.match().me() ? "score.reason.you" : "score.reason.he",
+                         fmt::arg("own", question.name_of(*gap.own)), fmt::arg("enemy", question.name_of(*gap.enemy)),
+                         fmt::arg("parts", join(parts, question.text("score.reason.and"))));
+}
+
+}
+
+LiveAnswer reason(const ScoreQuestion& question) {
+    constexpr std::size_t most = 2;
+    const std::string_view lane = text_of(question.plan["lane"]);
+    const LiveAnswer now = lane.empty() ? lead(question) : lanes(question);
+    const std::int64_t gold = lane.empty() ? team_gold_lead(question.match()) : lane_lead(question.match(), lane);
+    std::vector<std::string> told;
+    for (const Gap& gap : gaps_in(question.match(), lane, question.named()))
+        if (told.size() < most) told.push_back(told_gap(question, gap));
+    if (told.empty() || (gold > 0 && !question.named())) return now;
+    LiveAnswer answer = question.say("score.reason", fmt::arg("list", question.list(told)));
+    answer.situation = now.conclusion;
+    return answer;
+}
+
+LiveAnswer rival(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer* enemy = question.enemy();
+    LivePlayers mates;
+    for (const LivePlayer& player : match.allies())
+        if (player.dead != true) mates.push_back(&player);
+    const LivePlayer* best = strongest_of(mates, match);
+    if (!enemy || !best) return question.say("score.unknown");
+    const std::vector<double> strengths = gathered_strengths({best, enemy}, match);
+    const Json plan =
+        Json::object({{"allyRef", fmt::format("p{}", best->place)}, {"targetRef", fmt::format("p{}", enemy->place)}});
+    const LiveAnswer now = comparison({question.context, question.facts, plan, question.locale});
+    if (strengths[0] > strengths[1]) return now;
+    return question.say("score.rival.nobody", fmt::arg("now", now.conclusion));
+}
+
+LiveAnswer ultimates(const ScoreQuestion& question) {
+    constexpr std::uint64_t first_rank = 6;
+    std::vector<std::string> without;
+    for (const LivePlayer& player : question.match().of(question.team()))
+        if (player.level.value_or(first_rank) < first_rank) without.push_back(question.name_of(player));
+    return without.empty() ? question.say(question.of_side("score.ultimates.all"))
+                           : question.say("score.ultimates.without", fmt::arg("list", question.list(without)));
+}
+
+}

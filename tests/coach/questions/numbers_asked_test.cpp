@@ -1,0 +1,68 @@
+#include "coach/questions/numbers_asked.hpp"
+#include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_match.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+// He is Ahri, with Garen, Vi, Jinx and Thresh, and asks what isn't understood otherwise.
+struct NumbersAsked : QuestionMatch, testing::Test {
+    Json plan_of(std::string_view words) {
+        return plan_with_number(words, Json::object({{"family", "not_question"}}),
+                                build_live_match_facts(context, 1000, 1000));
+    }
+    std::string ask(std::string_view words) {
+        const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words);
+        const auto answer =
+            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
+        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
+    }
+};
+
+TEST_F(NumbersAsked, AreTold) {
+    at(860);
+    set(3, R"({"level": 12, "scores": {"kills": 6, "deaths": 0, "assists": 2, "creepScore": 120, "wardScore": 1.0}})");
+    set(5, R"({"scores": {"kills": 0, "deaths": 7, "assists": 1, "creepScore": 60, "wardScore": 1.0}})");
+    set(6, R"({"items": [{"itemID": 3364, "count": 1, "slot": 6}]})");
+    happened(R"([
+        {"EventID": 1, "EventName": "DragonKill", "EventTime": 400.0, "KillerName": "P1", "DragonType": "Fire"},
+        {"EventID": 2, "EventName": "DragonKill", "EventTime": 800.0, "KillerName": "P6", "DragonType": "Air"},
+        {"EventID": 3, "EventName": "TurretKilled", "EventTime": 850.0, "KillerName": "P6",
+         "TurretKilled": "Turret_T1_C_05_A"}])");
+    const std::pair<const char*, const char*> cases[] = {
+        {"who has the most cs in the game", "Jinx, 120 creeps. You: 80 creeps."},
+        {"谁等级最高", "金克丝，12级，你9级。"},
+        {"who died the most", "Darius, 7 deaths. You: 1 death."},
+        {"how's my farm compared to everybody's", "You're number 2 of 10: 80 creeps. First is Jinx: 120 creeps."},
+        {"whats my kp", "20%: you had a part in 2 of your team's 10 kills."},
+        {"jinx kp?", "Jinx, 80%: 8 of 10 kills."},
+        {"who took the last dragon", "They did: Lee Sin took it 60s ago."},
+        {"第一条小龙谁拿的", "我们拿的，蔚，7分40秒前。"},
+        {"how many more dragons until we get soul", "3 more for the soul, you have 1."},
+        {"which of our towers are still up", "You have 10 left. Next in each lane: top outer, mid inner, bot outer."},
+        {"who has a sweeper", "Lee Sin has Oracle Lens."},
+        {"can we surrender yet", "Not yet: you can vote from 15:00 on, in 40s."},
+        {"how much longer do plates last", "The plates fell at 14:00."},
+        {"who's our tank", "Jinx can take the most, about 1750 health when full."},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
+}
+
+// What to do, or to buy, is another question, whatever number it mentions.
+TEST_F(NumbersAsked, ArentReadIntoOtherQuestions) {
+    for (const char* words :
+         {"should i get a sweeper", "who should i kill", "which tower should we take next", "how do i avoid their cc",
+          "我该出真眼吗", "why do i lose trades", "先打谁", "who's strongest on our side"})
+        EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
+    const Json known = parsed(R"({"family": "objective_fight", "objective": "baron"})");
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    EXPECT_EQ(plan_with_number("who has the most gold, can we do baron", known, facts), known);
+    EXPECT_EQ(plan_with_number("can me and jinx do baron", known, facts)["party"], Json(2));
+}
+
+}
+}
