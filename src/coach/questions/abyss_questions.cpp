@@ -198,7 +198,6 @@ private:
         constexpr std::pair<std::string_view, std::string_view> as_there[] = {
             {"missing", "dead"}, {"lanes", "lead"}, {"next_tower", "towers"}};
         const std::string_view topic = text_of(known("about"));
-        if (one_of(topic, {"losing", "winning"})) return about("team_plan", "now");
         if (topic == "cooldown" && said_.say(everybody)) return about_dead("ally");
         for (const auto& [elsewhere, there] : as_there)
             if (topic == elsewhere) {
@@ -263,7 +262,8 @@ public:
     std::optional<LiveAnswer> answer() const {
         if (is_advice_in_words(in_.plan)) return {};
         const std::string_view family = text_of(in_.plan["family"]), topic = text_of(in_.plan["about"]);
-        const bool is_known = topic == "resistance" || (topic == "price" && in_.plan["item"].is_text());
+        const bool is_known =
+            one_of(topic, {"resistance", "sell", "elixir"}) || (topic == "price" && in_.plan["item"].is_text());
         if (family == "next_item" && !is_known && !in_.purchase.is_object()) return say("unknown", "abyss.items");
         if (one_of(topic, {"recall", "safe_recall"})) return say("stay", "next.abyss.recall");
         if (family != "team_plan") return {};
@@ -313,7 +313,7 @@ private:
 
     LiveAnswer end() const {
         constexpr std::size_t at_nexus = 2;
-        const bool is_by_them = in_.plan["isAboutThem"] == Json(true);
+        const bool is_by_them = in_.plan["side"] == Json("enemy");
         const std::size_t left =
             scores::towers_left(match_, is_by_them ? match_.own_team : other_team(match_.own_team));
         if (left > at_nexus)

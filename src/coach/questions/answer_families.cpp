@@ -178,7 +178,7 @@ Result<Json> answer_in_its_words(const QuestionInputs& in) {
 bool is_there(const CoachLiveContext& context, std::string_view objective) {
     const ObjectiveTimerSet timers = objective_timers(context.match(), context.game_time);
     const ObjectiveTimer* timer = timers.find(objective, context.game_time);
-    return timer && !timer->is_gone && timer->spawns_at <= context.game_time;
+    return timer && !timer->is_gone && whole_seconds(timer->spawns_at - context.game_time) == 0;
 }
 
 Result<Json> answer_timer(const QuestionInputs& in) {
@@ -297,8 +297,11 @@ Result<Json> answer_gank(const QuestionInputs& in) {
     return answer;
 }
 Result<Json> answer_fight(const QuestionInputs& in) {
-    if (in.plan["about"].as_text() == "group")
-        return written(with_respawn(in, answer_group_fight(in.context, in.plan, in.locale)), "fight_assessment");
+    if (in.plan["about"].as_text() == "group") {
+        LiveAnswer fight = answer_group_fight(in.context, in.plan, in.locale);
+        if (fight.affirms && in.plan["isAboutThem"] == Json(true)) fight.affirms = !*fight.affirms;
+        return written(with_respawn(in, std::move(fight)), "fight_assessment");
+    }
     if (in.plan_version == 1) return answer_in_its_words(in);
     const LiveMatch& match = in.context.match();
     const LivePlayer *mate = player_with_id(match, text_of(in.plan["allyRef"])),
@@ -364,8 +367,10 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         assessment.set("renderNotMet", Json::object({{"reason", "factor_not_renderable"}}));
     }
     // "Should I go bot?" wants a yes or a no before the way there.
+    std::string stance;
     if (const auto fight = answer_whether_to_join(question, places)) {
         const std::string_view gap = in.locale == "en-US" && !told->way.empty() ? " " : "";
+        stance = fight->stance;
         told->conclusion = told->voice_line = fight->stance == "join.nobody"
                                                   ? fight->voice_line()
                                                   : fmt::format("{}{}{}", fight->voice_line(), gap, told->way);
@@ -378,6 +383,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
                               std::move(told->evidence));
     answer.set("conclusion", told->conclusion);
     answer.set("situation", told->situation);
+    if (!stance.empty()) answer.set("stance", stance);
     return answer;
 }
 
@@ -538,7 +544,7 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
                         fmt::arg("conclusion", answer_objective_timer(in.context, monster, in.locale).conclusion));
         if (timer->is_gone) {
             gone += told + std::string(gap);
-        } else if (timer->spawns_at > in.context.game_time) {
+        } else if (whole_seconds(timer->spawns_at - in.context.game_time) > 0) {
             awaited.push_back(
                 {timer->spawns_at - (one_of(monster, {"baron", "elder"}) ? worth_waiting : 0), told, monster});
         } else if (!best || best->worth < choices[i].worth) {

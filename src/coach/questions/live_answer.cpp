@@ -81,6 +81,7 @@ LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail) {
 LiveAnswer answer_with_second(LiveAnswer answer, std::string second) {
     const std::string sentence =
         native_text(answer.locale, "answer.short", fmt::arg("conclusion", begin_sentence(second, answer.locale)));
+    if (answer.spoken == sentence) return answer;  // he has heard it
     const std::string_view gap = answer.locale == "en-US" ? " " : "";
     if (std::string both = fmt::format("{}{}{}", answer.spoken, gap, sentence);
         count_characters(both) <= answer.longest_line())

@@ -437,17 +437,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
     if (family == "fight_assessment") add_sides(plan, said);
     if (is_about_other_time(plan, said)) plan.set("isAboutOtherTime", true);
     const bool is_dive = said.say(dive) && !said.say(dives_me);
-    // "Can we dive Jhin?" is about him, and who is near may help.
-    if (const Json& players = std::as_const(plan)["players"];
-        is_dive && std::as_const(plan)["about"] == Json("group") && players.size() == 1) {
-        plan = Json::object({{"family", family},
-                             {"about", "dive"},
-                             {"targetRef", players.items().front()},
-                             {"assassinTargetExplicit", true},
-                             {"isGroup", true}});
-    } else if (is_dive && std::as_const(plan)["about"] == Json("group")) {
-        plan.set("isDive", true);
-    }
+    if (is_dive && std::as_const(plan)["about"] == Json("group")) plan.set("isDive", true);
     if (family == "push_wave") add_state(plan, said);
     if (family == "scoreboard") {
         add_score_topic(plan, said);
@@ -483,7 +473,12 @@ Json plan_with_topic(std::string_view words, Json plan) {
         be_about(plan, family, "leaves");
     } else if (family == "fight_assessment" && !plan.contains("about") && is_dive) {
         be_about(plan, family, "dive");
-        if (said.say(we)) plan.set("isGroup", true);
+        // "Can we dive him?" counts those who are near.
+        if (const Json target = std::as_const(plan)["targetRef"]; said.say(we) && target.is_text()) {
+            plan.set("about", "group");
+            plan.set("players", Json::array({target}));
+            plan.set("isDive", true);
+        }
     } else if (std::as_const(plan)["about"] == Json("end") && said.say(they_end)) {
         plan.set("side", "enemy");
     } else if (one_of(family, {"gank_risk", "push_wave"}) && said.say(safe) && said.say(recall)) {

@@ -15,12 +15,16 @@ using Phrase = std::string_view;
 constexpr Phrase fillers[] = {"SO", "OK", "OKAY", "HEY", "AND", "BUT", "YO", "WAIT", "COACH", "UM", "UH"};
 constexpr Phrase verbs[] = {"IS",   "ARE",   "AM",     "DO",  "DOES", "DID", "CAN", "COULD",
                             "WILL", "WOULD", "SHOULD", "HAS", "HAVE", "WAS", "WERE"};
-constexpr Phrase them[] = {"THEY", "THEIR", "HE", "HIS", "SHE", "HER", "ENEMY", "THE"};
+constexpr Phrase them[] = {"THEY", "THEIR", "HE", "HIS", "SHE", "HER", "ENEMY", "THE"},
+                 own[] = {"I", "WE", "MY", "OUR", "THERE", "IT", "THIS"}, anybody[] = {"ANYONE", "ANYBODY", "SOMEONE"};
+constexpr Phrase beats_me[] = {"比我", "领先我", "过我", "赢我", "强我"}, soul_point[] = {" SOUL POINT ", "听牌"};
+constexpr Phrase leads[] = {" AHEAD ", " BEHIND ", " MORE ", " LEAD ", " WINNING ", " LOSING ", "领先", "落后", "多"};
 constexpr Phrase chooses[] = {" OR ", " IF ", " MORE ", "如果", "要是", "还是", "谁", "哪",
                               "几",   "多少", "多久",   "什么", "啥",   "怎么", "咋"};
 constexpr Phrase asks[] = {"吗", "么", "是不是", "有没有", "能不能", "会不会", "没有", "没"};
-constexpr Phrase opposites[] = {" LOSE ", " LOSING ", " LOST ", " BEHIND ", " WORSE ", " DOWN ", " GONE ", " WEAKER ",
-                                "输",     "落后",     "劣势",   "打不过",   "没了",    "掉了",   "破了",   "更弱"};
+constexpr Phrase opposites[] = {" LOSE ",   " LOSING ", " LOST ",   " BEHIND ",    " WORSE ", " DOWN ", " GONE ",
+                                " WEAKER ", " TAKEN ",  " FALLEN ", " DESTROYED ", "输",      "落后",   "劣势",
+                                "打不过",   "没了",     "掉了",     "破了",        "更弱"};
 constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",  " WINNABLE ", " BEAT ",    " KILL ",  " TAKE ",
                             " FIGHT ", " ENGAGE ",  " V",     " STRONGER ", " STILL ",   " STAND ", " STANDING ",
                             " LEAD ",  " BETTER ",  " HAVE ", " UP ",       " SPAWNED ", "领先",    "优势",
@@ -48,15 +52,21 @@ Json plan_with_yes_or_no(std::string_view words, Json plan) {
     bool is_about_them = false;
     if (said.is_chinese) {
         if (!said.say(asks)) return plan;
-        is_about_them = begins_with_them(said);
+        is_about_them = begins_with_them(said) || said.say(beats_me);
     } else {
         auto rest = split_white_space(said.core);
         while (!rest.empty() && is_one(rest.front(), fillers)) rest.erase(rest.begin());
         if (rest.size() < 2 || !is_one(rest.front(), verbs)) return plan;
-        is_about_them = is_one(rest[1], them);
+        if (is_one(rest[1], anybody)) return plan;
+        // "Is Ahri ahead of me?" is about her.
+        const bool names_enemy = std::as_const(plan)["targetRef"].is_text() && !plan.contains("allyRef");
+        is_about_them = is_one(rest[1], them) || (names_enemy && !is_one(rest[1], own));
     }
     plan.set("asksWhether", true);
-    if (std::as_const(plan)["about"] == Json("dragons") && said.say(soul)) plan.set("wish", "soul");
+    if (std::as_const(plan)["about"] == Json("dragons") && said.say(soul) && !said.say(soul_point) &&
+        !plan.contains("wish"))
+        plan.set("wish", "soul");
+    if (std::as_const(plan)["about"] == Json("kills") && said.say(leads)) plan.set("wish", "lead");
     if (is_about_them) plan.set("isAboutThem", true);
     if (said.say(opposites)) plan.set("isOpposite", true);
     return plan;

@@ -120,6 +120,18 @@ TEST(YesOrNo, ComesFirst) {
     EXPECT_EQ(told("should we surrender?", true, "You're ahead.", "en-US"), "You're ahead.");
     EXPECT_EQ(told("我们领先吗", false, "我们落后。", "zh-CN"), "不，我们落后。");
     EXPECT_EQ(told("打得赢吗", true, "能打：5打4。", "zh-CN"), "能打：5打4。");
+    EXPECT_EQ(told("has their tower been taken?", true, "It still stands.", "en-US"), "No, it still stands.");
+}
+
+TEST(YesOrNo, IsAboutWhomHeAsks) {
+    const Json ahri = parsed(R"({"family": "scoreboard", "about": "comparison", "targetRef": "p7"})");
+    for (const char* words : {"is ahri ahead of me", "阿狸比我领先吗", "are they ahead of us"})
+        EXPECT_EQ(plan_with_yes_or_no(words, ahri)["isAboutThem"], Json(true)) << words;
+    for (const char* words : {"am i ahead of ahri", "我比阿狸领先吗"})
+        EXPECT_TRUE(plan_with_yes_or_no(words, ahri)["isAboutThem"].is_null()) << words;
+    const Json dragons = parsed(R"({"family": "scoreboard", "about": "dragons"})");
+    EXPECT_TRUE(plan_with_yes_or_no("do they have soul point", dragons)["wish"].is_null());
+    EXPECT_TRUE(plan_with_yes_or_no("does anyone have the soul", dragons)["asksWhether"].is_null());
 }
 
 }

@@ -132,8 +132,6 @@ constexpr Topic topics[] = {
     {"cooldown", scores::cooldown},
     {"camps", camps, true},
     {"health", health},
-    {"losing", strategy::come_back},
-    {"winning", strategy::use_lead, true},
     {"bounty", bounty},
     {"first_blood", first_blood},
     {"damage_kind", scores::damage_kinds},

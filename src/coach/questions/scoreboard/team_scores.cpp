@@ -73,7 +73,12 @@ LiveAnswer kills(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const auto own = kills_of(match, match.own_team), theirs = kills_of(match, other_team(match.own_team));
     LiveAnswer answer = question.say("score.kills", fmt::arg("own", own), fmt::arg("enemy", theirs));
-    answer.affirms = (question.plan["isAboutThem"] == Json(true) ? theirs : own) > 0;  // "do they have any kills?"
+    // "Are we ahead on kills?" wants more than "do they have any?"
+    const bool asks_for_lead = question.plan["wish"] == Json("lead");
+    if (!asks_for_lead)
+        answer.affirms = (question.plan["isAboutThem"] == Json(true) ? theirs : own) > 0;
+    else if (own != theirs)
+        answer.affirms = question.holds_for_subject(own > theirs ? 1 : -1);
     return answer;
 }
 
@@ -108,13 +113,12 @@ LiveAnswer lead(const ScoreQuestion& question) {
     if (ahead != 0) parts.push_back(gold_text(question, gold));
     parts.push_back(question.text("score.kills", fmt::arg("own", own_kills), fmt::arg("enemy", their_kills)));
     parts.push_back(question.text("score.towers.short", fmt::arg("own", own_towers), fmt::arg("enemy", their_towers)));
-    LiveAnswer now = question.say(ahead > 0   ? "score.lead.ahead"
-                                  : ahead < 0 ? "score.lead.behind"
-                                              : "score.lead.even",
-                                  fmt::arg("list", question.list(parts)));
-    if (ahead != 0) now.affirms = question.holds_for_subject(ahead);
-    return question.plan["wish"] == Json("late") ? question.say("score.lead.late", fmt::arg("now", now.conclusion))
-                                                 : now;
+    LiveAnswer answer = question.say(ahead > 0   ? "score.lead.ahead"
+                                     : ahead < 0 ? "score.lead.behind"
+                                                 : "score.lead.even",
+                                     fmt::arg("list", question.list(parts)));
+    if (ahead != 0) answer.affirms = question.holds_for_subject(ahead);
+    return answer;
 }
 
 LiveAnswer dragons(const ScoreQuestion& question) {

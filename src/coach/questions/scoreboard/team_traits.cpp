@@ -5,6 +5,7 @@
 #include "base/game/champion_lineup.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/laning.hpp"
+#include "base/game/live_snapshot.hpp"
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
@@ -59,8 +60,9 @@ LiveAnswer damage_kinds(const ScoreQuestion& question) {
                                                           : "score.damage.mixed",
                             fmt::arg("magic", magic.size()), fmt::arg("magic_list", question.list(magic)),
                             fmt::arg("physical", physical.size()), fmt::arg("physical_list", question.list(physical)));
-    if (magic.empty() || physical.empty())
+    if (std::max(magic.size(), physical.size()) == team_size)
         return question.say(magic.empty() ? "score.damage.all_physical" : "score.damage.all_magic");
+    if (magic.empty() || physical.empty()) return question.say("score.unknown");
     return question.say("score.damage.both", fmt::arg("magic", magic.size()),
                         fmt::arg("magic_list", question.list(magic)), fmt::arg("physical", physical.size()),
                         fmt::arg("physical_list", question.list(physical)));
@@ -74,7 +76,8 @@ LiveAnswer own_damage(const ScoreQuestion& question) {
     if (!me) return question.say("score.unknown");
     const ItemPrices prices = item_prices_of(match);
     const auto own = items_worth(prices, *me), theirs = team_items_worth(prices, match, other_team(match.own_team));
-    const std::int64_t behind = own && theirs ? *theirs / 5 - *own : 0;
+    const auto enemies = std::max<std::int64_t>(std::ranges::distance(match.enemies()), 1);
+    const std::int64_t behind = own && theirs ? *theirs / enemies - *own : 0;
     if (behind >= clearly_behind)
         return question.say("score.own_damage.behind", fmt::arg("gold", behind / unit * unit));
     const DamageKind kind = damage_kind_of(*me);
