@@ -83,8 +83,13 @@ PendingDialogue new_dialogue(const AuthoringTurn& turn, LocalReminderRequest dra
     dialogue.created_at_ms = turn.now_ms;
     dialogue.expires_at_ms = turn.now_ms + preview_ms;
     dialogue.draft = std::move(draft);
-    dialogue.draft.session_only &= turn.match_runs;  // "call mum after this match", said before it
+    settle_match(dialogue.draft, turn);
     return dialogue;
+}
+
+void settle_match(LocalReminderRequest& draft, const AuthoringTurn& turn) {
+    if (turn.match_runs || !std::exchange(draft.session_only, false)) return;
+    if (draft.doubt.empty()) draft.doubt = authoring_text("each_match");
 }
 
 Json build_reminder_preview(AuthoringState& state, PendingDialogue dialogue, std::uint64_t now_ms) {

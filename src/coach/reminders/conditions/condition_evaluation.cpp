@@ -70,7 +70,6 @@ ConditionEvaluation::ConditionEvaluation(ConditionMemory& memory, const Conditio
       has_logic_(rule.contains("conditionLogic")),
       joins_all_(has_logic_ || rule["op"].as_text() == "and"),
       is_new_(memory.value_memory.emplace(fmt::format("{}:seen", text_of(rule["id"])), true).second),
-      has_items_(joins_all_ && !is_single_ && is_players_own(rule)),
       proves_calls_(has_logic_ || rule["_logicalRuleId"].is_text()),
       aim_(aim_of(rule, match_role_label(pass_.role))) {}
 
@@ -139,7 +138,7 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
         outcome.was_latched = memory_.vitals_latches.contains(key_);
         outcome.truth = clearly_over(answer.truth, percent.as_f64(), number_of(condition, "value"));
     }
-    if (is_single_ && is_about_each_fall(condition))
+    if (answer.truth != Truth::unknown && is_single_ && is_about_each_fall(condition))
         outcome.is_level = !note_number_rise(memory_, key_ + ":fallen", number_of(answer.facts, "turrets_lost"));
     if (const Settling settles = nature_of(kind).settles; settles != Settling::at_once) {
         outcome.truth =
@@ -349,12 +348,17 @@ bool ConditionEvaluation::is_subject(const LivePlayer& player, const Json& condi
     return lane_label_of(player) == position;
 }
 
+// "I'm level 11 and have my first item": he may have bought it before. Where anybody can buy, each purchase is news.
+bool ConditionEvaluation::is_possession(const Json& condition) const {
+    return joins_all_ && !is_single_ && text_of(condition["position"]) != "any" && is_players_own(rule_);
+}
+
 // One player for whom it holds is enough.
 ConditionOutcome ConditionEvaluation::of_players(const Json& condition, ConditionKind kind) {
     // A lone figure is watched for its step over the limit; beside others it is a state.
     ConditionOutcome outcome{.is_level = kind == ConditionKind::stat
                                              ? !is_single_
-                                             : kind == ConditionKind::item && (is_single_ || has_items_)};
+                                             : kind == ConditionKind::item && (is_single_ || is_possession(condition))};
     bool has_subject = false, has_unknown = false;
     for (const LivePlayer& player : pass_.match.players) {
         if (!is_subject(player, condition)) continue;
@@ -375,7 +379,7 @@ ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& con
     if (kind == ConditionKind::stat) return {stat(condition, player, player_key)};
     if (kind == ConditionKind::respawn) return {respawn(player, player_key)};
     if (kind == ConditionKind::death) return {death(condition, player, player_key)};
-    if (has_items_) {
+    if (is_possession(condition)) {
         const LiveItem* item = carried_item(player, condition);
         return {player.items ? truth_of(item != nullptr) : Truth::unknown, item};
     }

@@ -72,6 +72,7 @@ private:
     Truth respawn(const LivePlayer& player, const std::string& player_key);
     std::optional<double> figure_of(const LivePlayer& player, std::string_view metric, std::string_view team) const;
     bool is_subject(const LivePlayer& player, const Json& condition) const;
+    bool is_possession(const Json& condition) const;  // of an item, and not its purchase
 
     Truth lasting(Truth now, const Json& sample_ms);
     Truth clearly_over(Truth now, std::optional<double> value, double threshold);
@@ -90,7 +91,6 @@ private:
     const Json& rule_;
     const bool is_single_, has_logic_, joins_all_;
     const bool is_new_;        // seen for the first time, or edited: what it sees now is where it starts from
-    const bool has_items_;     // "I'm level 11 and have my first item": he may have bought it before
     const bool proves_calls_;  // its calls about great monsters are states that can be checked again
     const RuleAim aim_;
     std::string key_;  // of the condition

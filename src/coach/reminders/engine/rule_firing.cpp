@@ -180,11 +180,17 @@ private:
                 {std::string(*topic), firing_.id, logical ? std::optional(std::string(*logical)) : std::nullopt, now_});
     }
 
-    // "When I've been in base for ten seconds" is over when he leaves it. "A minute after I recall" only counts from
-    // then.
+    // "When I've been past the river for half a minute" is over when he has gone back. Nobody stays in base for long,
+    // so "a minute after I recall" only counts from then.
     bool must_last() const {
-        constexpr std::uint64_t a_while = 15;
-        return outcome_.all_level && is_players_own(rule_) && rule_["delaySec"].as_u64() <= a_while;
+        constexpr std::uint64_t longest_visit = 15;
+        using enum ConditionKind;
+        const bool is_visit = has_condition(rule_, {base_area});
+        return is_players_own(rule_) && (!is_visit || rule_["delaySec"].as_u64() <= longest_visit) &&
+               std::ranges::all_of(rule_["conditions"].items(), [](const Json& condition) {
+                   return one_of(condition_kind(condition),
+                                 {base_area, life_state, near_enemy_structure, nearby_count, self_area});
+               });
     }
 
     void add_source(Json& notice) const {

@@ -295,6 +295,14 @@ TEST(ReminderAuthoring, InAMatchASentenceIsEnough) {
               "not_reminder");
 }
 
+TEST(ReminderAuthoring, BeforeAMatchNothingIsForOneAlone) {
+    Player player;
+    EXPECT_EQ(player.read("this game remind me to ward at 3:00", away), "preview");
+    EXPECT_TRUE(player.message().contains("以后每局都会提醒")) << player.message();
+    EXPECT_FALSE(player.last["preview"]["rule"].contains("sessionOnly"));
+    EXPECT_EQ(player.confirm(), "saved");
+}
+
 TEST(ReminderAuthoring, InAMatchHeCountsFromNow) {
     Player player;
     player.in_game = true;

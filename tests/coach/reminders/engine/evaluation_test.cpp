@@ -113,6 +113,11 @@ TEST_F(Reminders, WhatMustLastForAWhileIsNotToldWhenItIsOver) {
     at(210);
     dead = {};
     EXPECT_THAT(notices_at_times({215, 220, 221}), ElementsAre(0, 0, 0));
+
+    watch(R"({"kind": "item", "itemId": 1001, "team": "my", "position": "self", "compare": "gte"})");
+    at(300);
+    match.player(2).set("items", parsed(R"([{"itemID": 1001, "count": 1}])"));
+    EXPECT_THAT(notices_at_times({301, 302, 311}), ElementsAre(0, 0, 1)) << "a purchase doesn't last";
 }
 
 TEST_F(Reminders, StartFromWhatTheyFirstSee) {

@@ -81,6 +81,11 @@ TEST_F(RuleConditions, EachTurretThatFallsIsNews) {
     match.game_time = 700;
     falls("Turret_T1_R_03_A");
     EXPECT_TRUE(is_news(at(700)));
+    const Json events = std::as_const(match.snapshot)["events"];
+    match.snapshot.set("events", Json());
+    at(701);
+    match.snapshot.set("events", events);
+    EXPECT_FALSE(is_news(at(702))) << "nobody could tell for a second";
 }
 
 TEST_F(RuleConditions, WhatHeHasBoughtBeforeCounts) {
