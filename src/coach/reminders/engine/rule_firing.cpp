@@ -108,7 +108,7 @@ private:
                                                        has_condition(rule_, {ConditionKind::enemy_jungler_seen}) &&
                                                        one_of(area, {"upper", "lower", "mid"}))
             state_.last_fire_side.insert_or_assign(firing_.id, std::string(text_of(area)));
-        remember_told_sighting(pass_, firing_);
+        remember_whom_it_told_of(pass_, firing_);
         if (outcome_.redelivery) return;
         record_pack_merges(state_, rule_, game_time_);
         if (!call && outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);

@@ -42,7 +42,7 @@ void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<s
 
 std::uint64_t rule_cooldown_ms(const Json& rule);
 int sighting_urgency(const FiringRule& firing);  // how near the enemy jungler is, where the rule warns of him
-void remember_told_sighting(FiringPass& pass, const FiringRule& firing);  // if it tells of one
+void remember_whom_it_told_of(FiringPass& pass, const FiringRule& firing);
 std::optional<std::pair<std::string, std::string>> call_release_key(const FiringRule& firing);
 
 }

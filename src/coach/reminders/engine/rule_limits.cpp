@@ -161,11 +161,23 @@ bool repeats_warning(FiringPass& pass, const FiringRule& firing) {
     return !has_passed(pass.state.told_sightings.at(firing.id).at_ms, pass.pass.now_ms, pause_ms);
 }
 
+std::string told_player_key(const FiringRule& firing) { return firing.id + ":told-player"; }
+
+// "Who has a finished item": two may have one within seconds, and none of them gets his first one again.
+bool is_about_another(const FiringPass& pass, const FiringRule& firing) {
+    const LivePlayer* player = firing.outcome.player;
+    const auto told = pass.state.value_memory.find(told_player_key(firing));
+    return player && told != pass.state.value_memory.end() && told->second != Json(player->champion) &&
+           is_players_own(firing.rule) && has_condition(firing.rule, {ConditionKind::item, ConditionKind::stat}) &&
+           text_of(firing.rule["text"]).contains("{champion}");
+}
+
 // The enemy jungler on the other side of the map is news at any time.
 bool cools_down(FiringPass& pass, const FiringRule& firing) {
     const auto last = pass.state.last_fire_ms.find(firing.id);
     if (last == pass.state.last_fire_ms.end()) return false;
-    if (has_passed(last->second, pass.pass.now_ms, rule_cooldown_ms(firing.rule))) return false;
+    if (has_passed(last->second, pass.pass.now_ms, rule_cooldown_ms(firing.rule)) || is_about_another(pass, firing))
+        return false;
     if (has_condition(firing.rule, {ConditionKind::enemy_jungler_seen})) {
         if (comes_closer(pass, firing) || comes_again(pass, firing)) return false;
         const std::string_view now = text_of(firing.outcome.facts["area"]);
@@ -276,7 +288,9 @@ int sighting_urgency(const FiringRule& firing) {
     return firing.outcome.sighting && warns ? 1 + static_cast<int>(firing.outcome.sighting->approach) : 0;
 }
 
-void remember_told_sighting(FiringPass& pass, const FiringRule& firing) {
+void remember_whom_it_told_of(FiringPass& pass, const FiringRule& firing) {
+    if (const LivePlayer* player = firing.outcome.player)
+        pass.state.value_memory.insert_or_assign(told_player_key(firing), player->champion);
     if (!firing.outcome.sighting) return;
     pass.state.told_sightings.insert_or_assign(
         firing.id, ReminderEngineState::ToldSighting{pass.pass.now_ms, sighting_urgency(firing)});

@@ -74,6 +74,20 @@ TEST_F(RuleFiring, AnOpeningRuleSpeaksWhenTheOtherWasNotHeard) {
     EXPECT_EQ(fire(2000, {second}), 1u);
 }
 
+TEST_F(RuleFiring, WhoElseHasBoughtItIsNews) {
+    const LivePlayer zed{.champion = "zed"}, ashe{.champion = "ashe"};
+    const Json who = rule("a", R"({"text": "{champion} has it.", "conditions": [{"kind": "item"}]})"),
+               that = rule("b", R"({"conditions": [{"kind": "item"}]})");
+    RuleOutcome outcome;
+    const auto buys = [&](std::uint64_t after, const LivePlayer& player) {
+        outcome.player = &player;
+        return fire(after, {who, that}, outcome);
+    };
+    EXPECT_EQ(buys(0, zed), 2u);
+    EXPECT_EQ(buys(10'000, zed), 0u);
+    EXPECT_EQ(buys(11'000, ashe), 1u);
+}
+
 TEST_F(RuleFiring, TheEnemyJunglerOnTheOtherSideIsNews) {
     const Json watch = rule("a", R"({"conditions": [{"kind": "enemy_jungler_seen"}]})");
     auto sees = [&](std::uint64_t after, std::string_view area) {
