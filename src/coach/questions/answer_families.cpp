@@ -276,7 +276,14 @@ Result<Json> answer_gank(const QuestionInputs& in) {
         return written(*waiting, "gank_risk");
     }
     if (in.plan_version == 1) return answer_in_its_words(in);
-    if (const auto home = answer_safe_at_home(in.context, in.locale)) return written(*home, "gank_risk");
+    if (auto home = answer_safe_at_home(in.context, in.locale)) {
+        // He asks about where he goes next.
+        if (const LiveAnswer place = answer_whereabouts(in.facts, "", in.locale); place.stance != "unknown") {
+            home->conclusion = native_text(in.locale, "gank.home.jungler", fmt::arg("place", place.conclusion));
+            home->spoken = native_text(in.locale, "answer.short", fmt::arg("conclusion", home->conclusion));
+        }
+        return written(*home, "gank_risk");
+    }
     const auto risk = assess_gank_risk(in.facts, in.locale);
     if (!risk) return std::unexpected(invalid());
     // Who is near is no danger to those who are stronger, unless more may come.
@@ -439,6 +446,8 @@ std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
     if (about == "jungle") return strategy::clear_camps(question);
     if (about == "stall") return strategy::stall(question);
     if (about == "tempo") return strategy::tempo(question);
+    if (about == "hold") return strategy::hold(question);
+    if (about == "job") return strategy::fight_job(question);
     return {};
 }
 

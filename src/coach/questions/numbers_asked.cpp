@@ -117,6 +117,7 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
 }
 
 void add_side(Json& plan, const Json& usual, const Said& said) {
+    if (plan.contains("side")) return;
     const bool is_own = said.one_of("we");
     if (is_own != said.one_of("they"))
         plan.set("side", is_own ? "ally" : "enemy");
@@ -182,7 +183,13 @@ void add_details(Json& plan, const Said& said) {
     constexpr Phrase none[] = {" NO ", " WITHOUT ", " LACK ", " LACKS ", "没"};
     const Json& known = plan;
     const std::string about(text_of(known["about"]));
-    if (about == "approach" && said.one_of("ganks")) plan.set("wish", "ganks");
+    if (about == "approach" && !known["wish"].is_text()) {
+        if (said.one_of("ganks"))
+            plan.set("wish", "ganks");
+        else if (said.one_of("we"))
+            plan.set("wish", "team");
+    }
+    if (about == "farm" && said.one_of("should")) plan.set("wish", "goal");
     if (about == "towers" && known["lane"].is_text() && !known["tier"].is_text() && said.words.say(stands))
         plan.set("wish", "stands");
     if (about == "items" && known["targetRef"].is_text() && said.words.say(better_items))
@@ -208,7 +215,8 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     }
     const bool is_open =
         one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) || known["isDoubtful"] == Json(true);
-    const bool chooses_one = one_of(known["wish"], {"kill", "protect"});  // "whom do I kill, who has the most gold?"
+    const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) &&
+                             !said.one_of("they choose");  // "whom do I kill, who has the most gold?"
     if (!is_open || chooses_one || known.contains("voiceLine")) return plan;
     if (is_about_lane(known, said)) {
         plan = Json::object({{"family", "scoreboard"}, {"about", "lanes"}});

@@ -81,6 +81,23 @@ std::optional<std::size_t> free_slots(const LiveMatch& match) {
 
 }
 
+namespace {
+
+// What a player would miss least
+std::string_view cheapest_item(const LiveMatch& match, std::string_view locale) {
+    const LiveItem* found = nullptr;
+    const auto price = [](const LiveItem& item) {
+        return item_catalogue_entry(item.id)["totalGold"].as_i64().value_or(0);
+    };
+    for (const LiveItem& item : *match.me()->items)
+        if (item.is_consumable != true && price(item) > 0 && item_kind(item.id) != "boots" &&
+            (!found || price(item) < price(*found)))
+            found = &item;
+    return found ? item_display_name(found->id, locale == "en-US").value_or("") : "";
+}
+
+}
+
 LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale) {
     const auto free = free_slots(match);
     const std::string_view key = !free ? "known.item.unknown" : *free > 0 ? "known.sell.no" : "known.sell.yes";
@@ -90,6 +107,9 @@ LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale) {
                     fmt::arg("gold", rounded_i64(match.own.gold.value_or(0)))),
         locale);
     if (free) answer.affirms = *free == 0;
+    if (const std::string_view least = free == std::size_t{0} ? cheapest_item(match, locale) : ""; !least.empty())
+        answer =
+            answer_with_second(std::move(answer), native_text(locale, "known.sell.first", fmt::arg("item", least)));
     return answer;
 }
 

@@ -47,6 +47,9 @@ TEST_F(NumbersAsked, AreTold) {
         {"who has a sweeper", "Lee Sin has Oracle Lens."},
         {"can we surrender yet", "Not yet: you can vote from 15:00 on, in 40s."},
         {"how much longer do plates last", "The plates fell at 14:00."},
+        {"if i die now how long am i gone", "A death at level 9 takes about 28s now."},
+        {"对面会先切谁", "多半是金克丝，6杀0死2助攻。"},
+        {"what's my job in teamfights", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
         {"who's our tank", "Jinx can take the most, about 1750 health when full."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;

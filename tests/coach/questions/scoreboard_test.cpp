@@ -147,7 +147,8 @@ TEST_F(Scoreboard, SellsNothingWhileThereIsRoom) {
     set(2, R"({"items": [{"itemID": 3089, "slot": 0}, {"itemID": 3157, "slot": 1}, {"itemID": 3135, "slot": 2},
                          {"itemID": 3020, "slot": 3}, {"itemID": 4645, "slot": 4}, {"itemID": 3165, "slot": 5},
                          {"itemID": 3340, "slot": 6}]})");
-    EXPECT_EQ(told(sell, "en-US"), "Only for an item that you can pay at once: you have 400 gold.");
+    EXPECT_EQ(told(sell, "en-US"),
+              "Only for an item that you can pay at once: you have 400 gold. Morellonomicon would go first.");
     EXPECT_EQ(told(parsed(R"({"family": "next_item", "about": "elixir"})"), "en-US"),
               "Elixir of Sorcery, for 500 gold.");
 }

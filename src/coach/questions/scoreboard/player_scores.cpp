@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_lineup.hpp"
+#include "base/game/lane_roles.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
@@ -136,8 +137,9 @@ LiveAnswer next_spike(const ScoreQuestion& question) {
     constexpr int late = 2;
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     if (!player || !player->level) return question.say("score.unknown");
-    if (question.named() && champion_phase_strength(*player, late) == 1)
-        return question.say("score.late.strong", fmt::arg("name", question.name_of(*player)));
+    for (const auto& [phase, name] : {std::pair(late, "late"), {1, "mid"}, {0, "early"}})
+        if (question.named() && champion_phase_strength(*player, phase) == 1)
+            return question.say(fmt::format("score.strong.{}", name), fmt::arg("name", question.name_of(*player)));
     for (const std::uint64_t ultimate : {6U, 11U, 16U})
         if (*player->level < ultimate)
             return question.say("score.spike", fmt::arg("level", ultimate),
@@ -162,7 +164,12 @@ LiveAnswer farm(const ScoreQuestion& question) {
     if (!me || !me->scores.creeps) return question.say("score.unknown");
     const auto creeps = static_cast<double>(*me->scores.creeps);
     const std::string rate = fmt::format("{:.1f}", creeps * minute / std::max(question.context.game_time, minute));
+    // Seven a minute is what good players have in their lane.
+    constexpr double good = 7, unit = 5;
     const auto own = fmt::arg("own", *me->scores.creeps);
+    if (question.plan["wish"] == Json("goal") && role_lane_word(me->role) && me->role != MatchRole::support)
+        return question.say("score.farm.goal", own,
+                            fmt::arg("goal", std::round(good * question.context.game_time / minute / unit) * unit));
     const auto each_minute = fmt::arg("rate", rate);
     if (!other || !other->scores.creeps) return question.say("score.farm.own", own, each_minute);
     return question.say(question.named() ? "score.farm.his" : "score.farm", own, each_minute,

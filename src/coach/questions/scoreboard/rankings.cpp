@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
+#include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
@@ -178,6 +179,18 @@ LiveAnswer rival(const ScoreQuestion& question) {
     const LiveAnswer now = comparison({question.context, question.facts, plan, question.locale});
     if (strengths[0] > strengths[1]) return now;
     return question.say("score.rival.nobody", fmt::arg("now", now.conclusion));
+}
+
+LiveAnswer hurts(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer* enemy = question.enemy();
+    const DamageKind kind = enemy ? damage_kind_of(*enemy) : DamageKind::unknown;
+    const auto own = kind == DamageKind::magic ? match.own.magic_resist : match.own.armor;
+    if (kind == DamageKind::unknown || !own) return question.say("score.unknown");
+    return answer_with_second(
+        question.say(kind == DamageKind::magic ? "score.hurts.magic" : "score.hurts.physical",
+                     fmt::arg("name", question.name_of(*enemy)), fmt::arg("amount", rounded_i64(*own))),
+        comparison(question).conclusion);
 }
 
 LiveAnswer ultimates(const ScoreQuestion& question) {

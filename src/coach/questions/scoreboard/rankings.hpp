@@ -8,6 +8,7 @@ LiveAnswer ranking(const ScoreQuestion& question);        // who has the most or
 LiveAnswer participation(const ScoreQuestion& question);  // in which part of his team's kills he had a hand
 LiveAnswer reason(const ScoreQuestion& question);         // why a lane, or the match, is being lost
 LiveAnswer rival(const ScoreQuestion& question);          // who of his team can take on an enemy
+LiveAnswer hurts(const ScoreQuestion& question);          // why an enemy deals so much to the player
 LiveAnswer ultimates(const ScoreQuestion& question);      // which enemies have none yet
 
 }

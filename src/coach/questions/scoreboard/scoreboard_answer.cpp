@@ -146,6 +146,7 @@ constexpr Topic topics[] = {
     {"reason", scores::reason},
     {"ultimates", scores::ultimates},
     {"rival", scores::rival},
+    {"hurts", scores::hurts},
     {"taken", taken, true},
     {"surrender", scores::surrender, true},
 };

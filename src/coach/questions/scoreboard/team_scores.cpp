@@ -85,11 +85,14 @@ LiveAnswer kills(const ScoreQuestion& question) {
 namespace {
 
 // "Can we still win?"; nobody can tell it to the percent.
-LiveAnswer tell_chance(const ScoreQuestion& question, double chance) {
+LiveAnswer tell_chance(const ScoreQuestion& question, const WinningChance& chance) {
     constexpr double unit = 5, least = 0.05, worth_playing = 0.1;
-    const double percent = std::round(100 * std::clamp(chance, least, 1 - least) / unit) * unit;
-    LiveAnswer answer = question.say("score.chance", fmt::arg("percent", percent));
-    answer.affirms = chance >= worth_playing;
+    const double percent = std::round(100 * std::clamp(chance.p, least, 1 - least) / unit) * unit;
+    const std::string_view whose = chance.p < 0.5 ? "theirs" : "ours";
+    const auto why = find_native_text(question.locale, fmt::format("score.chance.{}.{}", chance.reason, whose));
+    LiveAnswer answer = question.say(why ? "score.chance.why" : "score.chance", fmt::arg("percent", percent),
+                                     fmt::arg("why", why.value_or("")));
+    answer.affirms = chance.p >= worth_playing;
     const Json plan = Json::object({{"about", "lead"}});
     answer.situation = lead({question.context, question.facts, plan, question.locale}).conclusion;
     return answer;
@@ -292,7 +295,8 @@ LiveAnswer best_target(const ScoreQuestion& question) {
     if (easiest > 0)
         std::erase_if(enemies, [&](const LivePlayer* player) { return toughness(player) > much_longer * easiest; });
     const LivePlayer* found = strongest_of(enemies, question.match());
-    return tell_extreme(question, *found, "score.target", why_strong(question, *found));
+    return tell_extreme(question, *found, question.plan["wish"] == Json("prey") ? "score.prey" : "score.target",
+                        why_strong(question, *found));
 }
 
 LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
@@ -333,6 +337,22 @@ LiveAnswer who_tanks(const ScoreQuestion& question) {
                         fmt::arg("health", std::round(defenses->health / 50) * 50));
 }
 
+// Who takes clearly longer to kill than most players of this match
+LiveAnswer all_tanks(const ScoreQuestion& question) {
+    constexpr double clearly_more = 1.25;
+    std::vector<double> all;
+    for (const LivePlayer& player : question.match().players) all.push_back(toughness_of(player).value_or(0));
+    std::ranges::sort(all);
+    if (all.empty()) return question.say("score.unknown");
+    const double usual = all[all.size() / 2];
+    std::vector<std::string> names;
+    for (const LivePlayer* player : asked_about(question))
+        if (toughness_of(*player).value_or(0) >= clearly_more * usual) names.push_back(question.name_of(*player));
+    return names.empty()
+               ? question.say("score.tanks.none")
+               : question.say("score.tanks", fmt::arg("count", names.size()), fmt::arg("list", question.list(names)));
+}
+
 LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double sign) {
     const auto players = asked_about(question);
     if (std::ranges::none_of(players, has_fought)) return question.say("score.nobody_stands_out");
@@ -371,12 +391,13 @@ std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, 
 
 LiveAnswer strongest(const ScoreQuestion& question) {
     const Json& wish = question.plan["wish"];
-    return wish == Json("kill")      ? best_target(question)
-           : wish == Json("protect") ? best_friend(question, "score.protect")
-           : wish == Json("follow")  ? best_friend(question, "score.follow")
-           : wish == Json("front")   ? place_in_fight(question)
-           : wish == Json("tank")    ? who_tanks(question)
-                                     : extreme(question, "strongest", 1);
+    return one_of(wish, {"kill", "prey"}) ? best_target(question)
+           : wish == Json("protect")      ? best_friend(question, "score.protect")
+           : wish == Json("follow")       ? best_friend(question, "score.follow")
+           : wish == Json("front")        ? place_in_fight(question)
+           : wish == Json("tank")         ? who_tanks(question)
+           : wish == Json("tanks")        ? all_tanks(question)
+                                          : extreme(question, "strongest", 1);
 }
 LiveAnswer weakest(const ScoreQuestion& question) {
     return question.plan["wish"] == Json("kill") ? easiest_to_kill(question) : extreme(question, "weakest", -1);

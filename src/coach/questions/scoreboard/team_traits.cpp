@@ -116,7 +116,7 @@ LiveAnswer scaling(const ScoreQuestion& question) {
     if (const LivePlayer* player = question.named()) {
         const auto known = strength(*player);
         if (known && *known != 0)
-            return question.say(*known > 0 ? "score.late.strong" : "score.late.weak",
+            return question.say(*known > 0 ? "score.strong.late" : "score.late.weak",
                                 fmt::arg("name", question.name_of(*player)));
         const LivePlayer* opponent = question.match().in_role(other_team(player->team), player->role);
         if (!opponent) return question.say("score.unknown");
@@ -127,15 +127,20 @@ LiveAnswer scaling(const ScoreQuestion& question) {
         if (question.context.game_time >= late_game_begins) return now;
         return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
     }
-    const bool is_of_one_team = question.plan["side"].is_text();
-    std::vector<std::string> strong;
-    for (const LivePlayer& player : question.match().players)
-        if (strength(player) == 1 && (!is_of_one_team || player.team == question.team()))
-            strong.push_back(question.name_of(player));
     const LiveAnswer now = lead(question);
-    if (strong.empty()) return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
-    LiveAnswer answer = question.say("score.late.those", fmt::arg("list", question.list(strong)),
-                                     fmt::arg("s", strong.size() == 1 ? "s" : ""));
+    const auto strong_in = [&](Team team) {
+        std::vector<std::string> names;
+        for (const LivePlayer& player : question.match().of(team))
+            if (strength(player) == 1) names.push_back(question.name_of(player));
+        return names;
+    };
+    const auto ours = strong_in(question.match().own_team), theirs = strong_in(other_team(question.match().own_team));
+    if (ours.size() == theirs.size()) return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
+    const bool is_ours = ours.size() > theirs.size();
+    LiveAnswer answer = question.say(is_ours ? "score.late.ours" : "score.late.theirs",
+                                     fmt::arg("list", question.list(is_ours ? ours : theirs)),
+                                     fmt::arg("s", std::max(ours.size(), theirs.size()) == 1 ? "s" : ""));
+    answer.affirms = question.holds_for_subject(is_ours ? 1 : -1);
     answer.situation = now.conclusion;
     return answer;
 }

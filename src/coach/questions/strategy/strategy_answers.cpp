@@ -170,6 +170,22 @@ LiveAnswer stall(const ScoreQuestion& question) {
                         fmt::arg("timer", timer_text(question, *goal)));
 }
 
+LiveAnswer hold(const ScoreQuestion& question) {
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
+    return question.say(fight.is_even()  ? "strategy.hold.even"
+                        : fight.is_won() ? "strategy.hold.fight"
+                                         : "strategy.hold.wait",
+                        fmt::arg("why", fight.why));
+}
+
+LiveAnswer fight_job(const ScoreQuestion& question) {
+    const auto about = [&](std::string_view wish, std::string_view side) {
+        const Json plan = Json::object({{"wish", wish}, {"side", side}});
+        return scores::strongest({question.context, question.facts, plan, question.locale});
+    };
+    return answer_with_second(about("front", "ally"), about("kill", "enemy").conclusion);
+}
+
 LiveAnswer tempo(const ScoreQuestion& question) {
     constexpr int late = 2;
     constexpr std::int64_t clear = 1500, unit = 100;
@@ -192,12 +208,19 @@ LiveAnswer tempo(const ScoreQuestion& question) {
         question.say(key, fmt::arg("gold", std::abs(gold) / unit * unit), fmt::arg("list", question.list(strong)),
                      fmt::arg("s", strong.size() == 1 ? "s" : ""));
     if (is_decided && ours.size() != theirs.size())
-        answer.situation = question.text("score.late.those", fmt::arg("list", question.list(strong)),
-                                         fmt::arg("s", strong.size() == 1 ? "s" : ""));
+        answer.situation =
+            question.text(ours.size() > theirs.size() ? "score.late.ours" : "score.late.theirs",
+                          fmt::arg("list", question.list(strong)), fmt::arg("s", strong.size() == 1 ? "s" : ""));
     return answer;
 }
 
 LiveAnswer ward(const ScoreQuestion& question) {
+    const auto lane = role_lane_word(question.context.lcu_cycle.role);
+    if (lane && question.plan["wish"] == Json("ganks")) {
+        LiveAnswer answer = question.say(fmt::format("strategy.ward.lane.{}", *lane));
+        answer.situation = jungler_seen(question);
+        return answer;
+    }
     constexpr double soon = 120;
     const double now = question.context.game_time;
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
@@ -230,6 +253,13 @@ LiveAnswer approach(const ScoreQuestion& question) {
             "strategy.ganks", fmt::arg("name", question.name_of(*enemy)),
             fmt::arg("place",
                      answer_whereabouts(question.facts, fmt::format("p{}", enemy->place), question.locale).conclusion));
+    if (question.plan["wish"] == Json("team") && question.context.game_time >= laning_ends) {
+        const ExpectedFight fight = fight_of_all(question.context, question.locale);
+        return question.say(fight.is_even()  ? "strategy.together.even"
+                            : fight.is_won() ? "strategy.together.fight"
+                                             : "strategy.together.wait",
+                            fmt::arg("name", question.name_of(*enemy)), fmt::arg("why", fight.why));
+    }
     // It's about the next fights, so whoever is dead is back by then.
     const std::string id = fmt::format("p{}", enemy->place);
     Json facts = question.facts;

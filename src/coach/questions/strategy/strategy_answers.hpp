@@ -11,8 +11,10 @@ LiveAnswer come_back(const ScoreQuestion& question);  // for who is behind
 LiveAnswer use_lead(const ScoreQuestion& question);   // for who is ahead
 LiveAnswer ward(const ScoreQuestion& question);       // where
 
-LiveAnswer stall(const ScoreQuestion& question);  // how to make the match long
-LiveAnswer tempo(const ScoreQuestion& question);  // whether a long match is good for his team
+LiveAnswer stall(const ScoreQuestion& question);      // how to make the match long
+LiveAnswer hold(const ScoreQuestion& question);       // against a siege
+LiveAnswer fight_job(const ScoreQuestion& question);  // what to do in a fight of all
+LiveAnswer tempo(const ScoreQuestion& question);      // whether a long match is good for his team
 
 // "How do I play against Karma?", or against his own opponent
 LiveAnswer approach(const ScoreQuestion& question);
