@@ -113,6 +113,13 @@ TEST_F(Reminders, WhatMustLastForAWhileIsNotToldWhenItIsOver) {
     at(210);
     dead = {};
     EXPECT_THAT(notices_at_times({215, 220, 221}), ElementsAre(0, 0, 0));
+    dead = {2};
+    at(230);
+    dead = {};
+    at(233);
+    dead = {2};
+    EXPECT_THAT(notices_at_times({235, 240, 245}), ElementsAre(0, 0, 1)) << "it began anew";
+    dead = {};
 
     watch(R"({"kind": "item", "itemId": 1001, "team": "my", "position": "self", "compare": "gte"})");
     at(300);
