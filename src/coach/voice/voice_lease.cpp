@@ -39,6 +39,12 @@ CardKind kind_of(const Json& card) {
     return found == std::end(schemas) ? CardKind::ordinary : found->second;
 }
 
+// Since when there is something to say. A reminder may wait for minutes after what it rests on, and whatever the player
+// has said meanwhile doesn't silence it.
+std::optional<std::uint64_t> due_at(const Json& notice) {
+    return first_present_key(notice, {"scheduledForMs", "triggeredAtMs"}).as_u64();
+}
+
 class LeaseCall {
 public:
     explicit LeaseCall(const VoiceCall& call)
@@ -177,8 +183,8 @@ private:
             return "teaching_wait";
         if (now_ < state.interrupt_until_ms) return "user_input";
         if (kind_ == CardKind::postgame || kind_ == CardKind::phase_notice) {
-            const auto triggered = card_["triggeredAtMs"].as_u64();
-            const auto made = triggered ? triggered : card_["generatedAtMs"].as_u64();
+            const auto due = due_at(card_);
+            const auto made = due ? due : card_["generatedAtMs"].as_u64();
             if (!made || *made <= state.interrupt_window_end_ms) return "user_input";
         }
         if (!is_from_overlay() || is_lane_return_) return {};
@@ -205,8 +211,8 @@ private:
 
     Reason refusal_of_match_line(CoachVoiceState& state) const {
         const Json& speech = card_["speech"];
-        const auto triggered = card_["coachNoticeDecision"]["triggeredAtMs"].as_u64();
-        const std::uint64_t made = triggered ? *triggered : speech["generatedAtMs"].as_u64().value_or(0);
+        const auto due = due_at(card_["coachNoticeDecision"]);
+        const std::uint64_t made = due ? *due : speech["generatedAtMs"].as_u64().value_or(0);
         const bool ignores_busy = is_narration() || speech["urgent"].as_bool() == true ||
                                   is_exempt_from_busy_wait(card_, state.health, state.is_dead);
         const bool is_in_time =

@@ -155,6 +155,23 @@ TEST(VoiceLease, EachRefusalHasItsReason) {
     }
 }
 
+TEST(VoiceLease, WhatWasDueLaterIsHeardThoughHeHasSpokenMeanwhile) {
+    LeaseRoom room;
+    const std::uint64_t triggered = room.now();
+    room.pass(1s);
+    interrupt_coach_voice(room.windows, "ptt", room.now());
+    end_coach_voice_interrupt("ptt", room.now());
+    room.pass(1s);
+    const auto due = [&](std::uint64_t at) {
+        return room.card("coachNoticeDecision",
+                         fmt::format(R"("schemaVersion": "coach_notice_v1", "kind": "custom", "eventKey": "notice:a:1",
+                                        "text": "Ward.", "triggeredAtMs": {}, "scheduledForMs": {})",
+                                     triggered, at));
+    };
+    EXPECT_EQ(room.claim("A", due(triggered)), refused("opportunity_consumed"));
+    EXPECT_EQ(room.claim("A", due(room.now())), granted);
+}
+
 TEST(VoiceLease, AClockThatIsSetBackSilencesNobody) {
     LeaseRoom room;
     interrupt_coach_voice(room.windows, "ptt", room.now());
