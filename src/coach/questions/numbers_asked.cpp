@@ -21,21 +21,6 @@ const Json& plain_questions() {
     return document;
 }
 
-// English words count as whole ones.
-using PhraseLists = std::map<std::string, std::vector<std::string>, std::less<>>;
-PhraseLists read_phrases(const Json& lists) {
-    PhraseLists read;
-    for (const auto& [name, phrases] : lists.members())
-        for (const Json& phrase : phrases.items())
-            read[name].push_back(is_ascii(text_of(phrase)) ? fmt::format(" {} ", text_of(phrase))
-                                                           : std::string(text_of(phrase)));
-    return read;
-}
-
-bool contains_any(std::string_view text, const std::vector<std::string>& phrases) {
-    return std::ranges::any_of(phrases, [&](const std::string& phrase) { return text.contains(phrase); });
-}
-
 // "我们AD太多" with blanks around the letters, so that they can be told from those of a longer word
 std::string letters_apart(std::string_view text) {
     std::string spaced;
@@ -44,13 +29,29 @@ std::string letters_apart(std::string_view text) {
         if (i > 0 && is_letter(i) != is_letter(i - 1) && text[i] != ' ' && text[i - 1] != ' ') spaced += ' ';
         spaced += text[i];
     }
-    return fmt::format(" {} ", spaced);
+    return spaced;
+}
+
+// English words count as whole ones.
+using PhraseLists = std::map<std::string, std::vector<std::string>, std::less<>>;
+PhraseLists read_phrases(const Json& lists) {
+    PhraseLists read;
+    for (const auto& [name, phrases] : lists.members())
+        for (const Json& phrase : phrases.items())
+            read[name].push_back(
+                fmt::format(fmt::runtime(is_ascii(text_of(phrase)) ? " {} " : "{}"), letters_apart(text_of(phrase))));
+    return read;
+}
+
+bool contains_any(std::string_view text, const std::vector<std::string>& phrases) {
+    return std::ranges::any_of(phrases, [&](const std::string& phrase) { return text.contains(phrase); });
 }
 
 // What he says of the document's words
 class Said {
 public:
-    explicit Said(std::string_view question) : words(question), spaced_(letters_apart(words.all)) {}
+    explicit Said(std::string_view question)
+        : words(question), spaced_(fmt::format(" {} ", letters_apart(replace_all(words.all, "啥时候", "什么时候")))) {}
 
     bool one_of(std::string_view list) const {
         static const PhraseLists lists = read_phrases(plain_questions()["words"]);
@@ -82,7 +83,7 @@ std::vector<const Json*> players_named(std::string_view words, const Json& facts
 }
 
 std::string_view lane_named(const QuestionWords& said) {
-    constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下路", " BOT "}};
+    constexpr Phrase lanes[][3] = {{"上路", "上塔", " TOP "}, {"中路", "中塔", " MID "}, {"下路", "下塔", " BOT "}};
     constexpr std::string_view names[] = {"top", "mid", "bot"};
     std::string_view named;
     for (std::size_t i = 0; i < std::size(names); ++i) {
@@ -104,8 +105,16 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const auto monsters = monsters_named(words, facts);
             if (monsters.size() != 1) return false;
             plan.set("objective", monsters.front());
-        } else if (kind == "lane") {
-            if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("lane", lane);
+        } else if (kind == "nobody") {
+            if (!players_named(words, facts).empty()) return false;
+        } else if (kind == "junglers") {
+            for (const Json& player : facts["players"].items())
+                if (player["role"] == Json("JUNGLE"))
+                    plan.set(player["side"] == Json("enemy") ? "targetRef" : "allyRef", player["id"]);
+        } else if (kind.starts_with("lane")) {
+            const std::string_view lane = lane_named(said.words);
+            if (lane.empty() && kind == "lane!") return false;
+            if (!lane.empty()) plan.set("lane", lane);
         } else {
             const auto players = players_named(words, facts);
             const bool is_enemy = !players.empty() && (*players.front())["side"] == Json("enemy");

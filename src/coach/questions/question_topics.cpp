@@ -50,10 +50,10 @@ constexpr Phrase targets[] = {
     "定谁",     "大该丢谁", " FOCUS ", " TARGET ", " KILL ", " HIT ",     " SHOOT ", " R ",    " ATTACK ", " JUMP ",
     " ENGAGE ", " GO FOR ", " STUN ",  " HOOK ",   " ROOT ", " EXHAUST ", " DIVE ",  " BURST "};
 // "Who will kill me?" asks whom to fear.
-constexpr Phrase fears[] = {"怕",          "防",        "小心",       "威胁",       "秒我",
-                            "杀我",        " SCARED ",  " AFRAID ",   " WORRY ",    " WATCH OUT ",
-                            " DANGEROUS ", " THREAT ",  " KILLS ME ", " KILL ME ",  " FEAR ",
-                            " AVOID ",     " CAREFUL ", " WATCH ",    " STAY AWAY "};
+constexpr Phrase fears[] = {"怕",        "防",       "小心",    "威胁",        "秒我",       "杀我",
+                            " SCARED ",  " AFRAID ", " WORRY ", " WATCH OUT ", " RUN FROM ", " RUN AWAY ",
+                            "躲",        "避开",     "远离",    " DANGEROUS ", " THREAT ",   " KILLS ME ",
+                            " KILL ME ", " FEAR ",   " AVOID ", " CAREFUL ",   " WATCH ",    " STAY AWAY "};
 // "Whom do I stun?" has a hundred verbs.
 constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
 constexpr Phrase cares[] = {"保谁",   "保护",     "该保",        "护谁",       "盾给",          "给谁套",

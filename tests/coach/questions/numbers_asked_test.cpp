@@ -50,6 +50,9 @@ TEST_F(NumbersAsked, AreTold) {
         {"if i die now how long am i gone", "A death at level 9 takes about 28s now."},
         {"对面会先切谁", "多半是金克丝，6杀0死2助攻。"},
         {"what's my job in teamfights", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
+        {"is it 5v5", "It's 5 against 5."},
+        {"谁推的第一座塔", "对面推的，10秒前。"},
+        {"how come jinx is dying so much", "Jinx is 6/0/2."},
         {"who's our tank", "Jinx can take the most, about 1750 health when full."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;

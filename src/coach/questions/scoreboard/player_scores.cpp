@@ -114,6 +114,7 @@ LiveAnswer against_all_levels(const ScoreQuestion& question, std::uint64_t own) 
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return question.say("score.unknown");
+    if (question.plan["wish"] == Json("all")) return against_all_levels(question, *me->level);
     if (const auto several = question.named_together(); !several.empty()) {
         std::vector<std::string> told;
         for (const LivePlayer* player : several)

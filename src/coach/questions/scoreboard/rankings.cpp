@@ -159,6 +159,7 @@ LiveAnswer reason(const ScoreQuestion& question) {
     std::vector<std::string> told;
     for (const Gap& gap : gaps_in(question.match(), lane, question.named()))
         if (told.size() < most) told.push_back(told_gap(question, gap));
+    if (told.empty() && question.named()) return kill_score(question);
     if (told.empty() || (gold > 0 && !question.named())) return now;
     LiveAnswer answer = question.say("score.reason", fmt::arg("list", question.list(told)));
     answer.situation = now.conclusion;

@@ -7,6 +7,7 @@
 #include "base/game/champion_identity.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
@@ -27,7 +28,16 @@ LiveAnswer who_is_dead(const ScoreQuestion& question) {
         return answer_dead(question.facts, side, question.plan["wish"] == Json("alive"), question.locale);
     };
     if (question.plan["side"].is_text()) return of(question.is_about_own_team() ? "ally" : "enemy");
-    return answer_with_second(of("enemy"), of("ally").conclusion);
+    const LivingPlayers living = count_living_players(question.match());
+    const LiveAnswer numbers =
+        question.say("abyss.numbers", fmt::arg("own", living.own), fmt::arg("enemy", living.enemy));
+    const LiveAnswer ours = of("ally"), theirs = of("enemy");
+    if (ours.stance != "dead" && theirs.stance != "dead") return numbers;
+    // "Is it 3v5?" wants the numbers first, "when are they back?" who they are.
+    const LiveAnswer& dead = ours.stance == "dead" ? ours : theirs;
+    const LiveAnswer& other = &dead == &ours && theirs.stance == "dead" ? theirs : numbers;
+    return question.plan["wish"] == Json("alive") ? answer_with_second(numbers, dead.conclusion)
+                                                  : answer_with_second(dead, other.conclusion);
 }
 
 // "Who killed Lucian?"; who names nobody asks about himself.
@@ -69,6 +79,12 @@ LiveAnswer taken(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const std::string_view monster = text_of(question.plan["objective"]);
     if (monster == "grubs") return scores::grubs(question);
+    if (monster == "tower") {
+        const auto fell = std::ranges::find(match.events, turret_killed, &LiveEvent::kind);
+        if (fell == match.events.end()) return question.say("score.taken.none");
+        return question.say(fell->owner == match.own_team ? "score.tower.taken.theirs" : "score.tower.taken.ours",
+                            fmt::arg("time", timing_phrase(question.context.game_time - fell->time, question.locale)));
+    }
     const LiveEvent::Kind kind = monster == "baron"    ? baron_killed
                                  : monster == "herald" ? herald_killed
                                                        : dragon_killed;

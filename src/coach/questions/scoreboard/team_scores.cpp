@@ -192,6 +192,18 @@ LiveAnswer front_tower(const ScoreQuestion& question, std::string_view lane) {
                               inner.affirms == true ? inner.conclusion : one_tower(question, lane, "base").conclusion);
 }
 
+// Those before the inhibitors, by their lanes
+LiveAnswer base_towers(const ScoreQuestion& question) {
+    const auto standing = standing_turrets(question.match());
+    if (!standing) return question.say("score.unknown");
+    std::vector<std::string> lanes;
+    for (const std::string_view lane : {"top", "mid", "bot"})
+        if (standing->contains({team_label(question.team()), ascii_upper(lane), "base"}))
+            lanes.push_back(ascii_lower(lane_phrase(lane, question.locale)));
+    return question.say(question.of_side(lanes.empty() ? "score.base_towers.none" : "score.base_towers"),
+                        fmt::arg("list", question.list(lanes)));
+}
+
 // Of each lane the one that would fall next
 LiveAnswer standing_towers(const ScoreQuestion& question) {
     const auto standing = standing_turrets(question.match());
@@ -221,6 +233,7 @@ LiveAnswer towers(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const std::string_view lane = text_of(question.plan["lane"]), tier = text_of(question.plan["tier"]);
     if (!lane.empty() && !tier.empty()) return one_tower(question, lane, tier);
+    if (tier == "base" && match.map != GameMap::abyss) return base_towers(question);
     if (question.plan["wish"] == Json("which") && match.map != GameMap::abyss) return standing_towers(question);
     if (!lane.empty() && question.plan["wish"] == Json("stands")) return front_tower(question, lane);
     if (!lane.empty()) {
