@@ -193,7 +193,7 @@ void add_details(Json& plan, const Said& said) {
     const Json& known = plan;
     const std::string about(text_of(known["about"]));
     if (about == "approach" && !known["wish"].is_text()) {
-        if (said.one_of("ganks"))
+        if (said.one_of("ganks") && said.one_of("avoids"))  // or he ganks himself
             plan.set("wish", "ganks");
         else if (said.one_of("we"))
             plan.set("wish", "team");

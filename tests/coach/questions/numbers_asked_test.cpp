@@ -68,6 +68,8 @@ TEST_F(NumbersAsked, ArentReadIntoOtherQuestions) {
     const Json facts = build_live_match_facts(context, 1000, 1000);
     EXPECT_EQ(plan_with_number("who has the most gold, can we do baron", known, facts), known);
     EXPECT_EQ(plan_with_number("can me and jinx do baron", known, facts)["party"], Json(2));
+    const Json approach = parsed(R"({"family": "team_plan", "about": "approach", "targetRef": "p7"})");
+    EXPECT_EQ(plan_with_number("how do i gank syndra", approach, facts), approach) << "who ganks needs no wards";
 }
 
 }

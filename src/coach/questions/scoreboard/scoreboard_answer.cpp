@@ -113,7 +113,10 @@ LiveAnswer bounty(const ScoreQuestion& question) {
     return question.say("score.bounty", fmt::arg("score", scores::kill_score(question).conclusion));
 }
 LiveAnswer respawn(const ScoreQuestion& question) {
-    return question.plan["wish"] == Json("length") ? scores::death_length(question) : scores::own_respawn(question);
+    // "Now that I'm dead, how long?" is said like "if I die now".
+    const bool asks_for_length = question.plan["wish"] == Json("length") ||
+                                 (question.plan["wish"] == Json("own_next") && question.match().own_dead() != true);
+    return asks_for_length ? scores::death_length(question) : scores::own_respawn(question);
 }
 
 struct Topic {
