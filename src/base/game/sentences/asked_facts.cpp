@@ -131,8 +131,7 @@ std::string with_player(std::string text, Sentence asked) {
     if (player == asked.end()) return text;
     const Meaning* role = player->as("role");
     text = replace_all(std::move(text), "*", role ? ascii_lower(role->value) : "");
-    const std::string_view name = player->text;
-    return replace_all(std::move(text), "{person}", name.substr(0, std::min(name.find("'"), name.find("’"))));
+    return replace_all(std::move(text), "{person}", plain_name(*player));
 }
 
 }

@@ -82,7 +82,10 @@ void heed_doer(Fitted& reminder, Part when) {
                                    {"deaths", "others_deaths", {"die", "deaths"}},
                                    {"kills", "others_kills", {"kill_verb", "kills", "kill"}},
                                    {"level", "others_level", {"level", "small"}}};
-    if (reminder.kind == "dies" && says_any(when, {"times"})) reminder.kind = "others_deaths";  // "dies twice"
+    const bool is_several =
+        std::ranges::any_of(when, [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; });
+    if (is_several)  // "dies twice"
+        reminder.kind = reminder.kind == "dies" ? "others_deaths" : reminder.kind == "i_die" ? "deaths" : reminder.kind;
     for (const Doing& doing : doings)
         if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
 }

@@ -39,6 +39,10 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
     const auto is_about = [&](std::string_view group) {
         return std::ranges::any_of(sentence, [&](const Word& word) { return begins_in(text, word) && word.as(group); });
     };
+    // "Leash", "write gg"
+    for (const Word& word : sentence)
+        if (const Meaning* usual = begins_in(text, word) ? word.as("usual_at") : nullptr)
+            return usual->value == "start" ? "starts" : "ends";
     if (is_about("cannon")) return "cannon";
     if (is_about("objective")) return "spawns_soon";
     return is_about("buy") && (is_about("item") || is_about("category")) ? "recall" : "every";
@@ -229,6 +233,24 @@ bool is_asked_to_say(Sentence sentence) {
     return false;
 }
 
+// "Remind me to | think about what I want to buy" is one thing to hear, and "buy" no part of it.
+void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
+    for (auto word = sentence.begin(); word != sentence.end(); ++word) {
+        const bool has_to = word->as("ask") && ascii_lower(word->text).ends_with(" to");
+        const bool is_to = ascii_equal(word->text, "to") && word != sentence.begin() && (word - 1)->as("ask");
+        if ((!has_to && !is_to) || word + 1 == sentence.end()) continue;
+        const auto clause = std::find_if(word + 1, sentence.end(), ends_clause);
+        const auto first = std::find_if_not(word + 1, clause, [](const Word& next) {
+            return one_of(ascii_lower(next.text), {"uh", "um", "erm", "like", "please", "just", "maybe", "actually"});
+        });
+        if (first == clause) continue;
+        const char *begin = first->text.data(), *end = (clause - 1)->text.end();
+        std::erase_if(texts, [&](const LikelyText& each) {
+            return !each.text.empty() && each.text.data() > begin && each.text.data() < end;
+        });
+    }
+}
+
 }
 
 std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
@@ -283,6 +305,7 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
         if (best) add(*best, last);
     }
     if (is_asked_to_say(sentence)) texts.erase(texts.begin());
+    drop_scraps(texts, sentence);
     std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
     return texts;
 }
@@ -390,10 +413,7 @@ std::string near_text(std::string_view why, const std::vector<Word>& sentence, s
         });
         if (found == sentence.end()) found = std::ranges::find_if(sentence, is_named);
         if (found == sentence.end()) continue;
-        std::string_view name = found->text;
-        for (const std::string_view is : {"'s", "’s"})  // "Baron's up"
-            if (name.ends_with(is)) name.remove_suffix(is.size());
-        text = replace_all(std::move(text), fmt::format("{{{}}}", named), name);
+        text = replace_all(std::move(text), fmt::format("{{{}}}", named), plain_name(*found));
     }
     return text.contains('{') ? "" : text;
 }

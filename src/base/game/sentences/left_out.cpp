@@ -79,6 +79,13 @@ bool is_somebody_else(std::string_view kind, Part when, std::size_t at) {
     return !is_company && !is_himself && !says_any(when, {"opponent"});
 }
 
+// What he wants to hear, or the request, may stand between them.
+bool is_apart(const Word& word, const Word& next) {
+    return word.text.end() > next.text.data() || !trim({word.text.end(), next.text.data()}).empty();
+}
+
+bool ends_part(const Word& word) { return means_any(word, {"stop", "then", "when", "clause", "and", "or"}); }
+
 // "When | bobby | dies": somebody, but not he himself
 bool is_unknown_doer(std::string_view kind, Part when, std::size_t at) {
     return one_of(kind, {"i_die", "i_respawn"}) && when[at].meanings.empty() && at + 1 < when.size() &&
@@ -90,8 +97,23 @@ bool restricts(std::string_view kind, const Word& word) {
     const std::string said = ascii_lower(word.text);
     if (one_of(kind, {"more_alive", "fewer_alive", "dies"}))
         return one_of(said, {"only", "the only", "alone", "最后", "只剩"});
-    return (said == "during" && kind != "starts") || one_of(said, {"both", "alone"}) ||
+    return (said == "during" && kind != "starts") || said == "alone" || (said == "both" && kind != "cant") ||
            (kind == "others_kills" && one_of(said, {"in a row", "连续"}));
+}
+
+// "If I die twice | to the same guy", "when he dies | under our tower": how and by whom, no such moment tells.
+bool describes_event(std::string_view kind, Part when, std::size_t at, const Filling& filling) {
+    const bool is_event = one_of(kind, {"i_die", "dies", "i_kill", "deaths", "others_deaths", "kills", "others_kills"});
+    if (!is_event || at == 0 || is_apart(when[at - 1], when[at])) return false;
+    const bool leads = one_of(ascii_lower(when[at].text), {"to", "by", "with", "without", "under", "near"});
+    if (!leads || !(filling.is_taken(at - 1) || means_any(when[at - 1], {"die", "kill", "times", "again"})))
+        return false;
+    bool says_something = false;
+    for (std::size_t next = at + 1; next < when.size() && !ends_part(when[next]); ++next) {
+        if (filling.is_taken(next)) return false;
+        says_something |= !when[next].as("fill");
+    }
+    return says_something;
 }
 
 // "兵线到我塔下了而我 | 还在野区", but "小龙还在的话"
@@ -108,8 +130,8 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
     // Which lane is his depends on the match.
     if (one_of(kind, {"tower", "our_tower", "their_tower"}) && word.as("lane") && word.as("lane")->value == "self")
         return true;
-    if (restricts(kind, word) || is_still_somewhere(when, at) || is_alternative(when, at, filling) ||
-        is_unknown_doer(kind, when, at))
+    if (restricts(kind, word) || describes_event(kind, when, at, filling) || is_still_somewhere(when, at) ||
+        is_alternative(when, at, filling) || is_unknown_doer(kind, when, at))
         return true;
     if (word.as("champion")) return is_somebody_else(kind, when, at);
     if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
@@ -189,23 +211,26 @@ bool goes_with(std::string_view kind, const Word& word) {
 namespace {
 
 // "Their assassin is missing | and I'm past the river": a whole clause of which the moment holds nothing
-void add_clause_beside(LeftOut& left, Part when) {
+void add_clause_beside(LeftOut& left, std::string_view kind, Part when) {
+    // "Baron is up | and we're all alive": what is said of people there doesn't speak of the monster.
+    const bool is_monster = one_of(kind, {"spawned", "spawns_soon", "taken", "we_take", "they_take"});
     const auto is_held = [&](const Word& word) {
-        return std::ranges::find(left.held, word.text.data()) != left.held.end();
+        return std::ranges::find(left.held, word.text.data()) != left.held.end() &&
+               !(is_monster && means_any(word, {"alive", "die"}));
     };
+    const auto ends = [](const Word& word) { return means_any(word, {"stop", "when", "clause", "then"}); };
     const auto and_at = std::ranges::find_if(when, [](const Word& word) {
         return word.as("and") || one_of(word.text, {"而", "而且", "并且"});
     });
     if (and_at == when.end()) return;
-    const Part before(when.begin(), and_at), after(and_at + 1, when.end());
+    auto begin = and_at;
+    while (begin != when.begin() && !ends(*(begin - 1))) --begin;
+    const Part before(begin, and_at), after(and_at + 1, std::find_if(and_at + 1, when.end(), ends));
     for (const auto& [part, other] : {std::pair(before, after), std::pair(after, before)}) {
         if (std::ranges::any_of(part, is_held) || std::ranges::none_of(other, is_held)) continue;
-        const auto first = std::ranges::find_if(part, tells_when);
-        if (first == part.end()) continue;
-        auto last = first;
-        while (last + 1 != part.end() && !(last + 1)->as("stop")) ++last;
-        if (last->text.end() <= first->text.data()) continue;
-        left.words.assign(first->text.data(), last->text.end());
+        if (std::ranges::none_of(part, tells_when) || part.back().text.end() <= part.front().text.data()) continue;
+        left.words.assign(part.front().text.data(), part.back().text.end());
+        left.is_condition = true;
         ++left.more;
         return;
     }
@@ -245,15 +270,15 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         left.is_denied |= is_denied(kind, when, i, filling);
         if (is_usual && !says_more(kind, when, i, filling)) continue;
         ++left.more;
+        const bool restricts_it = restricts(kind, word) || describes_event(kind, when, i, filling);
+        left.is_condition |= restricts_it;
         std::size_t first = i, last = i;
         while (first > 0 && belong_together(first - 1, first)) --first;
         while (last + 1 < when.size() && belong_together(last, last + 1)) ++last;
         if (last == i && last + 1 < when.size() && means_any(word, {"negation", "or"})) ++last;  // "or | Shieldbow"
-        if (restricts(kind, word))
-            while (last + 1 < when.size() && !is_held(last + 1) &&
-                   !means_any(when[last + 1], {"stop", "then", "when"}) &&
-                   when[last].text.end() <= when[last + 1].text.data() &&
-                   trim({when[last].text.end(), when[last + 1].text.data()}).empty())
+        if (restricts_it)
+            while (last + 1 < when.size() && !is_held(last + 1) && !ends_part(when[last + 1]) &&
+                   !is_apart(when[last], when[last + 1]))
                 ++last;
         const char* begin = std::max(end, when[first].text.data());
         if (begin >= when[last].text.end()) continue;
@@ -262,7 +287,9 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         left.words.append(begin, when[last].text.end());
         end = when[last].text.end();
     }
-    if (left.words.empty()) add_clause_beside(left, when);
+    // Where nobody can know it, he is told that, or offered what is near.
+    if (kind == "cant" && !left.is_condition) left.words.clear();
+    if (left.words.empty()) add_clause_beside(left, kind, when);
     return left;
 }
 

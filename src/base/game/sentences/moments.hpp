@@ -21,6 +21,7 @@ struct LeftOut {
         amounts = 0, names = 0,
         twists = 0;                 // "unless", "until", "not"
     bool is_denied = false;         // "if I haven't died"
+    bool is_condition = false;      // the words tell when it shall not come
     std::vector<const char*> held;  // where the words begin that it does hold
 };
 

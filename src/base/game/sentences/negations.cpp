@@ -63,6 +63,8 @@ bool describes_deed(const Word& word) {
 // "After baron no farming", "we're not allowed to split", but "he has no flash"
 bool is_order(const Word& no, const Word& before) {
     if (ascii_equal(no.text, "never") && before.as("self")) return false;  // his habit
+    // "When they're grouped and I'm not, tell me"
+    if (ascii_equal(no.text, "not") && means_any(before, {"self", "copula"})) return false;
     return is_ascii(no.text) && (!ascii_equal(no.text, "no") ||
                                  !means_any(before, {"copula", "carry", "when", "clause", "not", "buy", "enough"}));
 }

@@ -49,6 +49,22 @@ bool is_mere_time(Sentence words) {
            });
 }
 
+// "Don't let me | sit on 2000 gold", "… stand around in base": that is when, and nothing to hear.
+bool is_forbidden_state(std::string_view text, Sentence sentence) {
+    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+    if (first == sentence.begin() || first == sentence.end() || !is_ascii(text) || !(first - 1)->as("forbid"))
+        return false;
+    const auto amount = std::find_if_not(first, sentence.end(), [](const Word& word) {
+        return !means_any(word, {"gold", "percent", "place", "back"}) &&
+               (means_any(word, {"enough", "low", "above", "more", "saving", "fill", "small_word"}) ||
+                one_of(ascii_lower(word.text), {"sit", "go", "on", "hoard", "float", "stack", "stay", "fall", "past",
+                                                "stand", "hang", "idle", "in", "at"}));
+    });
+    return amount != first && amount != sentence.end() &&
+           (means_any(*amount, {"gold", "percent"}) ||
+            one_of(ascii_lower(amount->text), {"base", "in base", "at base"}));
+}
+
 // What speaks for these words being the ones that he wants to hear
 Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, const LeftOut& left) {
     const double worse = std::min(10.0, highest - text.likelihood);
@@ -236,16 +252,17 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
     const std::vector<LikelyText> texts = likely_texts(sentence);
     for (std::size_t i = 0; i < texts.size(); ++i) {
         const std::string_view text = texts[i].text;
-        const auto wanted = [&](const Conditions& conditions, std::string_view& whole) {
-            const LeftOut& left = conditions.left_out;
+        const auto wanted = [&](Conditions& conditions, std::string_view& whole) {
+            LeftOut& left = conditions.left_out;
             whole = conditions.refusal.empty() ? whole_text(text, sentence, left.held) : text;
+            if (whole.contains(left.words)) left.words.clear();  // he hears it
             Evidence evidence = evidence_of({whole, texts[i].likelihood}, texts.front().likelihood, sentence, left);
             if (!conditions.refusal.empty()) return evidence;
             evidence.emplace_back("text: is longer", whole.size() > text.size());
             add_edges(evidence, whole, sentence, left);
             return evidence;
         };
-        if (is_mere_time(inside_of(text, sentence))) continue;
+        if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence)) continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);
         const auto sureness_of = [&](std::string_view kind) {

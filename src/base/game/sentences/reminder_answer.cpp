@@ -12,13 +12,14 @@ namespace {
 std::string doubt_about(const Conditions& conditions, std::string_view language) {
     const Json& texts = reminder_table()["refusals"];
     if (!conditions.refusal.empty()) return std::string(text_of(texts[conditions.refusal][language]));
-    if (!conditions.why.empty()) return std::string(text_of(texts[conditions.why][language]));
+    const std::string why(text_of(texts[conditions.why][language]));
     const std::string& left_out = conditions.left_out.words;
-    if (left_out.empty()) return "";
+    if (left_out.empty() || (!why.empty() && !conditions.left_out.is_condition)) return why;
     constexpr std::size_t longest = 40;
     const bool is_long = count_characters(left_out) > longest;
     const std::string words = clip_text(left_out, longest) + (is_long ? "…" : "");
-    return replace_all(std::string(text_of(texts["left_out"][language])), "{words}", words);
+    return fmt::format("{}{}{}", why, why.empty() || language == "zh" ? "" : " ",
+                       replace_all(std::string(text_of(texts["left_out"][language])), "{words}", words));
 }
 
 }

@@ -133,7 +133,8 @@ public:
     // What can't be known may be something else that can: he is asked. "If I haven't been in base by 8 minutes": the
     // time that he names is nearer than nothing, and so is to hear it again and again.
     Choice nearest_known(const Choice& unknown) const {
-        constexpr double worth_asking = 0.4, time_worth_asking = 0.1, denied_by_then = 0.005, habit_worth_asking = 0.15;
+        constexpr double worth_asking = 0.4, as_likely = 0.85, time_worth_asking = 0.1, denied_by_then = 0.005,
+                         habit_worth_asking = 0.15;
         Choice nearest;
         for (const Wish& wish : wishes_) {
             const Conditions& each = wish.conditions;
@@ -144,7 +145,7 @@ public:
             const Choice known = of(wish);
             const double least = is_time    ? (each.left_out.twists > 0 ? denied_by_then : time_worth_asking)
                                  : is_habit ? habit_worth_asking
-                                            : worth_asking;
+                                            : std::min(worth_asking, as_likely * unknown.sureness);
             if (known.sureness > std::max(nearest.sureness, least)) nearest = known;
         }
         return nearest.wish ? nearest : unknown;

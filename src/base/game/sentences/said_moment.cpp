@@ -38,26 +38,38 @@ std::optional<std::string> first_filled(std::string_view kind, Part when) {
     return {};
 }
 
-// "Elder or Baron", "大龙小龙", "at 1100 gold and again at 1900": the same for each that he names
+// "Elder or Baron", "大龙小龙", "at 5 10 and 15", "at 1100 gold and again at 1900": the same for each that he names
 std::vector<std::string> same_for_others(std::string_view kind, Part when, Filling& filling) {
+    const auto joins = [](const Word& word) {
+        return means_any(word, {"and", "or", "stop", "fill", "at", "particle"});
+    };
+    // Of a list only the last one may be joined by a word.
+    const auto is_listed = [&](std::size_t place) {
+        return joins(when[place]) || filling.is_taken(place) || filling.fellow_of(place);
+    };
     std::vector<std::string> others;
+    std::vector<Word> rest(when.begin(), when.end());  // without those that are known already
     for (std::size_t at = 0; at < when.size(); ++at) {
         const auto alike = filling.fellow_of(at), fellow = alike ? alike : filling.somebody_beside(at);
         if (!fellow) continue;
         const auto [first, last] = std::minmax(at, *fellow);
-        const Part between = when.subspan(first + 1, last - first - 1);
-        const auto joins = [](const Word& word) {
-            return means_any(word, {"and", "or", "stop", "fill", "at", "particle"});
-        };
-        const bool are_listed = between.empty() && !is_ascii(when[at].text) && !is_amount(when[at]);
-        if (!are_listed && (!says_any(between, {"and", "or", "stop"}) || !std::ranges::all_of(between, joins)))
-            continue;
-        std::vector<Word> other(when.begin(), when.end());
+        bool are_listed = last == first + 1 && !is_ascii(when[at].text) && !is_amount(when[at]);
+        std::size_t end = last;
+        for (std::size_t next = last + 1; alike && next < when.size() && is_listed(next); ++next)
+            if (filling.fellow_of(next)) end = next;
+        if (says_any(when.subspan(first + 1, end - first - 1), {"and", "or", "stop"})) {
+            are_listed = true;
+            for (std::size_t place = first + 1; place < last; ++place) are_listed &= is_listed(place);
+        }
+        if (!are_listed) continue;
+        std::vector<Word> other = rest;
         other[*fellow].meanings = std::exchange(other[at].meanings, {});
         const auto filled = first_filled(kind, other);
         if (!filled || *filled == first_filled(kind, when)) continue;
-        others.push_back(*filled);
+        // "Between 10 and 14 minutes" begins at 10.
+        if (first == 0 || !ascii_equal(when[first - 1].text, "between")) others.push_back(*filled);
         filling.take_as(at, *fellow);
+        rest[at].meanings.clear();
     }
     return others;
 }
@@ -70,6 +82,7 @@ void add_left_out(LeftOut& all, LeftOut more) {
     all.names += more.names;
     all.twists += more.twists;
     all.is_denied |= more.is_denied;
+    all.is_condition |= more.is_condition;
     all.held.insert(all.held.end(), more.held.begin(), more.held.end());
 }
 
@@ -142,14 +155,17 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
                     conditions.joined = "or";
             }
         if (are_together && conditions.phrases.size() > 1) read.says.emplace_back("both");
+        // Which lane is his depends on the match.
+        const auto is_his_own = [](const Word& word) {
+            return word.as("my_structure") && ascii_lower(word.text).starts_with("my ");
+        };
+        if (*filled == "我方防御塔被摧毁" && std::ranges::any_of(when, is_his_own)) conditions.why = "own_tower";
         if (filled->contains("对位") && says_any(when, {"champion"}) && !says_any(when, {"opponent"}) &&
             conditions.why.empty())
             conditions.why = "opponent";
         if (conditions.refusal.empty()) add_company(conditions, when, filling, read.says);
         const bool is_from_now = filled->starts_with(from_now);
-        LeftOut left = left_out(is_from_now ? "at_time" : kind, when, read.says, filling);
-        if (kind == "cant" && !is_from_now) left.words.clear();  // he is told that it can't be, or offered what is near
-        add_left_out(conditions.left_out, std::move(left));
+        add_left_out(conditions.left_out, left_out(is_from_now ? "at_time" : kind, when, read.says, filling));
         return true;
     }
     return false;
@@ -343,7 +359,7 @@ void tell_lead(std::vector<Word>& when) {
         std::ranges::find_if(when, [&](const Word& word) { return &word != &*lead && word.as("moment"); });
     if (time == when.end()) return;
     time->meanings = {{"moment", fmt::format("{:.0f}", value_in(*time, "moment") - value_in(*lead, "notice"))}};
-    when.erase(lead);
+    when.erase(found, found + 2);
 }
 
 // "Before 14 minutes": in time to do something about it
@@ -403,6 +419,16 @@ void mark_time_from_now(std::vector<Word>& when) {
             one_of(after, {"from", "from now", "later", "后", "之后", "以后"}))
             when[at].meanings.push_back({"from_now", time->value});
     }
+    // "My bus is in 45 minutes, warn me when there's | 15 left"
+    const auto whole = std::ranges::find_if(when, [](const Word& word) { return word.as("from_now") != nullptr; });
+    const auto lead = std::ranges::adjacent_find(when, [&](const Word& word, const Word& next) {
+        return &word != &*whole && means_any(word, {"time", "match_minute"}) && means_any(next, {"left", "before"});
+    });
+    if (whole == when.end() || lead == when.end()) return;
+    const double rest = value_in(*whole, "from_now") - value_in(*lead, lead->as("time") ? "time" : "match_minute");
+    if (rest <= 0) return;
+    whole->meanings = {{"from_now", fmt::format("{:.0f}", rest)}};
+    lead->meanings = {{"fill", ""}};
 }
 
 // "二十分钟大龙，十九分钟叫我", "6 min grubs, remind me at 5:40": the one at which he wants to be called
@@ -413,6 +439,10 @@ void heed_called_time(std::vector<Word>& when, std::string_view text) {
     const bool is_told_before =
         std::any_of(when.begin(), clause, [](const Word& word) { return word.as("objective"); });
     if (is_told_before && std::any_of(clause, ask, is_time)) when.erase(when.begin(), clause);
+    // "Baron is up at 20, so tell me | at 19 | to ward"
+    const auto called = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
+    if (when.end() - called > 2 && one_of(ascii_lower(called[1].text), {"at", "@"}) && is_time(called[2]))
+        when.erase(std::remove_if(when.begin(), called, is_time), called);
     const auto follows = [&](auto is_such) {
         return std::ranges::any_of(when,
                                    [&](const Word& word) { return is_such(word) && word.text.data() >= text.end(); });
@@ -443,13 +473,15 @@ void heed_called_amount(std::vector<Word>& when) {
             word->meanings = {{"fill", ""}};
 }
 
-// "还差50块就够卢登了": what he lacks isn't what he must have.
+// "还差50块就够卢登了", "I only need 300 more gold": what he lacks isn't what he must have.
 void forget_lacking(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
+        const bool is_missing = at + 1 < when.size() && ascii_equal(when[at + 1].text, "more") &&
+                                says_any(Part(when).first(at), {"lacking"});
         const bool is_before = at > 0 && one_of(when[at - 1].text, {"差", "还差", "还缺", "就差", "只差"});
         const bool is_after = at + 1 < when.size() && says_any(when, {"item"}) &&
                               one_of(ascii_lower(when[at + 1].text), {"short", "short of", "off"});
-        if (when[at].as("gold") && (is_before || is_after)) when[at].meanings = {{"fill", ""}};
+        if (when[at].as("gold") && (is_before || is_after || is_missing)) when[at].meanings = {{"fill", ""}};
     }
 }
 
@@ -625,7 +657,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         heed_called_amount(when);
     end_at_request(when);
     end_at_purpose(when);
-    std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}); });
+    // "Keep telling me" says how often.
+    std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}) && !word.as("often"); });
     forget_others(when);
     forget_namesakes(when);
     begin_at_when(when);

@@ -33,8 +33,13 @@ std::string_view whole_text(std::string_view text, std::span<const Word> sentenc
     const auto end = std::find_if(first, sentence.end(), [&](const Word& word) { return !begins_in(text, word); });
     if (first == end) return text;
     const auto is_held = [&](const Word& word) { return std::ranges::find(held, word.text.data()) != held.end(); };
-    auto last = std::find_if(end, sentence.end(), [&](const Word& word) { return is_held(word) || ends_text(word); });
-    const bool is_moment = last != sentence.end() && is_held(*last);
+    const auto clause = std::find_if(end, sentence.end(), ends_text);
+    const auto says_when = [](const Word& word) { return begins_moment(word) || is_amount(word) || word.as("at"); };
+    // "When I recall tell me to think about | what I want to buy": nothing more is said of when.
+    const bool is_told_before =
+        is_ascii(text) && std::any_of(sentence.begin(), first, is_held) && std::none_of(end, clause, says_when);
+    auto last = is_told_before ? clause : std::find_if(end, clause, is_held);
+    const bool is_moment = last != clause;
     if (is_moment && !is_ascii(text)) {
         last = end;
     } else if (is_moment) {
@@ -53,6 +58,11 @@ std::string_view whole_text(std::string_view text, std::span<const Word> sentenc
     if (last > end && !is_set_apart(*(end - 1), *end)) return {text.data(), (last - 1)->text.end()};
     if (end != sentence.end() && !is_held(*end) && needs_noun(*(end - 1))) return {text.data(), end->text.end()};
     auto kept = end;
+    // "Freeze | if I'm" ahead
+    const auto is_small = [](const Word& word) { return means_any(word, {"self", "copula", "fill"}); };
+    auto begin = kept;
+    while (begin - first > 1 && is_small(*(begin - 1))) --begin;
+    if (is_ascii(text) && clause != end && begin - first > 1 && begins_moment(*(begin - 1))) kept = begin - 1;
     while (is_moment && kept - first > 1 && leads_on(*(kept - 1))) --kept;
     return {text.data(), (kept - 1)->text.end()};
 }

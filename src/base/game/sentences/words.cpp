@@ -327,6 +327,10 @@ bool is_set_apart(const Word& word, const Word& next) {
     return !is_ascii(word.text) && !is_ascii(next.text) && word.text.end() != next.text.data();
 }
 
+std::string_view plain_name(const Word& word) {
+    return word.text.substr(0, std::min(word.text.find("'s"), word.text.find("’s")));
+}
+
 Vocabulary::Vocabulary(const Json& words) {
     lexicon_.add(json_resource("service/names.json"));
     lexicon_.add(words);

@@ -76,9 +76,11 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
             return !begins_in(text, word) || means_any(word, {"time", "number", "in", "stop", "please"});
         });
     // "Tell me | whenever I level up"
-    const bool is_when = ascii_lower(text).starts_with("whenever ") || ascii_lower(text).starts_with("every time ");
+    const bool is_when = ascii_lower(text).starts_with("whenever ") || ascii_lower(text).starts_with("every time ") ||
+                         ascii_lower(text).starts_with("because ");
     return is_mere_time || is_when || (kind != "every" && is_mere_question(text, words)) ||
-           one_of(ascii_lower(text), {"now", "just now", "not to", "in the shop", "in base", "位置", "呗"}) ||
+           one_of(ascii_lower(text),
+                  {"now", "just now", "shortly", "right", "not to", "in the shop", "in base", "位置", "呗"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
@@ -165,29 +167,95 @@ bool is_spent_flash(std::string_view text, const std::vector<Word>& words) {
            });
 }
 
-// "I always forget boots, so … remind me to | buy some if I don't have any", "够买无尽了喊我 | 买": what he has named
-// elsewhere
+bool is_thing(const Word& word) {
+    return means_any(word, {"item", "category", "potion", "ward", "objective", "cannon", "wave"}) && !word.as("buy") &&
+           !ascii_lower(word.text).starts_with("trinket");  // a ward is placed, and not what holds it
+}
+
+std::string_view last_word_of(std::string_view text) { return text.substr(text.rfind(' ') + 1); }
+
+// "Take | it | easy", "call it": what these mean is nothing that he names elsewhere.
+bool stands_for_thing(std::string_view deed, const Word& pronoun, std::string_view rest) {
+    const std::string said = ascii_lower(pronoun.text), next = ascii_lower(trim(rest).substr(0, trim(rest).find(' ')));
+    if (!one_of(said, {"some", "it", "one", "them"})) return false;
+    // "Go with them": people
+    if (said == "them" && one_of(deed, {"kill", "fight", "for", "with", "around", "near", "to", "catch"})) return false;
+    return one_of(deed, {"buy",    "get",     "sell",  "use",    "finish", "build", "grab",    "place",   "put",
+                         "for",    "take",    "kill",  "start",  "ward",   "ping",  "smite",   "fight",   "steal",
+                         "secure", "miss",    "drop",  "freeze", "crash",  "catch", "collect", "with",    "around",
+                         "near",   "contest", "clear", "to",     "do",     "pop",   "drink",   "stretch", "feed"}) &&
+           !one_of(next, {"easy", "slow", "slowly", "safe", "together", "seriously", "all", "again"});
+}
+
+// "A bush by the wave: ward it" doesn't mean the wave.
+bool can_be_done_to(std::string_view deed, const Word& thing) {
+    if (one_of(deed, {"ward", "smite", "contest", "steal", "secure", "start", "ping"})) return thing.as("objective");
+    return !one_of(deed, {"freeze", "crash", "catch", "collect"}) || means_any(thing, {"wave", "cannon"});
+}
+
+// "My wrist hurts, so tell me to | stretch it": something that has nothing to do with the match
+std::string_view own_thing_before(std::string_view text, const std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size() && words[at].text.data() < text.data(); ++at) {
+        const std::string_view article = last_word_of(words[at - 1].text);
+        if (words[at].meanings.empty() && one_of(ascii_lower(article), {"my", "the"}))
+            return {article.data(), words[at].text.end()};
+    }
+    return {};
+}
+
+// "The wave", "a ward" for one of "two wards"
+std::string name_of(const Word& thing, std::string_view pronoun) {
+    const std::string name(means_any(thing, {"item", "category"}) ? thing.text : plain_name(thing));
+    if (means_any(thing, {"ward", "potion"}) && ascii_equal(pronoun, "one"))
+        return fmt::format("a {}", name.ends_with('s') ? name.substr(0, name.size() - 1) : name);
+    const bool has_article = one_of(ascii_lower(name.substr(0, name.find(' '))), {"the", "my", "a", "their"});
+    return means_any(thing, {"wave", "cannon"}) && !has_article ? fmt::format("the {}", name) : name;
+}
+
+std::string_view lane_of(const Word& word) {
+    if (const Meaning* lane = word.as("lane"); lane && lane->value != "self") return lane->value;
+    const Meaning* role = word.as("role");
+    if (!role || role->value == "JUNGLE") return {};
+    return role->value == "TOP" ? "top" : role->value == "MID" ? "mid" : "bot";
+}
+
+// "I always forget boots, so … remind me to | buy some if I don't have any", "够买无尽了喊我 | 买", "if top is 0/4 tell
+// me to | stop ganking there": what he has named elsewhere, and wouldn't think of in the middle of a fight
 std::string with_its_name(std::string_view text, const std::vector<Word>& words) {
     const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
-    // The last that he has named before
-    const auto begin = std::make_reverse_iterator(first);
-    const auto name = std::find_if(begin, words.rend(), [](const Word& word) {
-        return means_any(word, {"item", "category", "potion", "ward", "objective"}) && !word.as("buy") &&
-               !ascii_lower(word.text).starts_with("trinket");  // a ward is placed, and not what holds it
-    });
-    if (first == words.end() || name == words.rend()) return std::string(text);
-    if (one_of(text, {"买", "出", "做", "合"})) return fmt::format("{}{}", text, name->text);
-    const auto next = first + 1;
-    const bool is_left_out =
-        next != words.end() && begins_in(text, *next) &&
-        one_of(ascii_lower(next->text), {"some", "it", "one", "them"}) &&
-        one_of(ascii_lower(first->text), {"buy", "get", "sell", "use", "finish", "build", "grab", "place", "put",
-                                          "go for", "take", "kill", "contest", "start", "ward"});
-    if (!is_left_out) return std::string(text);
-    const auto condition =
-        std::find_if(next, words.end(), [](const Word& word) { return ascii_equal(word.text, "if"); });
-    const char* end = condition != words.end() && begins_in(text, *condition) ? condition->text.data() : text.end();
-    return fmt::format("{} {}{}", first->text, name->text, trim_end(std::string_view(next->text.end(), end)));
+    const auto end = std::find_if(first, words.end(), [&](const Word& word) { return !begins_in(text, word); });
+    const auto before = std::make_reverse_iterator(first);
+    if (one_of(text, {"买", "出", "做", "合"})) {
+        const auto known = std::find_if(before, words.rend(), is_thing);
+        return known == words.rend() ? std::string(text) : fmt::format("{}{}", text, known->text);
+    }
+    for (auto word = first; is_ascii(text) && word != end; ++word) {
+        if (word == first) continue;
+        const std::string deed = ascii_lower(last_word_of((word - 1)->text));
+        const std::string_view rest(word->text.end(), text.end());
+        std::string name;
+        if (one_of(ascii_lower(word->text), {"there", "here"}) && trim(rest).empty() && deed.ends_with("ing")) {
+            const auto lane =
+                std::find_if(before, words.rend(), [](const Word& each) { return !lane_of(each).empty(); });
+            if (lane != words.rend()) name = lane_of(*lane);
+        } else if (stands_for_thing(deed, *word, rest) && std::none_of(first, word - 1, is_thing)) {
+            const auto is_meant = [&](const Word& each) { return is_thing(each) && can_be_done_to(deed, each); };
+            const auto known = std::find_if(before, words.rend(), is_meant);  // the last that he has named
+            const auto later = std::find_if(end, words.end(), is_meant);
+            const bool is_chore = one_of(deed, {"stretch", "feed", "get", "grab", "drink", "do"});
+            name = known != words.rend()  ? name_of(*known, word->text)
+                   : later != words.end() ? name_of(*later, word->text)
+                   : is_chore             ? std::string(own_thing_before(text, words))
+                                          : "";
+        }
+        if (name.empty()) continue;
+        // "Buy some | if I don't have any"
+        const auto condition = std::find_if(word, end, [](const Word& each) { return ascii_equal(each.text, "if"); });
+        const char* last = condition != end ? condition->text.data() : text.end();
+        return fmt::format("{}{}{}", std::string_view(text.data(), word->text.data()), name,
+                           trim_end(std::string_view(word->text.end(), last)));
+    }
+    return std::string(text);
 }
 
 // "问问我要 | 不要去下路": cut there, the question would forbid what it asks about.
@@ -255,9 +323,10 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         if (std::string asked = ask_whether_done(words, language); !asked.empty())
             return {std::move(asked), heard, true};
     if (is_left && !line->text.empty() && reading.conditions.refusal.empty()) return {line->text, heard, true};
+    const std::string_view untold = fact ? fact->why : "";  // "tell me who killed him"
     std::string near = near_text(is_back_by_then && why == "from_now" ? "flash_again" : why, words, language);
     const bool is_near = !near.empty();
-    return {std::move(near), heard, is_near};
+    return {std::move(near), heard, is_near, untold};
 }
 
 }

@@ -106,12 +106,26 @@ private:
     std::vector<std::string_view> details_of(const Json& condition) const {
         std::vector<std::string_view> details;
         if (moment_.is_either) details.push_back(".any");
-        if (moment_.delay >= is_soon_back) details.push_back(moment_.delay >= is_back ? ".back" : ".soon");
+        if (moment_.delay >= is_soon_back && comes_back(condition))
+            details.push_back(moment_.delay >= is_back ? ".back" : ".soon");
         const bool is_one = std::abs(number_of(condition)) == 1;
         if (is_one && is_any(condition["lane"]) && is_any(condition["tier"])) details.push_back(".some");
         details.push_back(is_one ? ".one" : ".several");
         details.push_back("");
         return details;
+    }
+
+    // Whether what fell or was used is there again after so long; of the Herald only his Eye has to be thought of.
+    bool comes_back(const Json& condition) const {
+        switch (condition_kind(condition)) {
+            case ConditionKind::structure_state:
+                return text_of(condition["metric"]) == "inhib_open" || text_of(condition["tier"]) == "nexus";
+            case ConditionKind::event:
+                return one_of(condition["event"], {"DragonKill", "BaronKill"}) ||
+                       (text_of(condition["event"]) == "HeraldKill" && moment_.delay < is_back);
+            default:
+                return true;
+        }
     }
 
     static std::int64_t number_of(const Json& condition) {
