@@ -9,7 +9,8 @@ namespace {
 using Part = std::span<const Word>;
 
 bool happens(const Word& word) {
-    return means_any(word, {"die", "respawn", "spawn", "taken", "take", "fall", "destroy", "back", "leave"}) &&
+    return means_any(word, {"die", "respawn", "spawn", "taken", "take", "fall", "destroy", "back", "leave", "in_tower",
+                            "kill", "back_in_lane"}) &&
            !means_any(word, {"enough", "into", "at", "missing", "when"});
 }
 

@@ -215,6 +215,9 @@ bool wants_to_afford(Part when) {
 std::string_view fitting_kind(std::string_view found, std::span<const Word> when) {
     Fitted reminder{found};
     heed_doer(reminder, when);
+    // "From level 6 on": he speaks of nobody else.
+    if (reminder.kind == "others_level" && !says_any(when, {"champion", "role", "opponent", "him", "side", "person"}))
+        reminder.kind = "level";
     heed_deed(reminder, when);
     heed_sight(reminder, when);
     heed_whose_health(reminder, when);
@@ -235,6 +238,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         says_any(when, {"low", "less", "negation", "not"}) && says_any(when, {"cs", "rate", "number", "people"}))
         reminder.kind = "cs_below";
     if (kind == "cant" && says_any(when, {"no_deaths"})) reminder.kind = "kills";  // "when I'm 5/0"
+    // "When we have more kills than them"
+    if (kind == "cant" && says_any(when, {"kills", "kills_word"}) && says_any(when, {"than"}) &&
+        !says_any(when, {"opponent", "role", "champion", "number"}))
+        if (const auto more = player_has_more(when)) reminder.kind = *more ? "team_ahead" : "team_behind";
     // "He flashed, tell me when it's back"
     const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
         return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "inhibitor"; });

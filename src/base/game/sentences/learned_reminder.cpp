@@ -73,6 +73,11 @@ void count_the_same(std::vector<Word>& words) {
 // "When I'm | Sivir": he plays her, and nobody does anything.
 void mark_own_champion(std::vector<Word>& words) {
     for (std::size_t at = 0; at < words.size(); ++at) {
+        // "I'm | adc", "when I'm the | support": his role, and nobody else
+        const std::size_t article = at > 1 && one_of(ascii_lower(words[at - 1].text), {"the", "a"}) ? 1 : 0;
+        if (at > article && words[at].as("role") &&
+            one_of(ascii_lower(words[at - article - 1].text), {"im", "i'm", "i am", "as", "playing", "i play"}))
+            words[at].meanings = {{"fill", ""}};
         const Meaning* champion = words[at].as("champion");
         const std::string before = at > 0 ? ascii_lower(words[at - 1].text) : "",
                           after = at + 1 < words.size() ? ascii_lower(words[at + 1].text) : "";
@@ -235,6 +240,13 @@ bool is_asked_to_say(Sentence sentence) {
 
 // "Remind me to | think about what I want to buy" is one thing to hear, and "buy" no part of it.
 void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
+    // "看图直到 | 六级"
+    std::erase_if(texts, [&](const LikelyText& each) {
+        return std::ranges::any_of(sentence, [&](const Word& word) {
+            return !each.text.empty() && word.text.end() == each.text.end() &&
+                   one_of(word.text, {"直到", "until", "till"});
+        });
+    });
     for (auto word = sentence.begin(); word != sentence.end(); ++word) {
         const bool has_to = word->as("ask") && ascii_lower(word->text).ends_with(" to");
         const bool is_to = ascii_equal(word->text, "to") && word != sentence.begin() && (word - 1)->as("ask");
@@ -407,7 +419,9 @@ std::vector<Word> without_text(std::string_view text, const std::vector<Word>& s
 std::string near_text(std::string_view why, const std::vector<Word>& sentence, std::string_view language) {
     std::string text(text_of(reminder_table()["near"][why][language]));
     for (const char* named : {"person", "objective", "item"}) {
-        const auto is_named = [&](const Word& word) { return word.as(named) && !word.as("self"); };
+        const auto is_named = [&](const Word& word) {
+            return word.as(named) && !word.as("self") && !ascii_lower(word.text).starts_with("it");
+        };
         auto found = std::ranges::find_if(sentence, [&](const Word& word) {
             return is_named(word) && means_any(word, {"champion", "role", "opponent", "objective", "item"});
         });

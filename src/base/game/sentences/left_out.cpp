@@ -81,7 +81,7 @@ bool is_somebody_else(std::string_view kind, Part when, std::size_t at) {
 
 // What he wants to hear, or the request, may stand between them.
 bool is_apart(const Word& word, const Word& next) {
-    return word.text.end() > next.text.data() || !trim({word.text.end(), next.text.data()}).empty();
+    return word.text.end() > next.text.data() || !trim(between(word.text.end(), next.text.data())).empty();
 }
 
 bool ends_part(const Word& word) { return means_any(word, {"stop", "then", "when", "clause", "and", "or"}); }
@@ -218,7 +218,9 @@ void add_clause_beside(LeftOut& left, std::string_view kind, Part when) {
         return std::ranges::find(left.held, word.text.data()) != left.held.end() &&
                !(is_monster && means_any(word, {"alive", "die"}));
     };
-    const auto ends = [](const Word& word) { return means_any(word, {"stop", "when", "clause", "then"}); };
+    const auto ends = [](const Word& word) {
+        return means_any(word, {"stop", "when", "clause", "then"}) || ascii_equal(word.text, "say");
+    };
     const auto and_at = std::ranges::find_if(when, [](const Word& word) {
         return word.as("and") || one_of(word.text, {"而", "而且", "并且"});
     });
@@ -261,6 +263,8 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
             left.held.push_back(word.text.data());
             continue;
         }
+        // "血低于三成还不 | 回家 | 就骂我": the no to what he wants to hear
+        if (word.as("negation") && i + 1 < when.size() && is_apart(word, when[i + 1])) continue;
         const bool names_it = names_kind(kind, word), is_usual = !tells_when(word) || goes_with(kind, word);
         if (names_it) left.held.push_back(word.text.data());
         left.usual += tells_when(word) && !names_it;

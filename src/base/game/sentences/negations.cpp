@@ -10,10 +10,6 @@ namespace {
 
 using Sentence = std::span<const Word>;
 
-std::string_view between(const char* begin, const char* end) {
-    return begin < end ? std::string_view(begin, end) : std::string_view();
-}
-
 bool says_nothing(const Word& word) { return means_any(word, {"stop", "polite", "particle"}); }
 
 // "Don't let me" holds for the rest of its clause, in which Chinese says the moment first.
@@ -64,7 +60,7 @@ bool describes_deed(const Word& word) {
 bool is_order(const Word& no, const Word& before) {
     if (ascii_equal(no.text, "never") && before.as("self")) return false;  // his habit
     // "When they're grouped and I'm not, tell me"
-    if (ascii_equal(no.text, "not") && means_any(before, {"self", "copula"})) return false;
+    if (ascii_equal(no.text, "not") && means_any(before, {"self", "copula", "him"})) return false;
     return is_ascii(no.text) && (!ascii_equal(no.text, "no") ||
                                  !means_any(before, {"copula", "carry", "when", "clause", "not", "buy", "enough"}));
 }

@@ -151,8 +151,9 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         if (also->empty() && conditions.missing.empty())
             for (const std::string& other : same_for_others(kind, when, filling)) {
                 add(other);
-                if (!are_together && (!says_any(when, {"champion", "role"}) || says_any(when, {"or"})))
-                    conditions.joined = "or";
+                const bool are_people = says_any(when, {"champion", "role"}) &&
+                                        !one_of(kind, {"at_time", "level", "gold", "cs", "spawns_soon"});
+                if (!are_together && (!are_people || says_any(when, {"or"}))) conditions.joined = "or";
             }
         if (are_together && conditions.phrases.size() > 1) read.says.emplace_back("both");
         // Which lane is his depends on the match.
@@ -237,7 +238,15 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     Conditions conditions;
     if (!add_condition(conditions, one.kind, first)) return {};
     const bool is_choice = conditions.joined == "or";
-    if (!add_condition(conditions, other.kind, second)) return {};
+    if (!add_condition(conditions, other.kind, second)) {
+        // "When their adc is low and | has no Flash": the same one
+        const auto doer =
+            std::ranges::find_if(first, [](const Word& word) { return word.as("person") && !word.as("self"); });
+        if (doer == first.end() || !one_of(other.kind, {"no_flash", "his_health", "unseen"})) return {};
+        std::vector<Word> with_doer(second.begin(), second.end());
+        with_doer.insert(with_doer.begin(), *doer);
+        if (!add_condition(conditions, other.kind, with_doer)) return {};
+    }
     // "They have Aatrox or Vladimir, and I've my first item": no reminder holds both kinds of joints.
     const Part between(first.data() + first.size(), second.data());
     if ((is_choice || conditions.joined == "or") && !says_any(between, {"or"})) return {};
@@ -657,8 +666,11 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         heed_called_amount(when);
     end_at_request(when);
     end_at_purpose(when);
-    // "Keep telling me" says how often.
-    std::erase_if(when, [](const Word& word) { return means_any(word, {"ask", "forbid"}) && !word.as("often"); });
+    // "Keep telling me" says how often, where nothing else does.
+    const bool says_how_often = says_any(when, {"every"});
+    std::erase_if(when, [&](const Word& word) {
+        return means_any(word, {"ask", "forbid"}) && (says_how_often || !word.as("often"));
+    });
     forget_others(when);
     forget_namesakes(when);
     begin_at_when(when);

@@ -10,7 +10,9 @@ namespace tarnivel::sentences {
 namespace {
 
 bool ends_text(const Word& word) {
-    return means_any(word, {"stop", "ask", "forbid", "please", "polite", "often", "a_while", "until", "exception"});
+    const bool is_his_wish = ascii_lower(word.text).starts_with("i ");  // "think about what | I want | to buy"
+    return means_any(word, {"stop", "ask", "forbid", "polite", "often", "a_while", "until", "exception"}) ||
+           (word.as("please") && !is_his_wish);
 }
 
 bool begins_moment(const Word& word) {

@@ -327,6 +327,10 @@ bool is_set_apart(const Word& word, const Word& next) {
     return !is_ascii(word.text) && !is_ascii(next.text) && word.text.end() != next.text.data();
 }
 
+std::string_view between(const char* begin, const char* end) {
+    return begin < end ? std::string_view(begin, end) : std::string_view();
+}
+
 std::string_view plain_name(const Word& word) {
     return word.text.substr(0, std::min(word.text.find("'s"), word.text.find("’s")));
 }

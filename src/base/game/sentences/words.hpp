@@ -24,7 +24,8 @@ bool says_any(std::span<const Word> words, Words groups);
 // "别让我死 大龙刷了集合": in Chinese a space is as good as a comma.
 bool is_set_apart(const Word& word, const Word& next);
 
-std::string_view plain_name(const Word& word);  // "Baron’s up": "Baron"
+std::string_view between(const char* begin, const char* end);  // nothing where the one isn't before the other
+std::string_view plain_name(const Word& word);                 // "Baron’s up": "Baron"
 
 // Reads sentences in Chinese and English by the tables in resources/service: who and what there is, by names.json, and
 // the words of one purpose. Names of champions come from the catalogue. Amounts are words of the groups "time" (in

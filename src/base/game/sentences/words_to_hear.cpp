@@ -34,6 +34,7 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
     for (const std::string_view call : {"就喊", "就说"})  // "连杀了就喊 | 666"
         if (const std::size_t at = text.find(call); at != text.npos && at + call.size() < text.size())
             text.remove_prefix(at + call.size());
+    if (ascii_lower(text).starts_with("to ")) text.remove_prefix(std::string_view("to ").size());
     for (const std::string_view mark : {"：", ":", "，", ",", "、"}) {
         if (text.starts_with(mark)) text.remove_prefix(mark.size());
         if (text.ends_with(mark)) text.remove_suffix(mark.size());
@@ -78,7 +79,8 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
     // "Tell me | whenever I level up"
     const bool is_when = ascii_lower(text).starts_with("whenever ") || ascii_lower(text).starts_with("every time ") ||
                          ascii_lower(text).starts_with("because ");
-    return is_mere_time || is_when || (kind != "every" && is_mere_question(text, words)) ||
+    const bool is_price = kind == "gold" && ascii_lower(text).starts_with("for ");  // "2900 | for Deathcap"
+    return is_mere_time || is_when || is_price || (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text),
                   {"now", "just now", "shortly", "right", "not to", "in the shop", "in base", "位置", "呗"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
@@ -232,7 +234,7 @@ std::string with_its_name(std::string_view text, const std::vector<Word>& words)
     for (auto word = first; is_ascii(text) && word != end; ++word) {
         if (word == first) continue;
         const std::string deed = ascii_lower(last_word_of((word - 1)->text));
-        const std::string_view rest(word->text.end(), text.end());
+        const std::string_view rest = between(word->text.end(), text.end());
         std::string name;
         if (one_of(ascii_lower(word->text), {"there", "here"}) && trim(rest).empty() && deed.ends_with("ing")) {
             const auto lane =
@@ -252,8 +254,8 @@ std::string with_its_name(std::string_view text, const std::vector<Word>& words)
         // "Buy some | if I don't have any"
         const auto condition = std::find_if(word, end, [](const Word& each) { return ascii_equal(each.text, "if"); });
         const char* last = condition != end ? condition->text.data() : text.end();
-        return fmt::format("{}{}{}", std::string_view(text.data(), word->text.data()), name,
-                           trim_end(std::string_view(word->text.end(), last)));
+        return fmt::format("{}{}{}", between(text.data(), word->text.data()), name,
+                           trim_end(between(word->text.end(), last)));
     }
     return std::string(text);
 }
@@ -324,7 +326,9 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
             return {std::move(asked), heard, true};
     if (is_left && !line->text.empty() && reading.conditions.refusal.empty()) return {line->text, heard, true};
     const std::string_view untold = fact ? fact->why : "";  // "tell me who killed him"
-    std::string near = near_text(is_back_by_then && why == "from_now" ? "flash_again" : why, words, language);
+    const bool is_flash_back = is_back_by_then && why == "from_now";
+    std::string near = near_text(is_flash_back ? "flash_again" : why, words, language);
+    if (is_flash_back && near.empty()) near = near_text("own_flash", words, language);
     const bool is_near = !near.empty();
     return {std::move(near), heard, is_near, untold};
 }

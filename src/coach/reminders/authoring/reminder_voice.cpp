@@ -72,6 +72,7 @@ Result<Json> recover_draft(const bridge::ServiceContext& context, AuthoringState
     const Json failed = TRY(find_failed_draft(*lock_reminder_session(context), text_of(turn.request["sessionId"]),
                                               text_of(turn.request["failedId"])));
     LocalReminderRequest draft = parse_rule_reading(failed["spec"]).value_or(LocalReminderRequest());
+    draft.has_usual_text = draft.text.empty() && draft.speak != false;
     return build_reminder_preview(state, new_dialogue(turn, std::move(draft), text_of(failed["originalText"])),
                                   turn.now_ms);
 }
