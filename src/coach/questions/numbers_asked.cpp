@@ -105,7 +105,7 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const auto monsters = monsters_named(words, facts);
             if (monsters.size() != 1) return false;
             plan.set("objective", monsters.front());
-        } else if (kind == "nobody") {
+        } else if (kind == "nobody") {  // "does our Nilah win late?" is about her, and not about how long to play
             if (!players_named(words, facts).empty()) return false;
         } else if (kind == "junglers") {
             for (const Json& player : facts["players"].items())
@@ -134,14 +134,11 @@ void add_side(Json& plan, const Json& usual, const Said& said) {
         plan.set("side", usual);
 }
 
-Json plain_question(const Said& said, const Json& known, std::string_view words, const Json& facts) {
+Json plain_question(const Said& said, std::string_view words, const Json& facts) {
     const auto is_said = [&](const Json& list) { return said.one_of(text_of(list)); };
     for (const Json& question : plain_questions()["questions"].items()) {
         if (!std::ranges::all_of(question["says"].items(), is_said) ||
             std::ranges::any_of(question["not"].items(), is_said))
-            continue;
-        // "Does our Nilah win late?" is about her, and not about how long to play.
-        if (question["isAboutNobody"] == Json(true) && (known.contains("targetRef") || known.contains("allyRef")))
             continue;
         Json plan = question["plan"];
         if (!add_named(plan, question["with"], said, words, facts)) continue;
@@ -159,14 +156,6 @@ bool names_two_spells(const QuestionWords& said) {
         {" BARRIER ", "屏障", "护盾术"}, {" GHOST ", "疾跑", "疾步"},   {" SMITE ", "惩戒", "惩戒"}};
     constexpr Phrase joining[] = {" OR ", " AND ", "还是", "或", "和"};
     return said.say(joining) && std::ranges::count_if(spells, [&](Phrases names) { return said.say(names); }) > 1;
-}
-
-// "How far behind is our bot lane?" is about all who play there.
-bool is_about_lane(const Json& plan, const Said& said) {
-    constexpr Phrase own_lane[] = {" OUR TOP ", " OUR MID ", " OUR BOT ", " TOP LANE ", " MID LANE ", " BOT LANE ",
-                                   "我们上路",  "我们中路",  "我们下路",  "咱上路",     "咱中路",     "咱下路"};
-    return one_of(plan["about"], {"comparison", "lead"}) && plan["wish"].is_null() && said.words.say(own_lane) &&
-           !said.one_of("takes a tower");
 }
 
 // How many go for a great monster, where he says so; 0 where he doesn't
@@ -227,12 +216,7 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) &&
                              !said.one_of("they choose");  // "whom do I kill, who has the most gold?"
     if (!is_open || chooses_one || known.contains("voiceLine")) return plan;
-    if (is_about_lane(known, said)) {
-        plan = Json::object({{"family", "scoreboard"}, {"about", "lanes"}});
-        if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("lane", lane);
-        return plan;
-    }
-    Json plain = plain_question(said, known, words, facts);
+    Json plain = plain_question(said, words, facts);
     if (plain.is_null()) plain = std::move(plan);
     add_details(plain, said);
     return plain;
