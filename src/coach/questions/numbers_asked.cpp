@@ -192,7 +192,8 @@ void add_details(Json& plan, const Said& said) {
         plan.set("wish", "stands");
     if (about == "items" && known["targetRef"].is_text() && said.words.say(better_items))
         plan.set("about", "comparison");
-    if (one_of(about, {"trait", "damage_kind"}) && !known["side"].is_text()) add_side(plan, Json(), said);
+    const bool is_of_team = one_of(about, {"trait", "damage_kind", "items", "spells"});
+    if (is_of_team && !known["side"].is_text()) add_side(plan, Json(), said);
     if (known["trait"] == Json("mobile") && said.words.say(none)) plan.set("wish", "without");
 }
 

@@ -61,9 +61,10 @@ constexpr Phrase cares[] = {"保谁",   "保护",     "该保",        "护谁",
                             " PEEL ", " SHIELD ", " FOLLOW ",    " PLAY FOR ", " PLAY AROUND ", " SUPPORT ",
                             " HEAL ", " LINK ",   " STICK WITH "};
 
-constexpr Phrase weak[] = {"最弱",    "最菜",     "最差",      "在拖",     "拖后腿",
-                           "在送",    "一直送",   "在坑",      " BEHIND ", " WEAKEST ",
-                           " WORST ", " INTING ", " FEEDING ", " FEEDS ",  " KEEPS DYING "};
+constexpr Phrase weak[] = {"短板",     "谁落后",    " WEAK LINK ", " WEAKEST LINK ", "最弱",
+                           "最菜",     "最差",      "在拖",        "拖后腿",         "在送",
+                           "一直送",   "在坑",      " BEHIND ",    " WEAKEST ",      " WORST ",
+                           " INTING ", " FEEDING ", " FEEDS ",     " KEEPS DYING "};
 constexpr Phrase easy[] = {
     "最脆",          "谁脆",         "更脆",      "好杀",     "容易死",    "最软",        " SQUISHY ",
     " SQUISHIER ",   " SQUISHIEST ", " SOFTEST ", " EASIER ", " EASIEST ", " EASY KILL ", " DIES QUICKEST ",
@@ -92,10 +93,10 @@ constexpr Phrase other_times[] = {
     " IF WE TAKE ", " IF WE WIN ", " IF WE LOSE ", " IF I GET ",    " IF I HIT ",     " AFTER WE ",    " AFTER THIS ",
     " ONCE WE ",    " ONCE I ",    " WHEN I HIT ", " WHEN I GET ",  " NEXT FIGHT "};
 
-constexpr Phrase comes_back[] = {"复活",    "几秒活",   "多久活",  "时候活",     "候起来",    "久起来",
-                                 "秒起来",  "起来了",   "活了",    "活着",       "死了",      "还要躺",
-                                 "还躺",    "才活",     " DEAD ",  " ALIVE ",    " RESPAWN ", " RESPAWNS ",
-                                 " DEATH ", " GROUND ", " FLOOR ", " UP AGAIN ", " BACK UP ", " FEET "};
+constexpr Phrase comes_back[] = {"死多久",  "复活",       "几秒活",    "多久活",    "时候活",     "候起来",  "久起来",
+                                 "秒起来",  "起来了",     "活了",      "活着",      "死了",       "还要躺",  "还躺",
+                                 "才活",    " DEAD ",     " ALIVE ",   " RESPAWN ", " RESPAWNS ", " DEATH ", " GROUND ",
+                                 " FLOOR ", " UP AGAIN ", " BACK UP ", " FEET "};
 
 // Whoever says that of nobody and nothing means himself.
 constexpr Phrase revives[] = {"复活", " RESPAWN "},
