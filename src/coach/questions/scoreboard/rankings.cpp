@@ -86,14 +86,17 @@ LiveAnswer ranking(const ScoreQuestion& question) {
                             fmt::arg("count", ranked.size()), fmt::arg("amount", told_amount(question, *me)),
                             fmt::arg("name", question.name_of(*first)), fmt::arg("top", top));
     }
+    // Nobody sees what isn't spent, so who has nearly as much gold may have more.
+    const double margin = measure == "gold" ? 0.07 * std::abs(ranked.front().first) : 0;
+    const auto is_first = [&](double amount) { return amount - ranked.front().first <= margin; };
     std::vector<std::string> names;
     for (const auto& [amount, player] : ranked)
-        if (amount == ranked.front().first)
+        if (is_first(amount))
             names.push_back(player == me ? question.text("score.ranking.you") : question.name_of(*player));
     if (names.size() > most_names)
         return question.say("score.ranking.many", fmt::arg("count", names.size()), fmt::arg("amount", top));
     LiveAnswer answer = question.say("score.ranking", fmt::arg("name", question.list(names)), fmt::arg("amount", top));
-    const bool is_among_them = own == ranked.end() || own->first == ranked.front().first;
+    const bool is_among_them = own == ranked.end() || is_first(own->first);
     return is_among_them
                ? answer
                : answer_with_detail(std::move(answer),
