@@ -1,5 +1,6 @@
-// Tells which sources may be compiled as one. Reads lines "target source" and prints "source unit". Sources share a unit
-// when neither contains a name that the other keeps to itself, so that each means the same in company as alone.
+// Tells which sources may be compiled as one. Reads lines "target source" and prints "target unit source source …" where
+// there are several. Sources share a unit when neither contains a name that the other keeps to itself, so that each means
+// the same in company as alone.
 import { readFileSync } from "node:fs";
 
 const largest = 12;
@@ -63,5 +64,6 @@ for (const line of readFileSync(0, "utf8").split("\n").filter(Boolean)) {
     if (unit) unit.push(source);
     else units.push([source]);
 }
-for (const units of unitsOf.values())
-    units.forEach((unit, index) => unit.forEach((source) => console.log(`${source.path} ${index}`)));
+for (const [target, units] of unitsOf)
+    for (const [index, unit] of units.filter((one) => one.length > 1).entries())
+        console.log([target, index, ...unit.map((source) => source.path)].join(" "));
