@@ -60,6 +60,8 @@ std::optional<Amount> read_amount(std::span<const Piece> pieces) {
             has_zero = true;
         } else if (!open) {
             open = *value;
+        } else if (*open == 0 && total == 0 && !piece.is_word && !piece.is_number) {
+            open = *value;  // "一分零五"
         } else if (piece.is_word && *open >= 20 && *open < 100 && *value < 10) {
             open = *open + *value;  // "twenty five"
         } else {

@@ -190,6 +190,14 @@ void heed_whose_health(Fitted& reminder, Part when) {
         reminder.kind = "cant";
 }
 
+// "前十分钟 | 每分钟提醒我补刀", but "小龙前一分钟"
+bool is_about_first_minutes(Part when) {
+    for (std::size_t at = 0; at + 1 < when.size(); ++at)
+        if (one_of(when[at].text, {"前", "头"}) && when[at + 1].as("moment") && (at == 0 || when[at - 1].as("stop")))
+            return true;
+    return false;
+}
+
 // "Twelve thirty, herald" is a time of the match, and not so long before it.
 bool names_clock(Part when) {
     return !says_any(when, {"before", "left", "soon", "notice"}) &&
@@ -224,6 +232,11 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     // "Nothing until minute 5, then tell me"
     if (reminder.kind == "until_time" && says_any(when, {"until"}) && says_any(when, {"then"}))
         reminder.kind = "at_time";
+    // "我快复活了", "about to respawn"
+    const auto is_near = [](const Word& word, const Word& next) { return word.as("soon") && next.as("respawn"); };
+    if (reminder.kind == "i_respawn" && std::ranges::adjacent_find(when, is_near) != when.end())
+        reminder.kind = "respawns_soon";
+    if (reminder.kind == "at_time" && is_about_first_minutes(when)) reminder.kind = "until_time";
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
     const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };

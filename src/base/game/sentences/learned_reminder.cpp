@@ -82,12 +82,27 @@ void mark_own_champion(std::vector<Word>& words) {
         const std::string before = at > 0 ? ascii_lower(words[at - 1].text) : "",
                           after = at + 1 < words.size() ? ascii_lower(words[at + 1].text) : "";
         const bool is_own =
+            (one_of(before, {"拿", "选"}) && at > 1 && words[at - 2].text == "我") ||
             one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) ||
             one_of(after, {"玩家", "game", "main"});
         // "我妹 | 玩琴女"
         const bool is_somebodys =
             at > 1 && words[at - 2].meanings.empty() && !is_set_apart(words[at - 2], words[at - 1]);
         if (champion && is_own && !is_somebodys) words[at].meanings = {{"own_champion", champion->value}};
+    }
+}
+
+// "我打野，| 我打辅助的话": which role he plays, and nobody does anything.
+void mark_own_role(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        const Word* next = at + 1 < words.size() ? &words[at + 1] : nullptr;
+        const bool ends = !next || is_set_apart(words[at], *next) ||
+                          means_any(*next, {"stop", "ask", "time", "moment"}) ||
+                          one_of(next->text, {"的时候", "的话", "时"});
+        const bool is_played = one_of(words[at - 1].text, {"玩", "打", "我玩", "我打", "是"}) &&
+                               (words[at - 1].text.starts_with("我") || (at > 1 && words[at - 2].text == "我"));
+        if (words[at].as("role") && !is_ascii(words[at - 1].text) && ends && (is_played || words[at - 1].text == "我"))
+            words[at].meanings = words[at - 1].meanings = {{"fill", ""}};
     }
 }
 
@@ -180,6 +195,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     forget_taken_back(words);
     count_the_same(words);
     mark_own_champion(words);
+    mark_own_role(words);
     return join_people(std::move(words));
 }
 
@@ -368,9 +384,43 @@ std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
 
 }
 
+namespace {
+
+// "打野来下路了提醒我 | 先手": the one with whom he goes in is his own.
+void tell_whose_jungler(std::vector<LikelyMoment>& moments, bool is_friend) {
+    const auto find = [&](std::string_view kind) { return std::ranges::find(moments, kind, &LikelyMoment::kind); };
+    const auto other = find(is_friend ? "jungler_seen" : "ally_place");
+    if (other == moments.end()) return;
+    const std::string_view meant = is_friend ? "ally_place" : "jungler_seen";
+    if (const auto known = find(meant); known != moments.end()) {
+        known->sureness += other->sureness;
+        moments.erase(other);
+    } else {
+        other->kind = meant;
+    }
+}
+
+}
+
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
-    return fitted(chances_of(traits_of_moment(sentence, text)), without_text(text, sentence));
+    const std::vector<Word> when = without_text(text, sentence);
+    std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(sentence, text)), when);
+    const bool names_some_jungler = std::ranges::any_of(when, [](const Word& word) {
+        return word.as("unsided") && word.as("role") && word.as("role")->value == "JUNGLE";
+    });
+    // "打野来了说一声，我好 | 配合"
+    const std::string_view said(sentence.front().text.data(), sentence.back().text.end());
+    const std::string_view purpose = said.substr(std::min(said.size(), said.find("我好")));
+    if (names_some_jungler) tell_whose_jungler(moments, is_for_friend(text) || is_for_friend(purpose));
+    return moments;
+}
+
+bool is_for_friend(std::string_view text) {
+    constexpr std::string_view deeds[] = {"follow", "protect", "help", "heal", "shield", "peel", "跟着",
+                                          "保护",   "帮",      "配合", "先手", "一起上", "接应"};
+    const std::string wanted = ascii_lower(text);
+    return std::ranges::any_of(deeds, [&](std::string_view deed) { return wanted.contains(deed); });
 }
 
 bool is_amount(const Word& word) {

@@ -29,6 +29,8 @@ struct LikelyMoment {
 constexpr std::string_view several = "several";
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text);
 
+bool is_for_friend(std::string_view text);  // "follow her", "跟着她": he may well mean a teammate
+
 // As if he had asked to hear something at this moment alone
 std::vector<LikelyMoment> moments_in(std::span<const Word> when);
 

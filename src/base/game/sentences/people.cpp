@@ -1,6 +1,7 @@
 #include "base/game/sentences/people.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/core/words.hpp"
 #include "base/game/champion_identity.hpp"
 
 namespace tarnivel::sentences {
@@ -74,10 +75,21 @@ void complete_lanes(std::vector<Word>& words) {
         if (!lane) continue;
         const Word* next = at + 1 < words.size() ? &words[at + 1] : nullptr;
         const bool has_building = next && (next->as("structure") || next->as("tier"));
+        // "去上了", "往下走"
         const bool is_way = at > 0 && one_of(words[at - 1].text, {"去", "来", "在", "到", "往"}) &&
-                            (!next || next->as("particle") || next->as("then") || next->as("ask") || next->as("stop"));
+                            (!next || means_any(*next, {"particle", "then", "ask", "stop"}) ||
+                             one_of(next->text, {"走", "走了", "跑", "跑了", "去", "去了", "靠", "溜", "绕"}));
         if (has_building || is_way) words[at].meanings = {{"lane", lane->value}};
+        if (is_way && next && next->as("roam")) words[at + 1].meanings = {{"fill", ""}};
     }
+}
+
+// "对面ap肥了": who plays in the middle mostly is one.
+void name_mages(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at)
+        if ((words[at].as("mage") || ascii_equal(words[at].text, "ap")) && words[at - 1].as("side") &&
+            !is_ascii(words[at - 1].text))
+            words[at].meanings = {{"role", "MID"}};
 }
 
 // "My first" recall is none.
@@ -163,6 +175,7 @@ Word alone(Word word, const std::vector<Word>& before) {
 
 std::vector<Word> join_people(std::vector<Word> words) {
     complete_lanes(words);
+    name_mages(words);
     tell_towers_from_counts(words);
     std::vector<Word> joined;
     for (std::size_t at = 0; at < words.size(); ++at) {

@@ -53,7 +53,10 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
         const auto alike = filling.fellow_of(at), fellow = alike ? alike : filling.somebody_beside(at);
         if (!fellow) continue;
         const auto [first, last] = std::minmax(at, *fellow);
-        bool are_listed = last == first + 1 && !is_ascii(when[at].text) && !is_amount(when[at]);
+        // "6级11级16级都提醒我"
+        const bool are_levels = std::ranges::all_of(when.subspan(first, last - first + 1),
+                                                    [](const Word& word) { return word.as("level") != nullptr; });
+        bool are_listed = !is_ascii(when[at].text) && (are_levels || (last == first + 1 && !is_amount(when[at])));
         std::size_t end = last;
         for (std::size_t next = last + 1; alike && next < when.size() && is_listed(next); ++next)
             if (filling.fellow_of(next)) end = next;
@@ -90,7 +93,7 @@ void add_left_out(LeftOut& all, LeftOut more) {
 bool are_meant_together(Part when, std::string_view kind) {
     // Of these one comes after the other.
     const bool are_single = one_of(kind, {"spawns_soon", "at_time", "level", "taken", "we_take", "they_take"});
-    return says_any(when, {"both", "bot_duo"}) && !says_any(when, {"or"}) && !are_single;
+    return says_any(when, {"both", "bot_duo", "all_of_them"}) && !says_any(when, {"or"}) && !are_single;
 }
 
 void add_delay(Conditions& conditions, const Json& phrase, Part when, Filling& filling) {
@@ -161,8 +164,8 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
             return word.as("my_structure") && ascii_lower(word.text).starts_with("my ");
         };
         if (*filled == "我方防御塔被摧毁" && std::ranges::any_of(when, is_his_own)) conditions.why = "own_tower";
-        if (filled->contains("对位") && says_any(when, {"champion"}) && !says_any(when, {"opponent"}) &&
-            conditions.why.empty())
+        if (filled->contains("对位") && says_any(when, {"champion", "anyone", "of_all"}) &&
+            !says_any(when, {"opponent"}) && conditions.why.empty())
             conditions.why = "opponent";
         if (conditions.refusal.empty()) add_company(conditions, when, filling, read.says);
         const bool is_from_now = filled->starts_with(from_now);
@@ -337,6 +340,17 @@ void tell_prices(std::vector<Word>& when) {
         if (word.as("gold") && value_in(word, "gold") < std::min(highest, least_waited_for)) word.meanings.clear();
 }
 
+// "三分十五河蟹刷，提前十秒叫我": how long before counts, and not when.
+void heed_notice(std::vector<Word>& when) {
+    const auto is_lead = [](const Word& word, const Word& next) {
+        return one_of(word.text, {"提前", "提早"}) && next.as("notice");
+    };
+    const auto found = std::ranges::adjacent_find(when, is_lead);
+    if (found == when.end()) return;
+    const char* lead = found[1].text.data();
+    std::erase_if(when, [&](const Word& word) { return word.as("time") && word.text.data() != lead; });
+}
+
 // "Thirty before herald": seconds go without saying.
 void tell_seconds(std::vector<Word>& when) {
     constexpr double least = 10;
@@ -402,6 +416,27 @@ void tell_difference(std::vector<Word>& when) {
     counts[1]->meanings = {{"fill", "fill"}};
 }
 
+// "对面只剩 | 三个人": the others are dead.
+void count_the_dead(std::vector<Word>& when) {
+    constexpr double all = 5;
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        if (!one_of(when[at].text, {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有"})) continue;
+        for (const char* group : {"people", "foes", "friends", "number"}) {
+            if (!when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
+            when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - value_in(when[at + 1], group))}};
+            when[at].meanings = {{"die", ""}};
+            return;
+        }
+    }
+}
+
+// "中路miss超过五秒": sooner than that nobody counts as missing.
+void wait_long_enough(std::vector<Word>& when) {
+    const double least = says_any(when, {"jungler", "people", "foes", "number", "everybody"}) ? 15 : 10;
+    for (Word& word : when)
+        if (word.as("time") && value_in(word, "time") < least) word.meanings = {{"time", fmt::format("{:.0f}", least)}};
+}
+
 // "If I haven't backed for 5 minutes", "五分钟没参团": how long, and no time of the match
 void tell_span(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
@@ -440,14 +475,29 @@ void mark_time_from_now(std::vector<Word>& when) {
     lead->meanings = {{"fill", ""}};
 }
 
+// "两级、三级都提醒我" is one clause.
+bool ends_clause(const Word& word) { return word.as("stop") && word.text != "、"; }
+
 // "二十分钟大龙，十九分钟叫我", "6 min grubs, remind me at 5:40": the one at which he wants to be called
 void heed_called_time(std::vector<Word>& when, std::string_view text) {
     const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
+    // "二十分钟大龙刷 十九分半提醒我", "七分五十虫子没了 提醒我 | 七分二十过去"
+    const bool is_told_after = ask != when.end() && ask + 1 != when.end() && is_time(ask[1]);
     auto clause = ask;
-    while (clause != when.begin() && !(clause - 1)->as("stop")) --clause;
+    while (!is_told_after && clause != when.begin() && !ends_clause(*(clause - 1)) &&
+           (clause == ask || !is_set_apart(*(clause - 1), *clause)))
+        --clause;
+    // "对面打野三分钟来抓我，两分五十提醒我"
+    const bool is_fact =
+        std::any_of(when.begin(), clause, is_time) && std::any_of(when.begin(), clause, [](const Word& word) {
+            return means_any(word, {"role", "champion", "side", "opponent", "him", "plates"});
+        });
     const bool is_told_before =
-        std::any_of(when.begin(), clause, [](const Word& word) { return word.as("objective"); });
-    if (is_told_before && std::any_of(clause, ask, is_time)) when.erase(when.begin(), clause);
+        is_fact || std::any_of(when.begin(), clause, [](const Word& word) { return word.as("objective"); });
+    if (is_told_before && (is_told_after || std::any_of(clause, ask, is_time))) {
+        when.erase(when.begin(), clause);
+        if (is_told_after) return;
+    }
     // "Baron is up at 20, so tell me | at 19 | to ward"
     const auto called = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
     if (when.end() - called > 2 && one_of(ascii_lower(called[1].text), {"at", "@"}) && is_time(called[2]))
@@ -471,7 +521,7 @@ void heed_called_amount(std::vector<Word>& when) {
     if (ask == when.end() || says_any(when, {"and", "or"})) return;
     const bool is_after = when.end() - ask > 2 && one_of(ascii_lower(ask[1].text), {"at", "when"}) && is_amount(ask[2]);
     auto clause = ask;
-    while (clause != when.begin() && !(clause - 1)->as("stop")) --clause;
+    while (clause != when.begin() && !ends_clause(*(clause - 1))) --clause;
     const auto called = is_after ? ask + 2 : std::find_if(clause, ask, is_amount);
     if (called == ask) return;
     const auto end = is_after ? ask : clause;
@@ -501,8 +551,13 @@ void mark_time_of_chore(std::vector<Word>& when, Part sentence) {
         const auto place =
             std::ranges::find(sentence, word.text.data(), [](const Word& each) { return each.text.data(); });
         if (!word.as("time") || place == sentence.end()) continue;
-        const bool begins = place == sentence.begin() || means_any(*(place - 1), {"stop", "chore"}),
-                   ends = place + 1 == sentence.end() || means_any(place[1], {"stop", "ask"});
+        // "外卖 | 半小时左右到"
+        const auto is_light = [](const Word& each) { return means_any(each, {"fill", "particle", "left", "go"}); };
+        auto before = place;
+        while (before != sentence.begin() && is_light(*(before - 1))) --before;
+        const auto after = std::find_if_not(place + 1, sentence.end(), is_light);
+        const bool begins = before == sentence.begin() || means_any(*(before - 1), {"stop", "chore"}),
+                   ends = after == sentence.end() || means_any(*after, {"stop", "ask", "please"});
         if (begins && ends) word.meanings.push_back({"from_now", word.as("time")->value});
     }
 }
@@ -621,14 +676,6 @@ void name_buffs(std::vector<Word>& when) {
             word.meanings = {{"objective", buff->value == "elder" ? "elder" : "baron"}};
 }
 
-// "Follow her", "跟着她": she may well be a friend.
-bool is_for_friend(std::string_view text) {
-    constexpr std::string_view deeds[] = {"follow", "protect", "help", "heal", "shield",
-                                          "peel",   "跟着",    "保护", "帮",   "配合"};
-    const std::string wanted = ascii_lower(text);
-    return std::ranges::any_of(deeds, [&](std::string_view deed) { return wanted.contains(deed); });
-}
-
 // Whose champion it is, he hasn't said.
 void ask_whose(Json& phrases, Part when) {
     Json asked = Json::array();
@@ -687,13 +734,20 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         forget_lacking(when);
         tell_prices(when);
     }
-    if (kind == "spawns_soon") tell_seconds(when);
+    if (kind == "spawns_soon") {
+        heed_notice(when);
+        tell_seconds(when);
+    }
     if (kind == "at_time") {
         tell_plates(when);
         tell_lead(when);
         warn_ahead(when);
     }
-    if (one_of(kind, {"more_alive", "fewer_alive"})) tell_difference(when);
+    if (one_of(kind, {"more_alive", "fewer_alive"})) {
+        count_the_dead(when);
+        tell_difference(when);
+    }
+    if (one_of(kind, {"unseen", "several_unseen"})) wait_long_enough(when);
     if (kind == "cant") {
         end_at_then(when);
         tell_span(when);

@@ -189,15 +189,17 @@ private:
             measure.meanings.push_back({"team_gold", measure.meanings[0].value});
     }
 
-    // "4 or 5 minutes", "四五分钟": he doesn't mind which.
+    // "4 or 5 minutes", "四五分钟": he doesn't mind which. "三四个人" are at least three.
     void heed_next_number(Amount& amount) const {
         const std::size_t between = begins_with({"or"}, amount.pieces) ? 1 : 0;
         const bool are_digits = !between && amount.pieces == 1 && !pieces_[at_].is_number && !pieces_[at_].is_word;
         if (!between && !are_digits) return;
         const auto next = read_amount(rest(amount.pieces + between));
         std::size_t end = 0;
-        if (next && next->value == amount.value + 1 && unit_at(amount.pieces + between + next->pieces, end))
-            amount = {next->value, amount.pieces + between + next->pieces};
+        if (!next || next->value != amount.value + 1) return;
+        const std::size_t pieces = amount.pieces + between + next->pieces;
+        if (const Meaning* unit = unit_at(pieces, end))
+            amount = {unit->group == "time" ? next->value : amount.value, pieces};
     }
 
     // "20 to 25 minutes" is no moment.
@@ -290,10 +292,11 @@ private:
         if (const auto more = read_amount(rest(next)); more && more->value < minute) {
             std::size_t all = next + more->pieces;
             const Meaning* second = unit_at(all, all);
-            // "1分30", "七分四十"
+            // "1分30", "七分四十", "一分零五"
             const bool is_short = !words_.empty() && words_.back().text == "差";  // "差五分二十"
             const bool is_left_out =
-                !second && next == end && (pieces_[at_ + next].is_number || (more->value >= 10 && !is_short));
+                !second && next == end &&
+                (pieces_[at_ + next].is_number || pieces_[at_ + next].key == "零" || (more->value >= 10 && !is_short));
             if (is_left_out || (second && second->group == "time" && second->value == "1")) {
                 seconds += more->value;
                 end = all;

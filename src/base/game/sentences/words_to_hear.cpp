@@ -26,6 +26,8 @@ bool is_threat(std::string_view text, const std::vector<Word>& words) {
 
 // "Take plates, got it?", "换去中路吗，辛苦了": without what is said to the program
 std::string_view without_courtesies(std::string_view text, const std::vector<Word>& words) {
+    constexpr std::string_view sentence = "句";  // "打完都说 | 句辛苦了"
+    if (text.starts_with(sentence) && text.size() > sentence.size()) text.remove_prefix(sentence.size());
     for (auto word = words.rbegin(); word != words.rend(); ++word) {
         if (!begins_in(text, *word)) continue;
         if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
@@ -67,6 +69,31 @@ bool is_mere_question(std::string_view text, const std::vector<Word>& words) {
     };
     return is_said({"question"}, true) &&
            !is_said({"question", "him", "role", "champion", "copula", "fill", "particle"}, false);
+}
+
+// "先锋刷了告诉我，我好 | 往上看一眼": what he needs it for. Of somebody who comes he had better hear that.
+std::string_view without_purpose(std::string_view text, std::string_view kind, const std::vector<Word>& words) {
+    constexpr std::string_view so = "好";
+    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
+    const auto is_said = [&](std::ptrdiff_t before, auto is_such) {
+        return first - words.begin() >= before && is_such(*(first - before));
+    };
+    const auto is_me = [](const Word& word) { return word.text == "我"; };  // "提醒我 | 好好补" is none
+    // "复活前五秒叫我，我要 | 看手机", "我想 | 笑": that is what he does meanwhile, or why.
+    const bool is_private = text.contains("手机") || text.contains("厕所") || text.contains("烟");
+    const auto says_why = [&](const Word& word) {
+        return word.text.ends_with("想") || (is_private && one_of(word.text, {"要", "去", "先", "在", "我要", "我先"}));
+    };
+    const bool is_meanwhile = is_said(1, says_why) && ((first - 1)->text.starts_with("我") || is_said(2, is_me));
+    if (is_meanwhile) return {};
+    std::string_view deed = text;
+    if (first != words.end() && is_me(*first) && deed.substr(first->text.size()).starts_with(so))
+        deed.remove_prefix(first->text.size() + so.size());
+    else if (is_said(1, is_me) && deed.starts_with(so))
+        deed.remove_prefix(so.size());
+    else if (!is_said(1, [&](const Word& word) { return word.text == so; }) || !is_said(2, is_me))
+        return text;
+    return one_of(kind, {"ally_place", "jungler_seen", "comes", "cant"}) ? std::string_view() : deed;
 }
 
 // "Then", "about it": he said what he wants to hear elsewhere.
@@ -128,6 +155,20 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
     return fmt::format("{} you {}?", has_done ? "Have" : "Do", deed);
 }
 
+// "对面辅助不在线上了提醒我，他可能 | 去游走了": who, and that it's a guess
+std::string with_its_subject(std::string_view text, const std::vector<Word>& words) {
+    std::string_view before(words.front().text.data(), text.data());
+    constexpr std::string_view guesses[] = {"可能", "应该", "估计", "肯定", "说不定", "大概", "没准"};
+    const auto guess = std::ranges::find_if(guesses, [&](std::string_view each) { return before.ends_with(each); });
+    if (guess == std::end(guesses)) return std::string(text);
+    before.remove_suffix(guess->size());
+    const bool is_he = before.ends_with("他") || before.ends_with("她");
+    const auto who = std::find_if(words.rbegin(), words.rend(), [&](const Word& word) {
+        return word.text.end() <= before.end() && means_any(word, {"champion", "role"});
+    });
+    return fmt::format("{}{}{}", is_he && who != words.rend() ? who->text : "", *guess, text);
+}
+
 // "两千块还不回家就骂我": what he still hasn't done is what he wants to hear.
 std::string without_undone(std::string text, std::string_view said) {
     constexpr std::string_view still = "还";
@@ -165,7 +206,7 @@ bool is_spent_flash(std::string_view text, const std::vector<Word>& words) {
         return false;
     return std::ranges::any_of(words, is_flash) && std::all_of(first, words.end(), [&](const Word& word) {
                return !begins_in(text, word) || is_flash(word) ||
-                      means_any(word, {"used", "fill", "particle", "copula", "him", "person"});
+                      means_any(word, {"used", "fill", "particle", "copula", "him", "person", "has"});
            });
 }
 
@@ -268,10 +309,18 @@ std::string_view with_whole_choice(std::string_view text, std::string_view said)
     return text.substr(no.size()).starts_with(before) ? std::string_view(before.data(), text.end()) : text;
 }
 
-// "插", "回": one character is too short for the ear. "小龙刷了叫我 | 去"
+// "插", "回": one character is too short for the ear. "小龙刷了叫我 | 去", "先锋快过期了提醒我 | 放"
 std::string spoken_whole(std::string text, const std::vector<Word>& words) {
-    const auto monster = std::ranges::find_if(words, [](const Word& word) { return word.as("objective") != nullptr; });
-    if (one_of(text, {"去", "过去"}) && monster != words.end()) return fmt::format("去{}那边", monster->text);
+    const auto last_named = [&](std::string_view group) -> std::string_view {
+        const auto found = std::find_if(words.rbegin(), words.rend(), [&](const Word& word) { return word.as(group); });
+        return found == words.rend() ? std::string_view() : found->text;
+    };
+    const std::string_view monster = last_named("objective"), wave = last_named("wave"), cannon = last_named("cannon");
+    if (!monster.empty() && one_of(text, {"去", "过去"})) return fmt::format("去{}那边", monster);
+    if (!monster.empty() && one_of(text, {"放", "打", "拿", "抢", "控", "偷", "开"}))
+        return fmt::format("{}{}", text, monster);
+    if (!cannon.empty() && text == "吃") return fmt::format("{}{}", text, cannon);
+    if (!wave.empty() && one_of(text, {"推", "清", "收", "吃"})) return fmt::format("{}{}", text, wave);
     const Json& whole = reminder_table()["whole"][text];
     return whole.is_text() ? std::string(text_of(whole)) : text;
 }
@@ -300,6 +349,9 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
                           std::string_view said) {
     const std::string_view language = language_of(said), why = reading.conditions.why;
     std::string_view heard = with_whole_choice(reading.text, said);
+    if (constexpr std::string_view about = "about "; ascii_lower(heard).starts_with(about))
+        heard.remove_prefix(about.size());  // "remind me | about the dragon"
+    if (!heard.empty() && !is_ascii(heard)) heard = without_purpose(heard, reading.kind, words);
     if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) ||
         holds_until(reading.kind, heard, words) ||
         (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
@@ -314,12 +366,13 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     if (!heard.empty() && !is_left) {
         const std::string_view his = without_scrap(without_courtesies(heard, whole), whole);
         std::string text = with_its_no(whole, his);
+        if (text == his) text = with_its_subject(his, whole);
         text = text == his ? with_its_name(his, whole) : without_undone(std::move(text), said);
         if (text == his) text = without_undone(std::move(text), said);
         if (!text.empty()) return {spoken_whole(std::move(text), whole), heard, true};
     }
     const bool asks_whether =
-        one_of(why, {"not_done", "since_last"}) || (line && line->is_scolding) ||
+        one_of(why, {"not_done", "since_last"}) || (line && line->is_scolding && reading.kind != "cs_below") ||
         (one_of(reading.kind, {"at_time", "every"}) && !reading.conditions.left_out.words.empty());
     if (asks_whether)
         if (std::string asked = ask_whether_done(words, language); !asked.empty())

@@ -66,9 +66,15 @@ std::string as_question(std::string text) {
     return asked && !rest.contains(',') ? fmt::format("{}{}?", *asked, trim_end(rest)) : text;
 }
 
-// "我该回家了" needs no "you", "我有金身" does; "我们" is both of them.
+// "我该回家了" needs no "you", "我有金身" and "打野来帮我了" do; "我们" is both of them.
 std::string in_chinese(std::string text) {
-    text = replace_all(std::move(text), "我的", "你的");
+    constexpr std::string_view me = "我";
+    for (std::size_t at = text.find(me, 1); at != text.npos; at = text.find(me, at + 1)) {
+        const std::string_view next = std::string_view(text).substr(at + me.size());
+        const bool is_team = std::ranges::any_of(std::array{"们", "方", "家", "队", "军"},
+                                                 [&](const char* word) { return next.starts_with(word); });
+        if (!is_team) text.replace(at, me.size(), "你");
+    }
     std::string_view rest = text;
     if (!take_start(rest, "我")) return text;
     const auto begins = [&](std::initializer_list<std::string_view> words) {

@@ -15,16 +15,18 @@ namespace tarnivel::coach {
 
 namespace {
 
-// Where a friend has died one takes care, and where an enemy has, one goes in.
+// Where a friend has died one takes care, and where an enemy has, one goes in and takes what he left.
 const Words friendly{"group with", "go with",   "move with", "roam with", "gank for",    "follow him", "follow her",
                      "protect",    "help him",  "help her",  "heal him",  "heal her",    "shield him", "shield her",
                      "peel for",   "配合",      "跟着",      "保护",      "帮他",        "帮她",       "掩护",
                      "一块儿走",   "跟他一起",  "跟她一起",  "一起走",    "我们家",      "我家",       "咱家",
                      "to heal",    "heal them", "my heal",   "use heal",  "shield them", "help them",  "camp ",
                      "救",         "奶",        "加血",      "治疗",      "套盾",        "加盾",       "给他",
-                     "给她",       "帮一",      "去帮",      "帮帮",      "照顾",        "多去",       "peel"},
+                     "给她",       "帮一",      "去帮",      "帮帮",      "照顾",        "多去",       "peel",
+                     "给盾",       "上盾",      "开盾",      "支援",      "叫他",        "喊他",       "让他"},
     hostile{"kill", "dive", "punish", "all in", "engage", "poke", "finish", "go in",
             "杀",   "越塔", "收",     "单挑",   "打他",   "上了", "压他"},
+    unopposed{"龙", "推", "反野", "去反", "反他", "入侵", "开团", "一波", "抓", "压", "偷"},
     careful{"don't", "dont", "do not", "not ", "stop", "safe", "careful", "back off",    "hide", "别",  "不要",
             "小心",  "守",   "撤",     "退",   "缩",   "没人", "defend",  "under tower", "回塔", "塔下"};
 
@@ -55,7 +57,7 @@ std::optional<std::size_t> usual_role(std::string_view champion, std::string_vie
 // "When an inhib falls tell me to defend": it is ours.
 std::optional<std::string> own_building(std::string_view phrase, const WhatHeSaid& said) {
     const bool is_open = phrase.starts_with("哪方") && phrase.contains("被摧毁") && !can_be_held(phrase);
-    if (!is_open || !says(said.wanted, {"defend", "守", "回防"})) return {};
+    if (!is_open || !says(said.wanted, {"defend", "守", "回防", "小心", "别单带"})) return {};
     return phrases_of_either_side(phrase).back().phrase;
 }
 
@@ -66,17 +68,20 @@ std::optional<std::string> any_turret(std::string_view phrase) {
 }
 
 // "When top dies twice remind me to help him", "射手血少了给他套盾": whom he goes for is a friend.
-std::optional<std::string> friends_moment(std::string_view phrase, const WhatHeSaid& said) {
+std::optional<std::string> moment_of_side(std::string_view phrase, const WhatHeSaid& said) {
     const auto sides = phrases_of_either_side(phrase);
     const bool is_of_role = !sides.empty() && !champion_called_in(phrase);
-    return is_of_role && is_friend(phrase, said) && !says(said.sentence, hostile) ? std::optional(sides.back().phrase)
-                                                                                  : std::nullopt;
+    if (!is_of_role) return {};
+    if (is_friend(phrase, said) && !says(said.sentence, hostile)) return sides.back().phrase;
+    // "打野死了提醒我去打小龙"
+    const bool is_enemy = phrase.ends_with("阵亡") && (says(said.wanted, unopposed) || says(said.wanted, hostile));
+    return is_enemy ? std::optional(sides.front().phrase) : std::nullopt;
 }
 
 std::string one_moment(std::string phrase, const WhatHeSaid& said) {
     if (auto turret = any_turret(phrase)) return *std::move(turret);
     if (auto own = own_building(phrase, said)) return *std::move(own);
-    if (auto friends = friends_moment(phrase, said)) return *std::move(friends);
+    if (auto sided = moment_of_side(phrase, said)) return *std::move(sided);
     const auto champion = champion_called_in(phrase);
     if (!champion) return phrase;
     const auto role = usual_role(champion_key_from_alias(*champion), phrase);

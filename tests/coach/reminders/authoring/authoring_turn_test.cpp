@@ -95,7 +95,7 @@ TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
     EXPECT_TRUE(conditions().contains(R"("seconds":60)")) << conditions();
     EXPECT_EQ(player.kind(R"({"text": "Cancel"})"), "cancelled");
 
-    EXPECT_EQ(player.read("打野死了提醒我拿龙", away), "clarify") << "whose?";
+    EXPECT_EQ(player.read("打野死了提醒我换线", away), "clarify") << "whose?";
     EXPECT_EQ(std::as_const(player.last)["choices"][0]["label"], Json("对面"));
     EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
     EXPECT_TRUE(conditions().contains(R"("team":"enemy")")) << conditions();
@@ -166,7 +166,7 @@ TEST(ReminderAuthoring, TakesWordsInPlaceOfButtons) {
     const Case cases[] = {
         {"let me know when volibear burns flash", "jungle", R"("position":"JUNGLE")"},
         {"tell me to go baron when an inhibitor falls", "the enemy's", R"("team":"enemy")"},
-        {"打野死了提醒我拿龙", "对面的", R"("team":"enemy")"},
+        {"打野死了提醒我换线", "对面的", R"("team":"enemy")"},
         {"when i have enough gold remind me to recall", "1300 gold", R"("value":1300)"},
     };
     for (const Case& c : cases) {
