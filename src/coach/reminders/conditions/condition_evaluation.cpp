@@ -24,6 +24,46 @@ namespace {
 
 constexpr std::int64_t settles_after_ms = 1000;
 
+// How far a figure must go back over its limit before reaching it again is news: a share of the limit, and at least so
+// much.
+struct Margin {
+    double share = 0, least = 0;
+};
+
+// Both sides go shopping and meet the same waves, but not at the same time: for a minute, who did so first is ahead.
+constexpr std::uint64_t other_side_follows_ms = 60'000;
+Margin margin_of_difference(std::string_view metric) {
+    if (metric == "cs") return {0.5, 10};    // the game counts them in tens
+    if (metric == "level") return {0.5, 1};  // one of two always gets there first
+    return {0.5, 500};                       // a part of an item
+}
+
+// The others only grow, or are yes or no.
+std::optional<Margin> margin_of_stat(std::string_view metric) {
+    if (metric == "gold") return Margin{0.1, 200};  // wards and potions
+    if (metric == "kda") return Margin{0.2, 0.5};   // a death or an assist
+    return {};
+}
+
+// A potion brings back some fifteen in a hundred. Where there is less room above the limit, half of it is enough.
+double clearly_better(double percent) { return percent + std::min(15.0, (100 - percent) / 2); }
+
+// In a fight, people step in and out of reach, and the odds change with each blow.
+constexpr std::uint64_t fight_is_over_ms = 20'000;
+bool wavers(ConditionKind kind) {
+    using enum ConditionKind;
+    return one_of(kind, {duel_odds, enemy_vitals, local_count, local_fight_odds, nearby_count});
+}
+
+// Whether the figure isn't even near its limit
+bool is_clearly_beyond(double value, const Json& condition, Margin margin) {
+    const double limit = number_of(condition, "value");
+    const std::string_view compare = text_of(condition["compare"]);
+    const double room = std::max(margin.share * std::abs(limit), margin.least);
+    if (compare == "eq") return std::abs(value - limit) > room;
+    return !compare_numbers(value, compare.starts_with('l') ? limit + room : limit - room, compare);
+}
+
 // Goes on with a hold, or begins a new one after a gap.
 void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_ms) {
     if (at_ms < hold.last_ms || static_cast<std::uint64_t>(at_ms - hold.last_ms) > longest_gap_ms)
@@ -135,8 +175,9 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
     }
     if (kind == ConditionKind::self_vitals) {
         const Json& percent = answer.facts[text_of(condition["metric"]) == "health" ? "hp_pct" : "mp_pct"];
-        outcome.was_latched = memory_.vitals_latches.contains(key_);
-        outcome.truth = clearly_over(answer.truth, percent.as_f64(), number_of(condition, "value"));
+        outcome.was_latched = memory_.latches.contains(key_);
+        const bool is_clear = percent.as_f64().value_or(0) >= clearly_better(number_of(condition, "value"));
+        outcome.truth = unless_clearly_over(key_, answer.truth, {is_clear, settles_after_ms});
     }
     if (answer.truth != Truth::unknown && is_single_ && is_about_each_fall(condition))
         outcome.is_level = !note_number_rise(memory_, key_ + ":fallen", number_of(answer.facts, "turrets_lost"));
@@ -146,6 +187,8 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
         outcome.is_decided = outcome.truth == Truth::yes;
         outcome.is_waiting = answer.truth == Truth::yes && !outcome.is_decided;
     }
+    if (wavers(kind) && is_players_own(rule_))
+        outcome.truth = unless_clearly_over(key_, outcome.truth, {.lasts_ms = fight_is_over_ms});
     outcome.facts = std::move(answer.facts);
     outcome.player = answer.player;
     return outcome;
@@ -191,22 +234,21 @@ Approach ConditionEvaluation::approach(double seen_ago) const {
     return Approach::within_reach;
 }
 
-// Low health is told once. It counts as better only when it has been clearly so for a second.
-Truth ConditionEvaluation::clearly_over(Truth now, std::optional<double> value, double threshold) {
-    constexpr double clearly = 3;
-    if (now == Truth::yes) memory_.vitals_latches.insert_or_assign(key_, VitalsLatch());
-    const auto latch = memory_.vitals_latches.find(key_);
-    if (now != Truth::no || latch == memory_.vitals_latches.end()) return now;
+// What was true can't be told to be over before it is clearly so: near its limit a figure goes up and down.
+Truth ConditionEvaluation::unless_clearly_over(const std::string& key, Truth now, const Ending& ending) {
+    if (now == Truth::yes) memory_.latches.insert_or_assign(key, Latch());
+    const auto latch = memory_.latches.find(key);
+    if (now != Truth::no || latch == memory_.latches.end()) return now;
 
     auto& recovery = latch->second.recovery;
-    if (!value || *value < std::min(threshold + clearly, 100.0)) {
+    if (!ending.is_clear) {
         recovery.reset();
         return Truth::unknown;
     }
     if (!recovery) recovery = SituationHold{game_ms(), game_ms()};
-    extend(*recovery, game_ms(), pass_.sample_gap_ms);
-    if (recovery->last_ms - recovery->since_ms < settles_after_ms) return Truth::unknown;
-    memory_.vitals_latches.erase(latch);
+    extend(*recovery, game_ms(), std::max(pass_.sample_gap_ms, ending.lasts_ms));
+    if (recovery->last_ms - recovery->since_ms < static_cast<std::int64_t>(ending.lasts_ms)) return Truth::unknown;
+    memory_.latches.erase(latch);
     return Truth::no;
 }
 
@@ -289,17 +331,18 @@ Truth ConditionEvaluation::opening_once() const {
                     (fired == memory_.fire_counts.end() || fired->second == 0));
 }
 
-// Once true, it takes a clear step back to become false: figures near the limit go up and down.
 Truth ConditionEvaluation::team_diff(const Json& condition) {
     const auto difference = team_diff_value(condition, pass_.match, pass_.role);
     if (!difference) return Truth::unknown;
-    const std::string_view metric = text_of(condition["metric"]), compare = text_of(condition["compare"]);
-    const double unit = metric == "cs" ? 3 : metric == "level" ? 1 : 100;
-    const double band = remembered().value_or(false) ? unit * difference->scale : 0;
-    const double value = number_of(condition, "value");
-    const double limit = compare == "lte" ? value + band : value - band;
-    return remember(compare == "abs_gte" ? std::abs(difference->value) >= std::max(limit, 1.0)
-                                         : compare_numbers(difference->value, limit, compare));
+    const bool either_way = text_of(condition["compare"]) == "abs_gte";
+    const double value = either_way ? std::abs(difference->value) : difference->value;
+    const double limit = number_of(condition, "value");
+    const bool passes =
+        compare_numbers(value, either_way ? std::max(limit, 1.0) : limit, text_of(condition["compare"]));
+    Margin margin = margin_of_difference(text_of(condition["metric"]));
+    margin.least *= either_way ? 0 : difference->scale;  // a distance can't change sides
+    return unless_clearly_over(key_, truth_of(passes),
+                               {is_clearly_beyond(value, condition, margin), other_side_follows_ms});
 }
 
 bool ConditionEvaluation::is_clause_of_its_own(std::size_t index) const {
@@ -425,7 +468,10 @@ Truth ConditionEvaluation::stat(const Json& condition, const LivePlayer& player,
     const bool passed = metric == "isDead"
                             ? *value >= 1
                             : compare_numbers(*value, number_of(condition, "value"), text_of(condition["compare"]));
-    return truth_of(is_single_ ? note_flag_rise(memory_, player_key, passed) : passed);
+    Truth now = truth_of(passed);
+    if (const auto margin = margin_of_stat(metric); margin && is_players_own(rule_))
+        now = unless_clearly_over(player_key, now, {.is_clear = is_clearly_beyond(*value, condition, *margin)});
+    return is_single_ && now != Truth::unknown ? truth_of(note_flag_rise(memory_, player_key, passed)) : now;
 }
 
 Truth ConditionEvaluation::death(const Json& condition, const LivePlayer& player, const std::string& player_key) {

@@ -74,8 +74,12 @@ private:
     bool is_subject(const LivePlayer& player, const Json& condition) const;
     bool is_possession(const Json& condition) const;  // of an item, and not its purchase
 
+    struct Ending {
+        bool is_clear = true;        // well beyond the limit
+        std::uint64_t lasts_ms = 0;  // how long it must be so
+    };
     Truth lasting(Truth now, const Json& sample_ms);
-    Truth clearly_over(Truth now, std::optional<double> value, double threshold);
+    Truth unless_clearly_over(const std::string& key, Truth now, const Ending& ending);
     void take_sightings_as_told() const;
     std::optional<NewSighting> new_sighting(const Json& condition, const ConditionAnswer& answer);
     Approach approach(double seen_ago) const;

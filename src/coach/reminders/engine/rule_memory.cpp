@@ -33,20 +33,20 @@ void put_back_in(Memory& memory, const std::string& rule_id, const Kept& kept) {
 
 RuleMemory::RuleMemory(const ReminderEngineState& state, std::string rule_id) : rule_id_(std::move(rule_id)) {
     keep(state.value_memory, rule_id_, values_);
-    keep(state.vitals_latches, rule_id_, latches_);
+    keep(state.latches, rule_id_, latches_);
     if (const auto held = state.last_match.find(rule_id_); held != state.last_match.end()) held_ = held->second;
 }
 
 void RuleMemory::put_back(ReminderEngineState& state) const {
     put_back_in(state.value_memory, rule_id_, values_);
-    put_back_in(state.vitals_latches, rule_id_, latches_);
+    put_back_in(state.latches, rule_id_, latches_);
     if (held_) state.last_match.insert_or_assign(rule_id_, *held_);
 }
 
 void forget_conditions(ReminderEngineState& state, const std::string& rule_id) {
     forget_in(state.value_memory, rule_id);
     forget_in(state.situation_holds, rule_id);
-    forget_in(state.vitals_latches, rule_id);
+    forget_in(state.latches, rule_id);
     state.last_match.erase(rule_id);
 }
 

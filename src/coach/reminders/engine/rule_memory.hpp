@@ -19,7 +19,7 @@ public:
 private:
     std::string rule_id_;
     std::vector<std::pair<std::string, Json>> values_;
-    std::vector<std::pair<std::string, VitalsLatch>> latches_;
+    std::vector<std::pair<std::string, Latch>> latches_;
     std::optional<bool> held_;
 };
 

@@ -48,10 +48,10 @@ TEST_F(RuleConditions, LowHealthIsOverWhenItIsClearlyBetter) {
     };
     EXPECT_EQ(truth_at(600, 31), Truth::no);
     EXPECT_EQ(truth_at(601, 29), Truth::yes);
-    EXPECT_EQ(truth_at(602, 32), Truth::unknown);
-    EXPECT_EQ(truth_at(603, 33), Truth::unknown);
-    EXPECT_EQ(truth_at(603.9, 33), Truth::unknown);
-    EXPECT_EQ(truth_at(604, 33), Truth::no);
+    EXPECT_EQ(truth_at(602, 44), Truth::unknown) << "a potion";
+    EXPECT_EQ(truth_at(603, 45), Truth::unknown);
+    EXPECT_EQ(truth_at(603.9, 45), Truth::unknown);
+    EXPECT_EQ(truth_at(604, 45), Truth::no);
 }
 
 TEST_F(RuleConditions, HealthThatStaysLowIsNoNewsBesideOthers) {
@@ -137,16 +137,40 @@ TEST_F(RuleConditions, ANamedChampionIsNobodyElse) {
     EXPECT_EQ(dies(7, "Ahri", 610), Truth::yes);
 }
 
-TEST_F(RuleConditions, ADifferenceEndsOnlyWhenItIsClearlySmaller) {
-    ask("and", {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"gte","value":20})"});
-    match.player(7).set("scores", Json::object({{"creepScore", 100}}));
-    std::vector<Truth> seen;
-    for (const int minions : {119, 120, 117, 116, 119}) {
-        match.player(2).set("scores", Json::object({{"creepScore", minions}}));
-        seen.push_back(at(600).matched);
+// Each figure lasts for half a minute; the marked ones are news.
+TEST_F(RuleConditions, AFigureIsNewsOnceForEachTimeThatItReallyReachesItsLimit) {
+    struct Case {
+        const char* condition;
+        std::vector<int> figures, news;
+    };
+    const Case cases[] = {
+        {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"gte","value":20})",
+         {0, 20, 10, 20, 0, 20, 0, 0, 0, 10, 20, 30},
+         {1, 10}},
+        {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"lte","value":-20})",
+         {0, -20, -10, -30, 0, 0, 0, -20},
+         {1, 7}},
+        {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"abs_gte","value":20})",
+         {0, 20, 10, -20, 0, 0, 0, -20},
+         {1, 7}},
+        {R"({"kind":"stat","metric":"gold","team":"my","position":"self","compare":"gte","value":1300})",
+         {900, 1300, 1225, 1310, 400, 1300},
+         {1, 5}},
+    };
+    for (const Case& c : cases) {
+        state = {};
+        ask("and", {c.condition});
+        std::vector<int> news;
+        for (int i = 0; i < static_cast<int>(c.figures.size()); ++i) {
+            const int figure = c.figures[static_cast<std::size_t>(i)];
+            match.player(2).set("scores", Json::object({{"creepScore", 100 + figure}}));
+            match.player(7).set("scores", Json::object({{"creepScore", 100}}));
+            match.snapshot.member("activePlayer").set("currentGold", figure);
+            const RuleOutcome outcome = at(600 + 30 * i);
+            if (outcome.matched == Truth::yes && (outcome.rising || outcome.pulse)) news.push_back(i);
+        }
+        EXPECT_EQ(news, c.news) << c.condition;
     }
-    using enum Truth;
-    EXPECT_THAT(seen, ElementsAre(no, yes, yes, no, no));
 }
 
 TEST_F(RuleConditions, OneWayNeedntWaitForAnother) {
