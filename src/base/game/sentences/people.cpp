@@ -132,10 +132,13 @@ std::string_view from_to(const Word& first, const Word& last) { return {first.te
 
 std::string_view side_of(const Word& word) { return word.as("side") && word.as("side")->value != "my" ? enemy : my; }
 
-// "Their ADC and support" are both theirs.
-std::string_view side_said_before(const std::vector<Word>& words) {
-    if (words.size() < 2 || !(words.back().as("and") || words.back().as("or"))) return {};
-    const Meaning* person = words[words.size() - 2].as("person");
+// "Their ADC and support" are both theirs, and so are "对面中单打野".
+std::string_view side_said_before(const std::vector<Word>& words, const Word& word) {
+    const bool is_listed = !words.empty() && words.back().as("role") && word.as("role") && !is_ascii(word.text) &&
+                           words.back().text.end() == word.text.data();
+    const bool is_joined = words.size() > 1 && (words.back().as("and") || words.back().as("or"));
+    if (!is_listed && !is_joined) return {};
+    const Meaning* person = words[words.size() - (is_listed ? 1 : 2)].as("person");
     for (std::string_view side : {my, enemy})
         if (person && person->value.starts_with(side)) return side;
     return {};
@@ -167,7 +170,7 @@ bool is_opposite(const std::vector<Word>& words, std::size_t at) {
 Word alone(Word word, const std::vector<Word>& before) {
     if (one_of(word.text, {"my", "My", "我的"})) word.meanings = {{"self", ""}};  // "my gold"
     if (word.text == "对面") add(word, "facing", "");                             // all of them, or who stands opposite
-    name_person(word, name_of(word).empty() ? std::string_view() : side_said_before(before));
+    name_person(word, name_of(word).empty() ? std::string_view() : side_said_before(before, word));
     return word;
 }
 

@@ -92,8 +92,12 @@ void add_left_out(LeftOut& all, LeftOut more) {
 // "Both dragon and baron", "下路两个都死了": all at once
 bool are_meant_together(Part when, std::string_view kind) {
     // Of these one comes after the other.
-    const bool are_single = one_of(kind, {"spawns_soon", "at_time", "level", "taken", "we_take", "they_take"});
-    return says_any(when, {"both", "bot_duo", "all_of_them"}) && !says_any(when, {"or"}) && !are_single;
+    const bool are_single =
+        one_of(kind, {"spawns_soon", "at_time", "level", "taken", "we_take", "they_take", "each_level"});
+    // "大龙小龙刷了都 | 提醒我": each of them
+    const bool ends_so = !when.empty() && when.back().text == "都";
+    return says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them"}) &&
+           !says_any(when, {"or"}) && !are_single;
 }
 
 void add_delay(Conditions& conditions, const Json& phrase, Part when, Filling& filling) {
@@ -156,9 +160,11 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
                 add(other);
                 const bool are_people = says_any(when, {"champion", "role"}) &&
                                         !one_of(kind, {"at_time", "level", "gold", "cs", "spawns_soon"});
-                if (!are_together && (!are_people || says_any(when, {"or"}))) conditions.joined = "or";
+                if (!are_together && (!are_people || says_any(when, {"or", "question", "anyone"})))
+                    conditions.joined = "or";
             }
         if (are_together && conditions.phrases.size() > 1) read.says.emplace_back("both");
+        if (kind == "dies" && conditions.phrases.size() > 1) read.says.emplace_back("aced");  // "都死了"
         // Which lane is his depends on the match.
         const auto is_his_own = [](const Word& word) {
             return word.as("my_structure") && ascii_lower(word.text).starts_with("my ");
@@ -259,7 +265,9 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     if (one.kind != "every" && other.kind != "every") keep_interval(conditions.phrases, conditions.phrases.size());
     // "A minute before dragon and before baron": they are never both.
     const bool are_moments = one.kind == other.kind && one_of(one.kind, {"spawns_soon", "at_time", "level", "taken"});
-    if (says_any(when, {"or"}) || are_moments)
+    // "对面上单和中单谁死了都告诉我"
+    const bool is_either = one.kind == other.kind && says_any(when, {"question", "anyone"});
+    if (says_any(when, {"or"}) || are_moments || is_either)
         conditions.joined = "or";
     else if (is_marked && !says_any(when, {"and"}) && !goes_on(one.kind) && !goes_on(other.kind))
         conditions.joined = "";  // "I'm level 6, I'm back": both, or either? He is asked.

@@ -72,7 +72,12 @@ std::optional<std::string> moment_of_side(std::string_view phrase, const WhatHeS
     const auto sides = phrases_of_either_side(phrase);
     const bool is_of_role = !sides.empty() && !champion_called_in(phrase);
     if (!is_of_role) return {};
-    if (is_friend(phrase, said) && !says(said.sentence, hostile)) return sides.back().phrase;
+    if (is_friend(phrase, said) && !says(said.sentence, hostile)) {
+        const std::string& meant = sides.back().phrase;
+        // Of his own jungler's health only that somebody of the team is low can be watched.
+        const std::string anybodys = replace_all(meant, "我方打野血量", "我方任意位置血量");
+        return can_be_held(meant) || !can_be_held(anybodys) ? meant : fmt::format("{}{}", sentences::perhaps, anybodys);
+    }
     // "打野死了提醒我去打小龙"
     const bool is_enemy = phrase.ends_with("阵亡") && (says(said.wanted, unopposed) || says(said.wanted, hostile));
     return is_enemy ? std::optional(sides.front().phrase) : std::nullopt;
