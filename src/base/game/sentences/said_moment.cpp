@@ -160,8 +160,7 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
                 add(other);
                 const bool are_people = says_any(when, {"champion", "role"}) &&
                                         !one_of(kind, {"at_time", "level", "gold", "cs", "spawns_soon"});
-                if (!are_together && (!are_people || says_any(when, {"or", "question", "anyone"})))
-                    conditions.joined = "or";
+                if (!are_together && (!are_people || says_any(when, {"or"}))) conditions.joined = "or";
             }
         if (are_together && conditions.phrases.size() > 1) read.says.emplace_back("both");
         if (kind == "dies" && conditions.phrases.size() > 1) read.says.emplace_back("aced");  // "都死了"
@@ -265,9 +264,7 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     if (one.kind != "every" && other.kind != "every") keep_interval(conditions.phrases, conditions.phrases.size());
     // "A minute before dragon and before baron": they are never both.
     const bool are_moments = one.kind == other.kind && one_of(one.kind, {"spawns_soon", "at_time", "level", "taken"});
-    // "对面上单和中单谁死了都告诉我"
-    const bool is_either = one.kind == other.kind && says_any(when, {"question", "anyone"});
-    if (says_any(when, {"or"}) || are_moments || is_either)
+    if (says_any(when, {"or"}) || are_moments)
         conditions.joined = "or";
     else if (is_marked && !says_any(when, {"and"}) && !goes_on(one.kind) && !goes_on(other.kind))
         conditions.joined = "";  // "I'm level 6, I'm back": both, or either? He is asked.
