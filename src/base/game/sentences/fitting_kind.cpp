@@ -86,6 +86,12 @@ void heed_doer(Fitted& reminder, Part when) {
         std::ranges::any_of(when, [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; });
     if (is_several)  // "dies twice"
         reminder.kind = reminder.kind == "dies" ? "others_deaths" : reminder.kind == "i_die" ? "deaths" : reminder.kind;
+    // "If the same guy kills me twice"
+    const auto kills_him = [](const Word& word, const Word& next) {
+        return word.as("kill_verb") && ascii_equal(next.text, "me");
+    };
+    if (one_of(reminder.kind, {"cant", "others_kills"}) && std::ranges::adjacent_find(when, kills_him) != when.end())
+        reminder.kind = is_several ? "deaths" : "i_die";
     for (const Doing& doing : doings)
         if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
 }

@@ -262,7 +262,9 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             add_edges(evidence, whole, sentence, left);
             return evidence;
         };
-        if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence)) continue;
+        if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence) ||
+            says_any(inside_of(text, sentence), {"despawn"}))
+            continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);
         const auto sureness_of = [&](std::string_view kind) {

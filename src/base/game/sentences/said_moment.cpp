@@ -204,7 +204,7 @@ struct Halves {
 std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
     std::vector<Halves> all;
     for (std::size_t at = 1; at < when.size(); ++at) {
-        if (when[at - 1].as("until")) continue;  // it belongs to what follows
+        if (when[at - 1].as("until") || when[at].as("times")) continue;  // "until | 6", "die | twice"
         const auto before = without_joints(when.first(at)), after = without_joints(when.subspan(at));
         if (!names_something(before) || !names_something(after)) continue;
         if (is_mere_name(before) || is_mere_name(after)) continue;
@@ -643,7 +643,7 @@ void begin_at_when(std::vector<Word>& when) {
 void count_more_than(std::vector<Word>& when) {
     for (std::size_t at = 1; at < when.size(); ++at) {
         const std::string before = ascii_lower(when[at - 1].text);
-        if (!before.ends_with("more than")) continue;
+        if (!before.ends_with("more than") && !before.ends_with("over")) continue;
         for (Meaning& meaning : when[at].meanings)
             if (const auto count = parse_u64(meaning.value);
                 count && one_of(meaning.group, {"kills", "deaths", "assists", "people", "number", "times"}))
@@ -653,7 +653,7 @@ void count_more_than(std::vector<Word>& when) {
 
 // "布隆复活了告诉我，| 我跟他一块儿走": what follows the request is why he wants it, unless it says more about when.
 void end_at_request(std::vector<Word>& when) {
-    const auto asks = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
+    const auto asks = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") && !word.as("often"); });
     const auto tells_more = [](const Word& word) {
         return means_any(word, {"time",  "number",   "moment",    "percent", "level",    "gold",  "before",
                                 "after", "until",    "when",      "clause",  "whenever", "every", "and",

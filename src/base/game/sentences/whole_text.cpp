@@ -16,7 +16,9 @@ bool ends_text(const Word& word) {
 }
 
 bool begins_moment(const Word& word) {
-    return means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until", "first_time"});
+    // "If I'm | ahead"
+    return !word.as("ahead") &&
+           means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until", "first_time"});
 }
 
 bool leads_on(const Word& word) {

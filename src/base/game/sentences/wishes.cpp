@@ -66,7 +66,11 @@ Plain without_settings(std::vector<Word> words) {
         return (word.as("first") || ascii_equal(word.text, "next")) && next.as("back");
     };
     if (const auto first = std::ranges::adjacent_find(words, is_first_back); first != words.end()) {
-        words.erase(first);
+        // "Get boots | on my first back"
+        auto begin = first;
+        while (begin != words.begin() && one_of(ascii_lower((begin - 1)->text), {"my", "the", "on", "at", "in"}))
+            --begin;
+        for (auto word = begin; word <= first; ++word) word->meanings = {{"clause", ""}};
         settings.is_for_once = true;
     }
     if (const auto delay = take_delay(words)) settings.delay = delay;

@@ -427,7 +427,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"remind me after i buy items", "none"},
         {"remind me about what i said", "none"},
         {"1300 now", "none"},
-        {"tell me to take tp after my first back", "我在我方高地: Take tp"},
+        {"tell me to take tp after my first back", "也许：我在我方高地: Take tp"},
         {"when we hit 8 minutes tell me to go herald", "开局480秒: Go herald"},
         {"when the clock says 22 min remind me to buy an elixir", "开局1320秒: Buy an elixir"},
         {"remind me not to tilt every other minute", "每隔120秒: Not to tilt"},

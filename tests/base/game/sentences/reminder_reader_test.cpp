@@ -126,6 +126,8 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"my bus is in 45 minutes so warn me when theres 15 left", "也许：从现在起1800秒: Time's up"},
         {"dont let me sit on 2000 gold", "我金币至少2000"},
         {"tell me a minute before plates fall", "开局780秒"},
+        {"after 25 minutes keep telling me to group", "开局1500秒, 每隔180秒: Group"},
+        {"after every kill i get say don't chase", "我获得击杀: Don't chase"},
         {"every minute during lane say ward", "每隔60秒, 对局时间不到840秒: Ward"},
         {"20分钟大龙,19分钟的时候先叫我去做视野", "开局1140秒: 去做视野"},
         {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
