@@ -7,6 +7,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/fitting_kind.hpp"
 #include "base/game/sentences/learned_meanings.hpp"
+#include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/people.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
 #include "base/game/sentences/slots.hpp"
@@ -35,7 +36,16 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
         return !begins_in(text, word) && !means_any(word, {"ask", "forbid", "joint", "told", "please", "polite", "stop",
                                                            "particle", "self", "fill", "then"});
     };
-    if (text.empty() || !says_any(sentence, {"ask", "forbid"}) || std::ranges::any_of(sentence, says_when)) return {};
+    // "Remind me to buy boots, | I always forget"
+    const auto may_say_when = [&](const Word& word) {
+        const bool is_before = word.text.data() < text.data();
+        return says_when(word) && (is_before || tells_when(word) || is_amount(word) ||
+                                   means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until",
+                                                    "often", "a_while", "champion", "role", "objective"}));
+    };
+    if (text.empty() || !says_any(sentence, {"ask", "forbid"}) || std::ranges::any_of(sentence, may_say_when))
+        return {};
+    const bool has_talk = std::ranges::any_of(sentence, says_when);
     const auto is_about = [&](std::string_view group) {
         return std::ranges::any_of(sentence, [&](const Word& word) { return begins_in(text, word) && word.as(group); });
     };
@@ -45,7 +55,8 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
             return usual->value == "start" ? "starts" : "ends";
     if (is_about("cannon")) return "cannon";
     if (is_about("objective")) return "spawns_soon";
-    return is_about("buy") && (is_about("item") || is_about("category")) ? "recall" : "every";
+    if (is_about("buy") && (is_about("item") || is_about("category"))) return "recall";
+    return has_talk ? "" : "every";
 }
 
 // "Fewer than five deaths. When I hit | four, remind me": the same is counted, and the first was what he hopes for.

@@ -49,6 +49,12 @@ bool is_mere_time(Sentence words) {
            });
 }
 
+// "Sell Doran's | late game", "tell me when the Herald is about to | despawn": nothing that he wants to hear
+bool tells_time_of_match(const Word& word) {
+    return word.as("despawn") || (word.as("plates") && ascii_lower(word.text).contains("late ")) ||
+           ascii_equal(word.text, "lategame");
+}
+
 // "Don't let me | sit on 2000 gold", "… stand around in base": that is when, and nothing to hear.
 bool is_forbidden_state(std::string_view text, Sentence sentence) {
     const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
@@ -263,7 +269,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             return evidence;
         };
         if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence) ||
-            says_any(inside_of(text, sentence), {"despawn"}))
+            std::ranges::any_of(inside_of(text, sentence), tells_time_of_match))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);

@@ -26,6 +26,8 @@ struct Phrase {
     bool is_for(Part when) const { return says_all(says, when) && !says_one(read_slots(told["unless"]), when); }
 };
 
+bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
+
 bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }
 
 // The first phrase of that kind that these words fill
@@ -218,7 +220,7 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
                              {"and", "or", "stop", "clause", "when", "then", "whenever", "every", "after", "until"});
         };
         // Where a word or a mark joins them they are parted, if that makes sense at all.
-        const double likely = (means_any(when[at], {"and", "or", "stop"}) ? 2 : 1) * one.sureness * other.sureness;
+        const double likely = (means_any(when[at], {"and", "or", "stop"}) ? 4 : 1) * one.sureness * other.sureness;
         all.push_back({before, after, one, other, likely, joins(when[at]) || joins(when[at - 1]),
                        when[at].as("stop") || when[at - 1].as("stop")});
     }
@@ -246,15 +248,21 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     Conditions conditions;
     if (!add_condition(conditions, one.kind, first)) return {};
     const bool is_choice = conditions.joined == "or";
-    if (!add_condition(conditions, other.kind, second)) {
-        // "When their adc is low and | has no Flash": the same one
-        const auto doer =
-            std::ranges::find_if(first, [](const Word& word) { return word.as("person") && !word.as("self"); });
+    // "When Rengar is 6 and I can't see | him", "when their adc is low and | has no Flash": the same one
+    std::vector<Word> rest(second.begin(), second.end());
+    const auto doer = std::ranges::find_if(first, [](const Word& word) {
+        return word.as("person") && !word.as("self") && means_any(word, {"champion", "role"});
+    });
+    for (Word& word : rest)
+        if (doer != first.end() && is_pronoun(word) && !ascii_lower(word.text).starts_with("it"))
+            word.meanings = doer->meanings;
+    if (!add_condition(conditions, other.kind, rest)) {
         if (doer == first.end() || !one_of(other.kind, {"no_flash", "his_health", "unseen"})) return {};
-        std::vector<Word> with_doer(second.begin(), second.end());
-        with_doer.insert(with_doer.begin(), *doer);
-        if (!add_condition(conditions, other.kind, with_doer)) return {};
+        rest.insert(rest.begin(), *doer);
+        if (!add_condition(conditions, other.kind, rest)) return {};
     }
+    const auto phrases = std::as_const(conditions.phrases).items();
+    if (phrases.size() > 1 && phrases.front() == phrases.back()) return {};
     // "They have Aatrox or Vladimir, and I've my first item": no reminder holds both kinds of joints.
     const Part between(first.data() + first.size(), second.data());
     if ((is_choice || conditions.joined == "or") && !says_any(between, {"or"})) return {};
@@ -566,8 +574,6 @@ void mark_time_of_chore(std::vector<Word>& when, Part sentence) {
         if (begins && ends) word.meanings.push_back({"from_now", word.as("time")->value});
     }
 }
-
-bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
 
 // "The second I use it": a thing, not somebody. "When Kayle is 16 we've got to end": it isn't about us.
 void forget_others(std::vector<Word>& when) {
