@@ -21,8 +21,10 @@ const Json& plain_questions() {
     return document;
 }
 
-// "我们AD太多" with blanks around the letters, so that they can be told from those of a longer word
-std::string letters_apart(std::string_view text) {
+// "咱们 AD 太多" for "我们AD太多": letters with blanks around them are told from those of a longer word, and "we"
+// doesn't begin with the sign for "I".
+std::string letters_apart(std::string_view said) {
+    const std::string text = replace_all(std::string(said), "我们", "咱们");
     std::string spaced;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const auto is_letter = [&](std::size_t at) { return is_ascii_letter(static_cast<unsigned char>(text[at])); };
@@ -160,17 +162,21 @@ bool names_two_spells(const QuestionWords& said) {
 
 // How many go for a great monster, where he says so; 0 where he doesn't
 std::size_t party_said(const QuestionWords& said, std::string_view words, const Json& facts) {
-    constexpr Phrase alone[] = {" SOLO ",   " ALONE ",  " BY MYSELF ", " ON MY OWN ",
-                                "我一个人", "我自己打", "单吃",        "单刷"},
-                     two[] = {" 2 MAN ", " TWO MAN ", " TWO OF US ", " 2 OF US ", " US TWO ", " DUO ",
-                              "两个人",  "我俩",      "咱俩",        "我们俩",    "2个人"},
+    constexpr Phrase alone[] = {" BY MYSELF ", " ON MY OWN ", "我一个人", "我自己打"},
+                     two[] = {" TWO OF US ", " 2 OF US ", " US TWO ", "我俩", "咱俩", "我们俩"},
+                     // of whomever he speaks: "two of them are dead"
+        perhaps_alone[] = {" SOLO ", " ALONE ", "单吃", "单刷"},
+                     perhaps_two[] = {" 2 MAN ", " TWO MAN ", " DUO ", "两个人", "2个人"},
                      with_me[] = {" ME AND ", " AND ME ", " AND I ", "我和", "我跟"};
     if (said.say(with_me)) {
         const auto mates = std::ranges::count_if(players_named(words, facts),
                                                  [](const Json* player) { return (*player)["side"] == Json("ally"); });
         return mates > 0 ? static_cast<std::size_t>(mates) + 1 : 0;
     }
-    return said.say(two) ? 2 : said.say(alone) ? 1 : 0;
+    const bool is_about_him = !said.say(the_enemies);
+    return said.say(two) || (is_about_him && said.say(perhaps_two))       ? 2
+           : said.say(alone) || (is_about_him && said.say(perhaps_alone)) ? 1
+                                                                          : 0;
 }
 
 // More of what he asks, where it was understood what that is

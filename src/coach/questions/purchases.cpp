@@ -83,6 +83,12 @@ std::optional<std::size_t> free_slots(const LiveMatch& match) {
 
 namespace {
 
+// What a support's wards come from; it costs little and is never sold.
+bool is_support_item(std::uint64_t id) {
+    constexpr std::uint64_t first = 3865, last = 3877;
+    return id >= first && id <= last;
+}
+
 // What a player would miss least
 std::string_view cheapest_item(const LiveMatch& match, std::string_view locale) {
     const LiveItem* found = nullptr;
@@ -90,8 +96,8 @@ std::string_view cheapest_item(const LiveMatch& match, std::string_view locale) 
         return item_catalogue_entry(item.id)["totalGold"].as_i64().value_or(0);
     };
     for (const LiveItem& item : *match.me()->items)
-        if (item.is_consumable != true && price(item) > 0 && item_kind(item.id) != "boots" &&
-            (!found || price(item) < price(*found)))
+        if (item.is_consumable != true && !is_support_item(item.id) && price(item) > 0 &&
+            item_kind(item.id) != "boots" && (!found || price(item) < price(*found)))
             found = &item;
     return found ? item_display_name(found->id, locale == "en-US").value_or("") : "";
 }

@@ -375,7 +375,7 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     add_side(plan, said);
     const Json& known = plan;
     const bool is_own = one_of(known["wish"], {"front", "follow"}) || one_of(known["trait"], {"engage", "peel"});
-    if (is_own && !known["side"].is_text()) plan.set("side", "ally");
+    if ((is_own && !known["side"].is_text()) || known["wish"] == Json("front")) plan.set("side", "ally");
     // "Do we have enough CC?"
     if (one_of(known["about"], {"trait", "damage_kind"}) && said.say(we) && !said.say(the_enemies))
         plan.set("side", "ally");

@@ -40,6 +40,8 @@ TEST_F(NumbersAsked, AreTold) {
         {"how's my farm compared to everybody's", "You're number 2 of 10: 80 creeps. First is Jinx: 120 creeps."},
         {"whats my kp", "20%: you had a part in 2 of your team's 10 kills."},
         {"jinx kp?", "Jinx, 80%: 8 of 10 kills."},
+        {"who has the highest vision score", "8 players alike, a vision score of 5."},
+        {"why is jinx so low level", "Jinx is level 12, you're level 9."},
         {"who took the last dragon", "They did: Lee Sin took it 60s ago."},
         {"第一条小龙谁拿的", "我们拿的，蔚，7分40秒前。"},
         {"how many more dragons until we get soul", "3 more for the soul, you have 1."},
@@ -68,6 +70,8 @@ TEST_F(NumbersAsked, ArentReadIntoOtherQuestions) {
     const Json facts = build_live_match_facts(context, 1000, 1000);
     EXPECT_EQ(plan_with_number("who has the most gold, can we do baron", known, facts), known);
     EXPECT_EQ(plan_with_number("can me and jinx do baron", known, facts)["party"], Json(2));
+    for (const char* words : {"对面死了两个人，能打大龙吗", "they left baron alone, can we take it"})
+        EXPECT_EQ(plan_with_number(words, known, facts), known) << words;
     const Json approach = parsed(R"({"family": "team_plan", "about": "approach", "targetRef": "p7"})");
     EXPECT_EQ(plan_with_number("how do i gank syndra", approach, facts), approach) << "who ganks needs no wards";
 }

@@ -283,6 +283,10 @@ TEST_F(Topics, OtherMapsHaveNoDragons) {
     EXPECT_EQ(answer("where is syndra"), "Syndra is alive.");
 }
 
+TEST_F(Topics, HeStandsBehindAFriendWhoeverElseIsNamed) {
+    EXPECT_THAT(answer("where do i stand in a teamfight against them"), testing::StartsWith("Stay behind"));
+}
+
 TEST_F(Topics, ADiveHasATowerInIt) {
     EXPECT_EQ(answer("can i dive her"), "Don't dive, it's even without the tower.");
     set(2, R"({"level": 13})");

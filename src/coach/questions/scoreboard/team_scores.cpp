@@ -92,7 +92,7 @@ LiveAnswer tell_chance(const ScoreQuestion& question, const WinningChance& chanc
     const auto why = find_native_text(question.locale, fmt::format("score.chance.{}.{}", chance.reason, whose));
     LiveAnswer answer = question.say(why ? "score.chance.why" : "score.chance", fmt::arg("percent", percent),
                                      fmt::arg("why", why.value_or("")));
-    answer.affirms = chance.p >= worth_playing;
+    answer.affirms = (question.plan["isAboutThem"] == Json(true) ? 1 - chance.p : chance.p) >= worth_playing;
     const Json plan = Json::object({{"about", "lead"}});
     answer.situation = lead({question.context, question.facts, plan, question.locale}).conclusion;
     return answer;
@@ -336,7 +336,6 @@ LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
 LiveAnswer place_in_fight(const ScoreQuestion& question) {
     const LivePlayer* found = toughest(question);
     if (!found) return question.say("score.unknown");
-    if (!question.is_about_own_team()) return question.say("score.tank", fmt::arg("name", question.name_of(*found)));
     return found == question.match().me() ? question.say("score.front.me")
                                           : question.say("score.front", fmt::arg("name", question.name_of(*found)));
 }
