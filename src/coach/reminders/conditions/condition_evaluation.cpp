@@ -48,11 +48,12 @@ std::optional<Margin> margin_of_stat(std::string_view metric) {
 // A potion brings back some fifteen in a hundred. Where there is less room above the limit, half of it is enough.
 double clearly_better(double percent) { return percent + std::min(15.0, (100 - percent) / 2); }
 
-// In a fight, people step in and out of reach, and the odds change with each blow.
+// In a fight, people fall and step in and out of reach, and the odds change with each blow.
 constexpr std::uint64_t fight_is_over_ms = 20'000;
 bool wavers(ConditionKind kind) {
     using enum ConditionKind;
-    return one_of(kind, {duel_odds, enemy_vitals, local_count, local_fight_odds, nearby_count});
+    return one_of(kind,
+                  {alive_advantage, alive_diff, duel_odds, enemy_vitals, local_count, local_fight_odds, nearby_count});
 }
 
 // Whether the figure isn't even near its limit
