@@ -414,6 +414,7 @@ void tell_whose_jungler(std::vector<LikelyMoment>& moments, bool is_friend) {
 }
 
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
+    if (sentence.empty()) return {};  // "at most once every 2 minutes" says nothing else
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
     const std::vector<Word> when = without_text(text, sentence);
     std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(sentence, text)), when);

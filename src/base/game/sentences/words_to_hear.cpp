@@ -221,6 +221,10 @@ std::string_view last_word_of(std::string_view text) { return text.substr(text.r
 bool stands_for_thing(std::string_view deed, const Word& pronoun, std::string_view rest) {
     const std::string said = ascii_lower(pronoun.text), next = ascii_lower(trim(rest).substr(0, trim(rest).find(' ')));
     if (!one_of(said, {"some", "it", "one", "them"})) return false;
+    // "Drink some | water", "take one | wave" say themselves what is meant.
+    if (one_of(said, {"some", "one"}) && !next.empty() &&
+        !one_of(next, {"if", "when", "then", "and", "now", "too", "at", "in", "from", "before", "after"}))
+        return false;
     // "Go with them": people
     if (said == "them" && one_of(deed, {"kill", "fight", "for", "with", "around", "near", "to", "catch"})) return false;
     return one_of(deed, {"buy",    "get",     "sell",  "use",    "finish", "build", "grab",    "place",   "put",

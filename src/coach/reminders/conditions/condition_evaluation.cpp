@@ -1,6 +1,7 @@
 #include "coach/reminders/conditions/condition_evaluation.hpp"
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include "base/core/json_fields.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
@@ -25,9 +26,9 @@ namespace {
 constexpr std::int64_t settles_after_ms = 1000;
 
 // How far a figure must go back over its limit before reaching it again is news: a share of the limit, and at least so
-// much.
+// much; but not more than another share, so that a small limit can be left at all.
 struct Margin {
-    double share = 0, least = 0;
+    double share = 0, least = 0, most_share = std::numeric_limits<double>::infinity();
 };
 
 // Both sides go shopping and meet the same waves, but not at the same time: for a minute, who did so first is ahead.
@@ -40,8 +41,8 @@ Margin margin_of_difference(std::string_view metric) {
 
 // The others only grow, or are yes or no.
 std::optional<Margin> margin_of_stat(std::string_view metric) {
-    if (metric == "gold") return Margin{0.1, 200};  // wards and potions
-    if (metric == "kda") return Margin{0.2, 0.5};   // a death or an assist
+    if (metric == "gold") return Margin{0.1, 200, 0.5};  // wards and potions
+    if (metric == "kda") return Margin{0.2, 0.5};        // a death or an assist
     return {};
 }
 
@@ -60,7 +61,8 @@ bool wavers(ConditionKind kind) {
 bool is_clearly_beyond(double value, const Json& condition, Margin margin) {
     const double limit = number_of(condition, "value");
     const std::string_view compare = text_of(condition["compare"]);
-    const double room = std::max(margin.share * std::abs(limit), margin.least);
+    double room = std::max(margin.share * std::abs(limit), margin.least);
+    if (limit != 0) room = std::min(room, margin.most_share * std::abs(limit));
     if (compare == "eq") return std::abs(value - limit) > room;
     return !compare_numbers(value, compare.starts_with('l') ? limit + room : limit - room, compare);
 }
@@ -188,7 +190,9 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
         outcome.is_decided = outcome.truth == Truth::yes;
         outcome.is_waiting = answer.truth == Truth::yes && !outcome.is_decided;
     }
-    if (wavers(kind) && is_players_own(rule_))
+    // What is said after a while has to be true then.
+    const bool is_delayed = rule_["delaySec"].as_u64().value_or(0) > 0;
+    if (wavers(kind) && is_players_own(rule_) && !is_delayed)
         outcome.truth = unless_clearly_over(key_, outcome.truth, {.lasts_ms = fight_is_over_ms});
     outcome.facts = std::move(answer.facts);
     outcome.player = answer.player;
@@ -412,22 +416,28 @@ ConditionOutcome ConditionEvaluation::of_players(const Json& condition, Conditio
         if (answer.truth != Truth::yes || std::exchange(outcome.truth, Truth::yes) == Truth::yes) continue;
         outcome.player = &player;
         outcome.item = answer.item;
+        if (condition["metric"] == Json("lane_return"))
+            outcome.facts = Json::object({{"return_seconds", *lane_return(player, player_key(player))}});
     }
     if (outcome.truth != Truth::yes && has_subject && !has_unknown) outcome.truth = Truth::no;
     return outcome;
 }
 
+std::string ConditionEvaluation::player_key(const LivePlayer& player) const {
+    return fmt::format("{}:{}", key_, player.place);
+}
+
 ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& condition, ConditionKind kind,
                                                                  const LivePlayer& player) {
-    const std::string player_key = fmt::format("{}:{}", key_, player.place);
-    if (kind == ConditionKind::stat) return {stat(condition, player, player_key)};
-    if (kind == ConditionKind::respawn) return {respawn(player, player_key)};
-    if (kind == ConditionKind::death) return {death(condition, player, player_key)};
+    const std::string key = player_key(player);
+    if (kind == ConditionKind::stat) return {stat(condition, player, key)};
+    if (kind == ConditionKind::respawn) return {respawn(player, key)};
+    if (kind == ConditionKind::death) return {death(condition, player, key)};
     if (is_possession(condition)) {
         const LiveItem* item = carried_item(player, condition);
         return {player.items ? truth_of(item != nullptr) : Truth::unknown, item};
     }
-    const ItemPurchase purchase = evaluate_item_condition(memory_, player_key, player, condition);
+    const ItemPurchase purchase = evaluate_item_condition(memory_, key, player, condition);
     return {purchase.found, purchase.item};
 }
 

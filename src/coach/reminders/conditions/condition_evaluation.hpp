@@ -65,6 +65,7 @@ private:
         Truth truth = Truth::unknown;
         const LiveItem* item = nullptr;
     };
+    std::string player_key(const LivePlayer& player) const;
     PlayerAnswer of_player(const Json& condition, ConditionKind kind, const LivePlayer& player);
     Truth stat(const Json& condition, const LivePlayer& player, const std::string& player_key);
     std::optional<double> lane_return(const LivePlayer& player, const std::string& player_key);  // in seconds

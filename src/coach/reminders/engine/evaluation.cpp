@@ -222,7 +222,8 @@ private:
                                  .game_time = player.game_time,
                                  .current_gold = pass_.match.own.gold};
         if (const auto objective = outcome.facts["objective"].as_text()) details.objective = *objective;
-        if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player);
+        details.return_seconds = outcome.facts["return_seconds"].as_f64();
+        if (!details.return_seconds && outcome.player) details.return_seconds = lane_return_seconds(*outcome.player);
         auto text = render_custom_rule_text(rule, details, values, pass_.is_english);
         return text && text->empty() ? std::nullopt : std::move(text);
     }

@@ -65,6 +65,7 @@ TEST(ReminderReader, MakesNoScraps) {
          "也许：开局480秒: Buy boots"},
         {"i always buy mejais, when i have 1600 gold tell me not to buy it", "我金币至少1600: Not to buy mejais"},
         {"六分钟的时候问问我要不要去下路gank", "开局360秒: 要不要去下路gank"},
+        {"every time dragon dies tell me to drink some water", "小龙被击杀: Drink some water"},
         {"when dragon spawns remind me to take it", "小龙已经刷新且还没被拿: Take dragon"},
         {"八分钟了还没买鞋就骂我", "也许：开局480秒: 买鞋"},
         {"我死了骂我两句", "我阵亡: 专心点，别乱来"},

@@ -156,6 +156,9 @@ TEST_F(RuleConditions, AFigureIsNewsOnceForEachTimeThatItReallyReachesItsLimit) 
         {R"({"kind":"stat","metric":"gold","team":"my","position":"self","compare":"gte","value":1300})",
          {900, 1300, 1225, 1310, 400, 1300},
          {1, 5}},
+        {R"({"kind":"stat","metric":"gold","team":"my","position":"self","compare":"gte","value":75})",
+         {0, 75, 60, 80, 10, 90},
+         {1, 5}},
     };
     for (const Case& c : cases) {
         state = {};
