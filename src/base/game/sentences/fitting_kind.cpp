@@ -230,8 +230,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     Fitted reminder{found};
     heed_doer(reminder, when);
     // "From level 6 on": he speaks of nobody else.
-    if (reminder.kind == "others_level" && !says_any(when, {"champion", "role", "opponent", "him", "side", "person"}))
-        reminder.kind = "level";
+    const auto is_other = [](const Word& word) {
+        return !word.as("self") && means_any(word, {"champion", "role", "opponent", "him", "side", "person"});
+    };
+    if (reminder.kind == "others_level" && std::ranges::none_of(when, is_other)) reminder.kind = "level";
     heed_deed(reminder, when);
     heed_sight(reminder, when);
     heed_whose_health(reminder, when);

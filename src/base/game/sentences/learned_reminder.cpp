@@ -39,9 +39,10 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
     // "Remind me to buy boots, | I always forget"
     const auto may_say_when = [&](const Word& word) {
         const bool is_before = word.text.data() < text.data();
-        return says_when(word) && (is_before || tells_when(word) || is_amount(word) ||
-                                   means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until",
-                                                    "often", "a_while", "champion", "role", "objective"}));
+        return says_when(word) &&
+               (is_before || tells_when(word) || is_amount(word) ||
+                means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until", "often", "a_while",
+                                 "champion", "role", "objective", "start", "end", "plates", "back", "fight"}));
     };
     if (text.empty() || !says_any(sentence, {"ask", "forbid"}) || std::ranges::any_of(sentence, may_say_when))
         return {};
@@ -55,7 +56,10 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
             return usual->value == "start" ? "starts" : "ends";
     if (is_about("cannon")) return "cannon";
     if (is_about("objective")) return "spawns_soon";
-    if (is_about("buy") && (is_about("item") || is_about("category"))) return "recall";
+    // "Buy wards", but not "buy potions at the start", nor "my trinket has two charges"
+    const bool is_supply = ascii_lower(text).starts_with("buy ") && (is_about("ward") || is_about("potion"));
+    const bool tells_time = is_about("start") || is_about("clause") || is_about("plates");
+    if (is_about("buy") && (is_about("item") || is_about("category") || is_supply) && !tells_time) return "recall";
     return has_talk ? "" : "every";
 }
 

@@ -230,7 +230,9 @@ void add_clause_beside(LeftOut& left, std::string_view kind, Part when) {
     const Part before(begin, and_at), after(and_at + 1, std::find_if(and_at + 1, when.end(), ends));
     for (const auto& [part, other] : {std::pair(before, after), std::pair(after, before)}) {
         if (std::ranges::any_of(part, is_held) || std::ranges::none_of(other, is_held)) continue;
-        if (std::ranges::none_of(part, tells_when) || part.back().text.end() <= part.front().text.data()) continue;
+        // "My jungler is 6 | and I am 6"
+        const auto may_tell = [](const Word& word) { return tells_when(word) || is_number(word); };
+        if (std::ranges::none_of(part, may_tell) || part.back().text.end() <= part.front().text.data()) continue;
         left.words.assign(part.front().text.data(), part.back().text.end());
         left.is_condition = true;
         ++left.more;

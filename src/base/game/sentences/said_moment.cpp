@@ -225,6 +225,9 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
                        when[at].as("stop") || when[at - 1].as("stop")});
     }
     constexpr std::size_t most = 2;
+    // "Baron | is up and two of them are dead" is parted by the "and" alone.
+    const auto is_parted = [](const Halves& halves) { return halves.is_joined || halves.is_marked; };
+    if (std::ranges::any_of(all, is_parted)) std::erase_if(all, std::not_fn(is_parted));
     std::ranges::stable_sort(all, std::greater{}, &Halves::likelihood);
     if (all.size() > most) all.resize(most);
     return all;
