@@ -52,6 +52,20 @@ std::optional<int> champion_phase_strength(const LivePlayer& player, int phase) 
     return strength ? std::optional(static_cast<int>(*strength)) : std::nullopt;
 }
 
+int champion_late_strength(const LivePlayer& player) {
+    constexpr int late = 2;
+    static const auto usual = [] {
+        const Json lists = json_resource("game/late_game.json");
+        std::map<std::string, int, std::less<>> strengths;
+        for (const auto& [list, strength] : {std::pair("strong", 1), {"weak", -1}})
+            for (const Json& name : lists[list].items()) strengths[champion_key_from_alias(text_of(name))] = strength;
+        return strengths;
+    }();
+    if (const auto strength = champion_phase_strength(player, late)) return *strength;
+    const auto found = usual.find(player.champion);
+    return found == usual.end() ? 0 : found->second;
+}
+
 std::optional<int> game_phase_index(double game_time) {
     constexpr double mid_game = 900, late_game = 1500;
     if (!std::isfinite(game_time) || game_time < 0) return {};

@@ -18,6 +18,8 @@ std::optional<bool> champion_trait(std::string_view champion_key, std::string_vi
 
 // -1, 0 or 1 in the phase that the match is in; it also depends on the role. Nothing where it isn't known.
 std::optional<int> champion_phase_strength(const LivePlayer& player, int phase);
+// The same for a long match, where it is known of every champion
+int champion_late_strength(const LivePlayer& player);
 std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late
 
 }

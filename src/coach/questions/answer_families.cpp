@@ -4,6 +4,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/champion_identity.hpp"
 #include "coach/facts/objective_timers.hpp"
+#include "coach/facts/self_position.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/abyss_questions.hpp"
@@ -188,6 +189,13 @@ Result<Json> answer_timer(const QuestionInputs& in) {
     LiveAnswer timer = answer_objective_timer(in.context, objective, in.locale);
     // "Is Baron up?"; in Chinese the timer itself says it.
     if (in.locale == "en-US" && timer.stance == "timer") timer.affirms = is_there(in.context, objective);
+    // "When is the dragon, and do we need it?"
+    if (in.plan["wish"] == Json("needed") && objective == "dragon") {
+        const Json plan = Json::object({{"about", "dragons"}, {"wish", "needed"}, {"side", "ally"}});
+        const LiveAnswer needed = answer_scoreboard({in.context, in.facts, plan, in.locale});
+        timer = answer_with_second(plain_answer("objective_timer", "needed", timer.conclusion, in.locale),
+                                   needed.conclusion);
+    }
     return written(timer, "objective_timer");
 }
 
@@ -304,6 +312,10 @@ Result<Json> answer_gank(const QuestionInputs& in) {
     return answer;
 }
 Result<Json> answer_fight(const QuestionInputs& in) {
+    const bool is_dive = in.plan["about"] == Json("dive") || in.plan["isDive"] == Json(true);
+    if (is_dive && in.plan["by"] != Json("enemy") && is_on_rift(in.context))
+        if (const auto elsewhere = answer_dive_elsewhere(in.facts, in.plan, in.locale))
+            return written(*elsewhere, "fight_assessment");
     if (in.plan["about"].as_text() == "group") {
         LiveAnswer fight = answer_group_fight(in.context, in.plan, in.locale);
         if (fight.affirms && in.plan["isAboutThem"] == Json(true)) fight.affirms = !*fight.affirms;
@@ -398,11 +410,25 @@ Result<Json> answer_participation(const QuestionInputs& in) {
 Result<Json> answer_flash_state(const QuestionInputs& in) {
     return written(answer_flash(in.context, in.facts, in.plan, in.locale, in.now_ms), "flash_state");
 }
+// How long a friend needs to the lane that is named, or to the player
+std::optional<std::uint64_t> seconds_for_friend(const QuestionInputs& in) {
+    const FightQuestion question{in.context, in.facts, in.plan, in.locale, in.now_ms};
+    const KnownPlaces places(question);
+    for (const Json& player : in.facts["players"].items())
+        if (player["id"] == in.plan["targetRef"] && is_other_ally(player))
+            return travel_seconds(places.of(player), places.destination() ? places.destination() : places.self(),
+                                  question.move_speed());
+    return {};
+}
 Result<Json> answer_place(const QuestionInputs& in) {
     const bool is_about_life = in.plan["about"].as_text() == "respawn" || !is_on_rift(in.context);
     const auto answer = is_about_life ? answer_respawn : answer_whereabouts;
     LiveAnswer place = answer(in.facts, text_of(in.plan["targetRef"]), in.locale);
     if (!is_on_rift(in.context)) place.situation.clear();  // all are in one lane
+    if (const auto way = is_about_life ? std::nullopt : seconds_for_friend(in))
+        place = answer_with_detail(std::move(place),
+                                   native_text(in.locale, "known.place.way",
+                                               fmt::arg("time", timing_phrase(static_cast<double>(*way), in.locale))));
     return written(place, "whereabouts");
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
@@ -440,6 +466,7 @@ std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
     if (about == "group") return strategy::group(question);
     if (about == "win") return strategy::win(question);
     if (about == "comeback") return strategy::come_back(question);
+    if (about == "weak_friend") return strategy::despite_friend(question);
     if (about == "lead") return strategy::use_lead(question);
     if (about == "ward") return strategy::ward(question);
     if (about == "approach") return strategy::approach(question);
@@ -530,6 +557,12 @@ int worth_of(const Json& answer) {
     return stance == "even" ? 3 : stance == "build_lead" ? 2 : bad;
 }
 
+// Which of two great monsters decides more
+int rank_of(std::string_view monster) {
+    constexpr std::string_view by_rank[] = {"grubs", "herald", "dragon", "baron", "elder"};
+    return static_cast<int>(std::ranges::find(by_rank, monster) - std::begin(by_rank));
+}
+
 // "Grubs or dragon?": what is gone is no choice, and of two that are yet to come the first comes first.
 std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const std::vector<Choice>& choices) {
     const ObjectiveTimerSet timers = objective_timers(in.context.match(), in.context.game_time);
@@ -541,6 +574,7 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
     };
     std::vector<Awaited> awaited;
     std::string gone;
+    int there = 0;
     const Choice* best = nullptr;
     std::string_view name;
     const std::string_view gap = in.locale == "en-US" ? " " : "";
@@ -556,7 +590,10 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
         } else if (whole_seconds(timer->spawns_at - in.context.game_time) > 0) {
             awaited.push_back(
                 {timer->spawns_at - (one_of(monster, {"baron", "elder"}) ? worth_waiting : 0), told, monster});
-        } else if (!best || best->worth < choices[i].worth) {
+        } else {
+            ++there;
+            if (best && std::pair(best->worth, rank_of(name)) >= std::pair(choices[i].worth, rank_of(monster)))
+                continue;
             best = &choices[i];
             name = monster;
         }
@@ -565,7 +602,9 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
     std::string line = gone;
     if (best) {
         const std::string_view called = monster_phrase(name, in.locale);
-        line += ascii_lower(best->line).contains(ascii_lower(called))
+        line += there > 1 && best->worth <= bad ? native_text(in.locale, "answer.neither", fmt::arg("monster", called),
+                                                              fmt::arg("line", best->line))
+                : ascii_lower(best->line).contains(ascii_lower(called))
                     ? best->line
                     : native_text(in.locale, "answer.about", fmt::arg("name", begin_sentence(called, in.locale)),
                                   fmt::arg("line", best->line));

@@ -33,11 +33,11 @@ Json named_together(std::string_view words, const Json& facts, bool chooses) {
     return ids;
 }
 
-bool are_on_one_side(const Json& ids, const Json& facts) {
+std::set<std::string_view> sides_of(const Json& ids, const Json& facts) {
     std::set<std::string_view> sides;
     for (const Json& player : facts["players"].items())
         if (std::ranges::find(ids.items(), player["id"]) != ids.items().end()) sides.insert(text_of(player["side"]));
-    return sides.size() == 1;
+    return sides;
 }
 
 bool is_told_of_each(const Json& plan) {
@@ -54,10 +54,13 @@ Json plan_with_all_named(std::string_view words, Json plan, const Json& match_fa
     const Json& about = std::as_const(plan)["about"];
     Json players = named_together(words, match_facts, about == Json("strongest"));
     if (players.size() == 0) return plan;
+    // "Brand and Rumble are both AP, do they have magic resist?"
+    const auto side = about == Json("items") ? std::as_const(plan)["side"].as_text() : std::nullopt;
+    if (side && !sides_of(players, match_facts).contains(*side)) return plan;
     if (about == Json("missing")) {
         plan.set("family", "whereabouts");
         plan.erase("about");
-    } else if (about == Json("comparison") && are_on_one_side(players, match_facts)) {
+    } else if (about == Json("comparison") && sides_of(players, match_facts).size() == 1) {
         plan.set("about", "strongest");
     }
     plan.set("players", std::move(players));

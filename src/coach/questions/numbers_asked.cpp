@@ -74,14 +74,44 @@ private:
     const std::string spaced_;
 };
 
-std::vector<const Json*> players_named(std::string_view words, const Json& facts) {
+// All but himself whom he names by their champions, or by their roles as well
+std::vector<const Json*> players_named(std::string_view words, const Json& facts, bool by_role = false) {
     const std::string text = sentences::without_choices(words);
     std::vector<const Json*> named;
     for (const auto& word : sentences::read_question(text, facts))
-        if (const Json* player = word.as("champion") ? sentences::player_called(word, facts) : nullptr;
+        if (const Json* player = by_role || word.as("champion") ? sentences::player_called(word, facts) : nullptr;
             player && (*player)["self"] != Json(true))
             named.push_back(player);
     return named;
+}
+
+Json own_id(const Json& facts) {
+    const auto players = facts["players"].items();
+    const auto own = std::ranges::find(players, Json(true), [](const Json& player) { return player["self"]; });
+    return own == players.end() ? Json() : (*own)["id"];
+}
+
+// "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
+const Json* friend_who_comes(std::string_view words, const Json& facts) {
+    constexpr Phrase asking[] = {"can", "could", "will", "would", "our", "my"};
+    constexpr Phrase coming[] = {" come",  " help",    " gank",  " get to", " get here", " make it",
+                                 " reach", " join us", "能来",   "会来",    "能不能来",  "会不会来",
+                                 "来不来", "过来",     "能过来", "能赶",    "赶得",      "来得及",
+                                 "能帮",   "来帮",     "能支援", "来支援",  "什么时候来"};
+    const std::string text = sentences::without_choices(words);
+    const auto sentence = sentences::read_question(text, facts);
+    for (const auto& word : sentence) {
+        const Json* player = sentences::player_called(word, facts);
+        if (!player || (*player)["side"] != Json("ally") || (*player)["self"] == Json(true)) continue;
+        const std::string before = ascii_lower(trim(std::string_view(text.data(), word.text.begin()))),
+                          after = ascii_lower(std::string_view(word.text.end(), text.data() + text.size()));
+        const bool is_asked = !is_ascii(text) || std::ranges::any_of(asking, [&](Phrase verb) {
+            return before == verb || before.ends_with(fmt::format(" {}", verb));
+        });
+        if (is_asked && std::ranges::any_of(coming, [&](Phrase verb) { return after.starts_with(verb); }))
+            return player;
+    }
+    return nullptr;
 }
 
 std::string_view lane_named(const QuestionWords& said) {
@@ -109,6 +139,21 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             plan.set("objective", monsters.front());
         } else if (kind == "nobody") {  // "does our Nilah win late?" is about her, and not about how long to play
             if (!players_named(words, facts).empty()) return false;
+        } else if (kind == "friend who comes") {
+            const Json* coming = friend_who_comes(words, facts);
+            if (!coming) return false;
+            plan.set("targetRef", (*coming)["id"]);
+            if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("destination", lane);
+        } else if (kind == "friend") {
+            const auto players = players_named(words, facts, true);
+            if (players.empty() || (*players.front())["side"] != Json("ally")) return false;
+            plan.set("allyRef", (*players.front())["id"]);
+        } else if (kind == "opponent") {
+            const auto players = players_named(words, facts);
+            const bool is_named = !players.empty() && (*players.front())["side"] == Json("enemy");
+            if (!is_named && !facts["laneOpponent"].is_text()) return false;
+            plan.set("targetRef", is_named ? (*players.front())["id"] : facts["laneOpponent"]);
+            plan.set("assassinTargetExplicit", is_named);
         } else if (kind == "junglers") {
             for (const Json& player : facts["players"].items())
                 if (player["role"] == Json("JUNGLE"))
@@ -180,7 +225,7 @@ std::size_t party_said(const QuestionWords& said, std::string_view words, const 
 }
 
 // More of what he asks, where it was understood what that is
-void add_details(Json& plan, const Said& said) {
+void add_details(Json& plan, const Said& said, const Json& facts) {
     constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
                                  "还在",    "在吗",   "没了", "掉了",   "破了",   "在不在"};
     constexpr Phrase better_items[] = {" BETTER ITEMS ", " MORE ITEMS ", "装备更好", "装备好", "装备领先"};
@@ -193,7 +238,13 @@ void add_details(Json& plan, const Said& said) {
         else if (said.one_of("we"))
             plan.set("wish", "team");
     }
-    if (about == "farm" && said.one_of("should")) plan.set("wish", "goal");
+    if (about == "farm" && said.one_of("should"))
+        plan.set("wish", "goal");
+    else if (about == "farm" && !known["targetRef"].is_text() && said.one_of("good or bad") && !said.one_of("than"))
+        plan.set("wish", "good");
+    // "Do I outscale Nilah?"
+    if (about == "scaling" && !known["allyRef"].is_text() && said.one_of("me") && !said.one_of("we"))
+        plan.set("allyRef", own_id(facts));
     if (about == "towers" && known["lane"].is_text() && !known["tier"].is_text() && said.words.say(stands))
         plan.set("wish", "stands");
     if (about == "items" && known["targetRef"].is_text() && said.words.say(better_items))
@@ -218,14 +269,23 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         plan.erase("isDoubtful");
         return plan;
     }
-    const bool is_open =
-        one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) || known["isDoubtful"] == Json(true);
-    const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) &&
-                             !said.one_of("they choose");  // "whom do I kill, who has the most gold?"
+    if (family == "objective_timer" && said.one_of("is it needed")) plan.set("wish", "needed");
+    const bool is_duel = family == "fight_assessment" && !known["about"].is_text();
+    if (is_duel && said.one_of("late") && !said.one_of("at once")) {
+        return Json::object({{"family", "scoreboard"},
+                             {"about", "scaling"},
+                             {"targetRef", known["targetRef"]},
+                             {"allyRef", own_id(facts)}});
+    }
+    const bool is_open = one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
+                         known["isDoubtful"] == Json(true) || (is_duel && said.one_of("why")) ||
+                         (family == "participation_brief" && friend_who_comes(words, facts));
+    const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
+                             !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
     if (!is_open || chooses_one || known.contains("voiceLine")) return plan;
     Json plain = plain_question(said, words, facts);
     if (plain.is_null()) plain = std::move(plan);
-    add_details(plain, said);
+    add_details(plain, said, facts);
     return plain;
 }
 

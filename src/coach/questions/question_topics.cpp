@@ -86,12 +86,12 @@ constexpr Phrase either[] = {" WHICH ", " OR TOP ", " OR MID ", " OR BOT ", "还
 // "At 6", "if they get Elder", "once I have boots": it isn't about this moment, unless he says that he is there.
 constexpr Phrase this_time[] = {"这个等级", "现在", " IM AT ", " I AM AT ", " NOW "}, at_rank[] = {" AT RANK "};
 constexpr Phrase other_times[] = {
-    "级的时候",     "级跟",        "级能",         "级打",          "级后",           "级以后",        "前期",
-    "对线期",       "要是他们",    "要是对面",     "要是再",        "要是我们",       "如果他们",      "如果对面",
-    "如果我们",     "如果再",      "下波团",       "下一波团",      " AT LEVEL ",     " AT LVL ",      " AT SIX ",
-    " EARLY ",      " LATER ",     " LATE GAME ",  " IF THEY GET ", " IF THEY TAKE ", " IF THEY WIN ", " IF WE GET ",
-    " IF WE TAKE ", " IF WE WIN ", " IF WE LOSE ", " IF I GET ",    " IF I HIT ",     " AFTER WE ",    " AFTER THIS ",
-    " ONCE WE ",    " ONCE I ",    " WHEN I HIT ", " WHEN I GET ",  " NEXT FIGHT "};
+    "级的时候",     "级跟",         "级能",        "级打",         "级后",          "级以后",         "前期",
+    "对线期",       "要是他们",     "要是对面",    "要是再",       "要是我们",      "如果他们",       "如果对面",
+    "如果我们",     "如果再",       "下波团",      "下一波团",     " AT LEVEL ",    " WHAT LEVEL ",   " AT LVL ",
+    " AT SIX ",     " EARLY ",      " LATER ",     " LATE GAME ",  " IF THEY GET ", " IF THEY TAKE ", " IF THEY WIN ",
+    " IF WE GET ",  " IF WE TAKE ", " IF WE WIN ", " IF WE LOSE ", " IF I GET ",    " IF I HIT ",     " AFTER WE ",
+    " AFTER THIS ", " ONCE WE ",    " ONCE I ",    " WHEN I HIT ", " WHEN I GET ",  " NEXT FIGHT "};
 
 constexpr Phrase comes_back[] = {"死多久",  "复活",       "几秒活",    "多久活",    "时候活",     "候起来",  "久起来",
                                  "秒起来",  "起来了",     "活了",      "活着",      "死了",       "还要躺",  "还躺",
@@ -169,6 +169,10 @@ constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "}, elixirs[] = {"合剂"
 constexpr Phrase price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", "多少钱"};
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
+
+// "Do I follow when Rell engages?" is about who would win.
+constexpr Phrase engages[] = {" ENGAGE ", " ENGAGES ", " ENGAGED ", " GOES IN ", " GO IN ",
+                              "开团",     "先手",      "开了",      "上了",      "冲进去"};
 
 constexpr Phrase safe[] = {"安全", "危险", "会不会被", " SAFE "};
 constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK "};
@@ -398,6 +402,8 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
         plan.set("lane", named.front());
     if (known["about"] == Json("cooldown") && !known["spell"].is_text() && said.say(own_flash))
         plan.set("spell", "flash");
+    if (known["about"] == Json("items") && known["side"] == Json("enemy") && !known["targetRef"].is_text())
+        plan.erase("allyRef");  // "Rumble is AP, do they have magic resist?"
     // "Has any of them bought magic resist?"
     if (known["about"] == Json("items") && !known["category"].is_text() && said.say(magic_resist))
         plan.set("category", magic_resist_items);
@@ -439,6 +445,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
     if (is_about_other_time(plan, said)) plan.set("isAboutOtherTime", true);
     const bool is_dive = said.say(dive) && !said.say(dives_me);
     if (is_dive && std::as_const(plan)["about"] == Json("group")) plan.set("isDive", true);
+    if (const auto named = lanes_named(said); is_dive && family == "fight_assessment" && named.size() == 1)
+        plan.set("lane", named.front());
     if (family == "push_wave") add_state(plan, said);
     if (family == "scoreboard") {
         add_score_topic(plan, said);
@@ -448,6 +456,8 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {
         plan.erase("about");  // "is top gankable?"
         plan.set("destination", lanes_named(said).front());
+    } else if (std::as_const(plan)["destination"] == Json("fight") && said.say(engages)) {
+        plan = Json::object({{"family", "fight_assessment"}, {"about", "group"}, {"players", Json::array()}});
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(plan, family, "respawn");
     } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody) && !said.say(would_die)) {

@@ -131,6 +131,18 @@ TEST_F(Fights, ThatArentThereAreNotAnsweredWithWhoHasTheSoul) {
               "I see no fight right now.");
 }
 
+TEST_F(Fights, UnderTheirTowerNeedSomebodyWhoIsThere) {
+    const auto dive = [&](const char* lane) {
+        const Json plan =
+            changed(parsed(R"({"family": "fight_assessment", "about": "dive", "targetRef": "p7"})"), lane);
+        return std::string(text_of(ask(plan.to_text().c_str())["voiceLine"]));
+    };
+    ally("ahri", {2500, 12000});
+    enemy("syndra", {7400, 7400}, 5);
+    EXPECT_EQ(dive(R"({"lane": "top"})"), "Nobody to dive there: Syndra was last seen in the mid lane, 5s ago.");
+    EXPECT_TRUE(dive(R"({"lane": "mid"})").starts_with("Don't dive")) << dive(R"({"lane": "mid"})");
+}
+
 constexpr const char* two_kills = R"([
     {"EventID": 3, "EventName": "ChampionKill", "EventTime": 690.0, "KillerName": "P8", "VictimName": "P3", "Assisters": []},
     {"EventID": 4, "EventName": "ChampionKill", "EventTime": 696.0, "KillerName": "P4", "VictimName": "P8", "Assisters": []}])";

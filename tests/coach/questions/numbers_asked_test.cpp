@@ -55,6 +55,12 @@ TEST_F(NumbersAsked, AreTold) {
         {"is it 5v5", "It's 5 against 5."},
         {"谁推的第一座塔", "对面推的，10秒前。"},
         {"how come jinx is dying so much", "Jinx is 6/0/2."},
+        {"garen keeps dying what do i do", "Let Garen farm, and play around Jinx, 6/0/2."},
+        {"谁老是杀我", "还没人杀过你。"},
+        {"how do we play teamfights without a tank", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
+        {"why do i keep losing to syndra", "You and Syndra are about even."},
+        {"when do i get level 10", "I can't see your experience. You're level 9."},
+        {"is the next dragon important", "Dragon in 4 min. 3 more for the soul, you have 1."},
         {"who's our tank", "Jinx can take the most, about 1750 health when full."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;

@@ -139,7 +139,7 @@ TEST_F(Topics, TakeUpWhatHeNamesWhereHeAsksWhatToDo) {
         {"im 0/4 what do i do", "Farm until level 11, and fight only beside Garen, 1/1/1."},
         {"how many plates are left bot", "I can't see how many are left, they all fall in 2 min 20s."},
         {"when do i get lord doms", "2900 more gold for Lord Dominik's Regards."},
-        {"do we win late game", "I can't tell that far ahead. It's about even: kills 5 to 5, towers 1 to 0."},
+        {"do we win late game", "About even late: Jinx for you, Syndra for them."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(answer(words), expected) << words;
     for (const std::size_t enemy : {5, 6, 7}) dies(enemy, 20);

@@ -1,9 +1,13 @@
 #include "coach/questions/duels/dive_answer.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/duels/strength_factors.hpp"
+#include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/questions/known_answers.hpp"
 #include "coach/questions/question_scene.hpp"
 
 namespace tarnivel::coach {
@@ -37,6 +41,22 @@ LiveAnswer answer_dive(const CoachLiveContext& context, const StrengthAnswer& st
     answer.situation = strength.voice_line;
     answer.evidence = strength.evidence;
     return answer;
+}
+
+std::optional<LiveAnswer> answer_dive_elsewhere(const Json& facts, const Json& plan, std::string_view locale) {
+    constexpr double fresh = 30;
+    const Json& target = plan["targetRef"].is_text() ? plan["targetRef"] : plan["players"][0];
+    const auto players = facts["players"].items();
+    const auto player = std::ranges::find(players, target, [](const Json& each) { return each["id"]; });
+    if (player == players.end() || (*player)["dead"] == Json(true) || (*player)["side"] != Json("enemy")) return {};
+    const Json& seen = latest_sighting(*player);
+    const auto lane = gank_lane(seen["region"]);
+    const bool is_in_lane = lane && lane != "jungle" && lane == plan["lane"].as_text().value_or(*lane);
+    if (is_in_lane || seen["ageSec"].as_f64().value_or(fresh) >= fresh) return {};
+    return plain_answer("fight_assessment", "dive.elsewhere",
+                        native_text(locale, "dive.elsewhere",
+                                    fmt::arg("place", answer_whereabouts(facts, text_of(target), locale).conclusion)),
+                        locale);
 }
 
 LiveAnswer answer_dive_of_others(const LiveMatch& match, const LivePlayer& diver, const LivePlayer& target,

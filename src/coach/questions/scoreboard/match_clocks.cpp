@@ -186,8 +186,10 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
     }
     // "The black shield" is somebody else's.
     const bool is_his = question.named() || !question.plan["effect"].is_text();
-    return slot.empty() && !all.empty() && is_his ? question.say("score.cooldown.all", name, fmt::arg("list", all))
-                                                  : question.say("score.cooldown.unknown");
+    const bool is_another = question.plan["effect"].is_text();  // as passives aren't among them
+    return slot.empty() && !all.empty() && is_his
+               ? question.say(is_another ? "score.cooldown.others" : "score.cooldown.all", name, fmt::arg("list", all))
+               : question.say("score.cooldown.unknown");
 }
 
 }

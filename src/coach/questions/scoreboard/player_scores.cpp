@@ -74,11 +74,15 @@ std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const 
 
 LiveAnswer who_has_item(const ScoreQuestion& question) {
     std::vector<std::string> owners;
-    for (const LivePlayer& player : question.match().of(question.team()))
-        if (const auto id = asked_item_of(question, player))
+    const bool is_about_all = !question.plan["side"].is_text();
+    for (const LivePlayer& player : question.match().players)
+        if (const auto id =
+                is_about_all || player.team == question.team() ? asked_item_of(question, player) : std::nullopt)
             owners.push_back(question.text("score.owners.item", fmt::arg("name", question.name_of(player)),
                                            fmt::arg("item", item_name(question, *id))));
-    return question.say(owners.empty() ? question.of_side("score.nobody") : "score.owners",
+    return question.say(!owners.empty() ? "score.owners"
+                        : is_about_all  ? "score.nobody"
+                                        : question.of_side("score.nobody"),
                         fmt::arg("list", question.list(owners)));
 }
 
@@ -115,6 +119,7 @@ LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return question.say("score.unknown");
     if (question.plan["wish"] == Json("all")) return against_all_levels(question, *me->level);
+    if (question.plan["wish"] == Json("time")) return question.say("score.level.time", fmt::arg("own", *me->level));
     if (const auto several = question.named_together(); !several.empty()) {
         std::vector<std::string> told;
         for (const LivePlayer* player : several)
@@ -135,18 +140,25 @@ LiveAnswer level(const ScoreQuestion& question) {
 }
 
 LiveAnswer next_spike(const ScoreQuestion& question) {
-    constexpr int late = 2;
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     if (!player || !player->level) return question.say("score.unknown");
-    for (const auto& [phase, name] : {std::pair(late, "late"), {1, "mid"}, {0, "early"}})
-        if (question.named() && champion_phase_strength(*player, phase) == 1)
-            return question.say(fmt::format("score.strong.{}", name), fmt::arg("name", question.name_of(*player)));
-    for (const std::uint64_t ultimate : {6U, 11U, 16U})
-        if (*player->level < ultimate)
-            return question.say("score.spike", fmt::arg("level", ultimate),
-                                fmt::arg("missing", ultimate - *player->level),
-                                fmt::arg("s", ultimate - *player->level == 1 ? "" : "s"));
-    return question.say("score.spike.items");
+    const auto next_level = [&] {
+        for (const std::uint64_t ultimate : {6U, 11U, 16U})
+            if (*player->level < ultimate)
+                return question.say("score.spike", fmt::arg("level", ultimate),
+                                    fmt::arg("missing", ultimate - *player->level),
+                                    fmt::arg("s", ultimate - *player->level == 1 ? "" : "s"));
+        return question.say("score.spike.items");
+    };
+    const std::string_view phase = champion_late_strength(*player) == 1       ? "late"
+                                   : champion_phase_strength(*player, 1) == 1 ? "mid"
+                                   : champion_phase_strength(*player, 0) == 1 ? "early"
+                                                                              : "";
+    if (!question.named() || phase.empty()) return next_level();
+    const LiveAnswer answer =
+        question.say(fmt::format("score.strong.{}", phase), fmt::arg("name", question.name_of(*player)));
+    // "At what level does Kayle get good?"
+    return question.plan["wish"] == Json("level") ? answer_with_second(answer, next_level().conclusion) : answer;
 }
 
 LiveAnswer kill_score(const ScoreQuestion& question) {
@@ -172,6 +184,17 @@ LiveAnswer farm(const ScoreQuestion& question) {
         return question.say("score.farm.goal", own,
                             fmt::arg("goal", std::round(good * question.context.game_time / minute / unit) * unit));
     const auto each_minute = fmt::arg("rate", rate);
+    if (question.plan["wish"] == Json("good") && me->role != MatchRole::support) {
+        constexpr double good_in_jungle = 6, nearly = 0.9;
+        const double goal =
+            (me->role == MatchRole::jungle ? good_in_jungle : good) * question.context.game_time / minute;
+        LiveAnswer answer = question.say(creeps >= nearly * goal ? "score.farm.good" : "score.farm.low", own,
+                                         each_minute, fmt::arg("goal", std::round(goal / unit) * unit));
+        if (!other || !other->scores.creeps) return answer;
+        return answer_with_second(std::move(answer),
+                                  question.text("score.farm.other", fmt::arg("name", question.name_of(*other)),
+                                                fmt::arg("other", *other->scores.creeps)));
+    }
     if (!other || !other->scores.creeps) return question.say("score.farm.own", own, each_minute);
     return question.say(question.named() ? "score.farm.his" : "score.farm", own, each_minute,
                         fmt::arg("name", question.name_of(*other)), fmt::arg("other", *other->scores.creeps));

@@ -1,6 +1,7 @@
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
@@ -40,8 +41,26 @@ LiveAnswer who_is_dead(const ScoreQuestion& question) {
                                                   : answer_with_second(dead, other.conclusion);
 }
 
+// "Who keeps killing me?"
+LiveAnswer usual_killer(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    std::map<const LivePlayer*, int> kills;
+    for (const LiveEvent& event : match.events)
+        if (const LivePlayer* by = match.at(event.killer);
+            by && event.kind == LiveEvent::Kind::champion_kill && match.me() && event.victim == match.me()->place)
+            ++kills[by];
+    if (kills.empty()) return question.say("score.killer.none");
+    const int most = std::ranges::max(kills | std::views::values);
+    std::vector<std::string> names;
+    for (const auto& [player, count] : kills)
+        if (count == most) names.push_back(question.name_of(*player));
+    return question.say("score.killer.most", fmt::arg("list", question.list(names)), fmt::arg("count", most),
+                        fmt::arg("s", most == 1 ? "" : "s"));
+}
+
 // "Who killed Lucian?"; who names nobody asks about himself.
 LiveAnswer killer(const ScoreQuestion& question) {
+    if (question.plan["wish"] == Json("most")) return usual_killer(question);
     const LiveMatch& match = question.match();
     const LivePlayer* victim = question.named();
     if (!victim || victim == match.me()) {

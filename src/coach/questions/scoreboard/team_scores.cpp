@@ -442,16 +442,31 @@ LiveAnswer lanes(const ScoreQuestion& question) {
     return question.say("score.lanes", fmt::arg("list", question.list(told)));
 }
 
+namespace {
+
+// "Are they doing Baron?": who was seen elsewhere just now isn't there.
+bool may_be_at(const Json& player, std::string_view monster) {
+    constexpr double way = 15;
+    const Json& seen = latest_sighting(player);
+    const std::string_view region = text_of(seen["region"]);
+    const bool is_lower = one_of(monster, {"dragon", "elder"});
+    return seen["ageSec"].as_f64().value_or(way) >= way || region == (is_lower ? "小龙坑附近" : "大龙坑附近") ||
+           region == (is_lower ? "下河道" : "上河道");
+}
+
+}
+
 LiveAnswer missing(const ScoreQuestion& question) {
-    // "Are they doing Baron?" while there is none
-    if (const auto monster = question.plan["objective"].as_text()) {
+    const auto monster = question.plan["objective"].as_text();
+    if (monster) {
         const LiveAnswer timer = answer_objective_timer(question.context, *monster, question.locale);
         if (timer.evidence["etaS"].as_f64().value_or(0) > 0)
             return question.say("score.missing.no_monster", fmt::arg("timer", timer.conclusion));
     }
     std::vector<std::string> unseen;
     for (const Json& player : question.facts["players"].items()) {
-        if (player["side"].as_text() != "enemy" || player["dead"].as_bool() == true || player["observed"].is_object())
+        if (player["side"].as_text() != "enemy" || player["dead"].as_bool() == true ||
+            (monster ? !may_be_at(player, *monster) : player["observed"].is_object()))
             continue;
         const std::string name = champion_in(player, question.locale).value_or("");
         const Json& last = latest_sighting(player);
@@ -460,6 +475,13 @@ LiveAnswer missing(const ScoreQuestion& question) {
                                              fmt::arg("region", region_in(text_of(last["region"]), question.locale)),
                                              fmt::arg("time", timing_phrase(*age, question.locale)))
                              : name);
+    }
+    if (monster) {
+        const std::size_t enough = one_of(*monster, {"baron", "elder"}) ? 2 : 1;
+        return question.say(unseen.empty()           ? "score.missing.elsewhere"
+                            : unseen.size() < enough ? "score.missing.too_few"
+                                                     : "score.missing.maybe",
+                            fmt::arg("list", question.list(unseen)));
     }
     if (unseen.empty()) return question.say("score.missing.none");
     return question.say("score.missing", fmt::arg("count", unseen.size()),

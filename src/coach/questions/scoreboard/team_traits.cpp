@@ -100,9 +100,11 @@ LiveAnswer traits(const ScoreQuestion& question) {
     const auto others = std::ranges::count_if(question.match().of(other_team(question.team())),
                                               [&](const LivePlayer& player) { return has_tag(player, trait); });
     if (!names.empty())
-        return question.say(trait == "cc" ? question.of_side("score.trait.cc") : "score.trait", fmt::arg("trait", word),
-                            fmt::arg("list", question.list(names)), fmt::arg("count", names.size()),
-                            fmt::arg("others", others));
+        return question.say(trait == "cc"       ? question.of_side("score.trait.cc")
+                            : trait == "engage" ? "score.trait.starts"
+                                                : "score.trait",
+                            fmt::arg("trait", word), fmt::arg("list", question.list(names)),
+                            fmt::arg("count", names.size()), fmt::arg("others", others));
     // Somebody has to begin.
     if (const LivePlayer* first = toughest(question); first && trait == "engage" && question.is_about_own_team())
         return question.say("score.trait.engage", fmt::arg("name", question.name_of(*first)));
@@ -110,32 +112,58 @@ LiveAnswer traits(const ScoreQuestion& question) {
                         fmt::arg("trait", word));
 }
 
+namespace {
+
+// How they stand now, one of the player's team and one of the others
+LiveAnswer present_comparison(const ScoreQuestion& question, const LivePlayer& one, const LivePlayer& other) {
+    Json plan =
+        Json::object({{"allyRef", fmt::format("p{}", one.place)}, {"targetRef", fmt::format("p{}", other.place)}});
+    if (question.match().is_enemy(one)) std::swap(plan.member("allyRef"), plan.member("targetRef"));
+    return comparison({question.context, question.facts, plan, question.locale});
+}
+
+// "Who scales better, me or Nilah?"
+LiveAnswer scaling_of_two(const ScoreQuestion& question, const LivePlayer& own, const LivePlayer& enemy) {
+    const int lead = champion_late_strength(own) - champion_late_strength(enemy);
+    LiveAnswer answer = question.say(fmt::format("score.late.{}.{}", &own == question.match().me() ? "you" : "he",
+                                                 lead > 0   ? "ahead"
+                                                 : lead < 0 ? "behind"
+                                                            : "even"),
+                                     fmt::arg("one", question.name_of(own)), fmt::arg("name", question.name_of(enemy)));
+    if (lead != 0) answer.affirms = question.holds_for_subject(lead);
+    answer.situation = present_comparison(question, own, enemy).conclusion;
+    return answer;
+}
+
+}
+
 LiveAnswer scaling(const ScoreQuestion& question) {
-    constexpr int late = 2;
-    const auto strength = [](const LivePlayer& player) { return champion_phase_strength(player, late); };
+    const LiveMatch& match = question.match();
+    if (question.enemy() && question.ally()) return scaling_of_two(question, *question.ally(), *question.enemy());
     if (const LivePlayer* player = question.named()) {
-        const auto known = strength(*player);
-        if (known && *known != 0)
-            return question.say(*known > 0 ? "score.strong.late" : "score.late.weak",
+        const int strength = champion_late_strength(*player);
+        if (strength != 0)
+            return question.say(strength > 0 ? "score.strong.late" : "score.late.weak",
                                 fmt::arg("name", question.name_of(*player)));
-        const LivePlayer* opponent = question.match().in_role(other_team(player->team), player->role);
+        const LivePlayer* opponent = match.in_role(other_team(player->team), player->role);
         if (!opponent) return question.say("score.unknown");
-        Json plan = Json::object(
-            {{"allyRef", fmt::format("p{}", player->place)}, {"targetRef", fmt::format("p{}", opponent->place)}});
-        if (question.match().is_enemy(*player)) std::swap(plan.member("allyRef"), plan.member("targetRef"));
-        const LiveAnswer now = comparison({question.context, question.facts, plan, question.locale});
+        const LiveAnswer now = present_comparison(question, *player, *opponent);
         if (question.context.game_time >= late_game_begins) return now;
-        return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
+        return question.say("score.late.usual", fmt::arg("name", question.name_of(*player)),
+                            fmt::arg("now", now.conclusion));
     }
     const LiveAnswer now = lead(question);
     const auto strong_in = [&](Team team) {
         std::vector<std::string> names;
-        for (const LivePlayer& player : question.match().of(team))
-            if (strength(player) == 1) names.push_back(question.name_of(player));
+        for (const LivePlayer& player : match.of(team))
+            if (champion_late_strength(player) == 1) names.push_back(question.name_of(player));
         return names;
     };
-    const auto ours = strong_in(question.match().own_team), theirs = strong_in(other_team(question.match().own_team));
-    if (ours.size() == theirs.size()) return question.say("score.late.unknown", fmt::arg("now", now.conclusion));
+    const auto ours = strong_in(match.own_team), theirs = strong_in(other_team(match.own_team));
+    if (ours.size() == theirs.size())
+        return ours.empty() ? question.say("score.late.unknown", fmt::arg("now", now.conclusion))
+                            : question.say("score.late.both", fmt::arg("ours", question.list(ours)),
+                                           fmt::arg("theirs", question.list(theirs)));
     const bool is_ours = ours.size() > theirs.size();
     LiveAnswer answer = question.say(is_ours ? "score.late.ours" : "score.late.theirs",
                                      fmt::arg("list", question.list(is_ours ? ours : theirs)),

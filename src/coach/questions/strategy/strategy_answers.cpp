@@ -139,6 +139,27 @@ LiveAnswer come_back(const ScoreQuestion& question) {
     return answer;
 }
 
+LiveAnswer despite_friend(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const auto roles = lane_role_codes(text_of(question.plan["lane"]));
+    const LivePlayer* weak = question.ally()  ? question.ally()
+                             : !roles.empty() ? match.ally_in(match_role_named(roles.front()))
+                                              : nullptr;
+    if (!weak || weak == match.me()) return come_back(question);
+    LivePlayers others = friends_of_player(match);
+    std::erase(others, weak);
+    const LivePlayer* best = strongest_of(others, match);
+    if (!best) return question.say("score.unknown");
+    LiveAnswer answer =
+        question.say("strategy.despite", fmt::arg("weak", question.name_of(*weak)),
+                     fmt::arg("name", question.name_of(*best)), fmt::arg("score", scores::why_strong(question, *best)));
+    const Json plan = Json::object({{"allyRef", fmt::format("p{}", weak->place)}});
+    if (const LiveAnswer gap = scores::comparison({question.context, question.facts, plan, question.locale});
+        gap.stance != "score.unknown")
+        answer.situation = gap.conclusion;
+    return answer;
+}
+
 LiveAnswer use_lead(const ScoreQuestion& question) {
     constexpr std::int64_t clearly_behind = 500;
     const LiveMatch& match = question.match();
@@ -187,13 +208,12 @@ LiveAnswer fight_job(const ScoreQuestion& question) {
 }
 
 LiveAnswer tempo(const ScoreQuestion& question) {
-    constexpr int late = 2;
     constexpr std::int64_t clear = 1500, unit = 100;
     const LiveMatch& match = question.match();
     const auto strong_late = [&](Team team) {
         std::vector<std::string> names;
         for (const LivePlayer& player : match.of(team))
-            if (champion_phase_strength(player, late) == 1) names.push_back(question.name_of(player));
+            if (champion_late_strength(player) == 1) names.push_back(question.name_of(player));
         return names;
     };
     const auto ours = strong_late(match.own_team), theirs = strong_late(other_team(match.own_team));

@@ -8,8 +8,10 @@ namespace tarnivel::coach::strategy {
 LiveAnswer win(const ScoreQuestion& question);        // "what's our win condition?"
 LiveAnswer group(const ScoreQuestion& question);      // "split or group?"
 LiveAnswer come_back(const ScoreQuestion& question);  // for who is behind
-LiveAnswer use_lead(const ScoreQuestion& question);   // for who is ahead
-LiveAnswer ward(const ScoreQuestion& question);       // where
+// "My top keeps dying, what do I do?"
+LiveAnswer despite_friend(const ScoreQuestion& question);
+LiveAnswer use_lead(const ScoreQuestion& question);  // for who is ahead
+LiveAnswer ward(const ScoreQuestion& question);      // where
 
 LiveAnswer stall(const ScoreQuestion& question);      // how to make the match long
 LiveAnswer hold(const ScoreQuestion& question);       // against a siege
