@@ -422,6 +422,12 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
     const std::vector<Word> when = without_text(text, sentence);
     std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(sentence, text)), when);
+    // "14分钟之前提醒我 | 去吃镀层": once, in time. What is forbidden until then is said again and again.
+    const auto is_before = [](const Word& word, const Word& next) { return word.as("moment") && next.as("before"); };
+    const bool is_forbidden = says_any(sentence, {"forbid", "no", "every", "often"});
+    if (!is_ascii(sentence.front().text) && !is_forbidden && std::ranges::adjacent_find(when, is_before) != when.end())
+        for (LikelyMoment& moment : moments)
+            if (moment.kind == "until_time") moment.kind = "at_time";
     const bool names_some_jungler = std::ranges::any_of(when, [](const Word& word) {
         return word.as("unsided") && word.as("role") && word.as("role")->value == "JUNGLE";
     });

@@ -458,7 +458,8 @@ void tell_span(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
         const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "";
         const bool is_span = one_of(before, {"for", "in", "over", "within", "超过", "连续"}) ||
-                             (at + 1 < when.size() && means_any(when[at + 1], {"negation", "not", "no", "untold"}));
+                             (at + 1 < when.size() && !says_any(when, {"item", "category", "thing"}) &&
+                              means_any(when[at + 1], {"negation", "not", "no", "untold"}));
         if (when[at].as("time") && is_span)
             std::erase_if(when[at].meanings, [](const Meaning& each) {
                 return one_of(each.group, {"moment", "match_minute"});

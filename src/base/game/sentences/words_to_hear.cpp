@@ -109,7 +109,7 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
     const bool is_price = kind == "gold" && ascii_lower(text).starts_with("for ");  // "2900 | for Deathcap"
     return is_mere_time || is_when || is_price || (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text),
-                  {"now", "just now", "shortly", "right", "not to", "in the shop", "in base", "位置", "呗"}) ||
+                  {"now", "just now", "shortly", "right", "not to", "in the shop", "in base", "位置", "呗", "好了"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
@@ -324,9 +324,23 @@ std::string spoken_whole(std::string text, const std::vector<Word>& words) {
     if (!monster.empty() && one_of(text, {"放", "打", "拿", "抢", "控", "偷", "开"}))
         return fmt::format("{}{}", text, monster);
     if (!cannon.empty() && text == "吃") return fmt::format("{}{}", text, cannon);
+    if (!last_named("potion").empty() && one_of(text, {"吃", "喝", "用", "嗑"}))
+        return fmt::format("{}{}", text, last_named("potion"));
     if (!wave.empty() && one_of(text, {"推", "清", "收", "吃"})) return fmt::format("{}{}", text, wave);
     const Json& whole = reminder_table()["whole"][text];
     return whole.is_text() ? std::string(text_of(whole)) : text;
+}
+
+// "对面有人超神了提醒我离 | 他 | 远点": the match tells who it is.
+std::string with_player(std::string text, const Json& phrases) {
+    if (phrases.size() != 1 || !text_of(phrases[0]).contains("敌方任意英雄")) return text;
+    for (const std::string_view him : {"他", "她"}) {
+        const std::size_t at = text.find(him);
+        if (at == text.npos || text.substr(at + him.size()).starts_with("们") || text.substr(0, at).ends_with("其"))
+            continue;
+        return text.replace(at, him.size(), "{champion}");
+    }
+    return text;
 }
 
 // What he says beside the request: the longer end of the text
@@ -373,9 +387,11 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         if (text == his) text = with_its_subject(his, whole);
         text = text == his ? with_its_name(his, whole) : without_undone(std::move(text), said);
         if (text == his) text = without_undone(std::move(text), said);
-        if (!text.empty()) return {spoken_whole(std::move(text), whole), heard, true};
+        if (!text.empty())
+            return {with_player(spoken_whole(std::move(text), whole), reading.conditions.phrases), heard, true};
     }
     const bool asks_whether =
+        (reading.kind == "gold" && language == "zh" && says_any(words, {"negation"})) ||
         one_of(why, {"not_done", "since_last"}) || (line && line->is_scolding && reading.kind != "cs_below") ||
         (one_of(reading.kind, {"at_time", "every"}) && !reading.conditions.left_out.words.empty());
     if (asks_whether)
