@@ -216,6 +216,19 @@ bool compares_numbers(Part when) {
                            "people", "friends", "foes", "die", "negation", "not", "no"});
 }
 
+// "We have two more alive", "对面少一个人"; nothing where that isn't plain
+std::optional<bool> we_are_more(Part when) {
+    bool is_theirs = false;
+    for (const Word& word : when) {
+        if (word.as("advantage")) return !is_theirs;
+        if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
+        if (means_any(word, {"we", "friends"})) is_theirs = false;
+        const bool is_more = word.as("more"), is_less = means_any(word, {"less", "fewer"});
+        if (is_more != is_less) return is_more != is_theirs;
+    }
+    return {};
+}
+
 bool wants_to_afford(Part when) {
     return says_any(when, {"item"}) && !says_any(when, {"champion", "him", "role", "side"}) &&
            std::ranges::any_of(when, [](const Word& word) {
@@ -251,7 +264,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (one_of(kind, {"spawns_soon", "at_time"}) && std::ranges::adjacent_find(when, is_interval) != when.end())
         reminder.kind = "every";
     // "All of us are alive" is no news.
-    if (one_of(kind, {"more_alive", "fewer_alive"}) && !compares_numbers(when)) reminder.kind = "cant";
+    if (one_of(kind, {"more_alive", "fewer_alive"}) && !compares_numbers(when))
+        reminder.kind = "cant";
+    else if (one_of(kind, {"more_alive", "fewer_alive"}) && !says_any(when, {"die", "last_alive"}))
+        if (const auto more = we_are_more(when)) reminder.kind = *more ? "more_alive" : "fewer_alive";
     if (one_of(kind, {"kills", "others_kills"}) && says_any(when, {"things"})) reminder.kind = "cant";  // "4 items"
     if (one_of(kind, {"i_buy", "cant"}) && wants_to_afford(when)) reminder.kind = "gold";
     // "Less than 6 a minute", "十分钟补刀没过八十"
