@@ -216,15 +216,15 @@ bool compares_numbers(Part when) {
                            "people", "friends", "foes", "die", "negation", "not", "no"});
 }
 
-// "We have two more alive", "对面少一个人"; nothing where that isn't plain
+// "We have two more alive", "对面少一个人", "我们比对面多"; nothing where that isn't plain
 std::optional<bool> we_are_more(Part when) {
-    bool is_theirs = false;
+    std::optional<bool> is_theirs;  // whoever is named first has more, or less
     for (const Word& word : when) {
-        if (word.as("advantage")) return !is_theirs;
+        const bool is_more = means_any(word, {"more", "advantage"}), is_less = means_any(word, {"less", "fewer"});
+        if (is_more != is_less) return is_more != is_theirs.value_or(false);
+        if (is_theirs) continue;
         if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
         if (means_any(word, {"we", "friends"})) is_theirs = false;
-        const bool is_more = word.as("more"), is_less = means_any(word, {"less", "fewer"});
-        if (is_more != is_less) return is_more != is_theirs;
     }
     return {};
 }
