@@ -195,6 +195,12 @@ std::string between(const Word& one, const Word& other) {
     return ascii_lower(trim(std::string_view(one.text.end(), other.text.begin())));
 }
 
+// "跟大树一起": what stands before the first who is named joins him to the player.
+bool is_joined_by(std::string_view before) {
+    return std::ranges::any_of(std::initializer_list<std::string_view>{"跟", "和", "带着"},
+                               [&](std::string_view word) { return before.ends_with(word); });
+}
+
 // "Corki and Rell are on me", "me and Garen on Darius": it takes more than two to this fight.
 bool joins_fighters(const Sentence& sentence, const Json& facts) {
     const Words joined{"and", "&", "+", "n", "plus", "with", "跟", "和", "、", "与", "带着", "加"};
@@ -209,7 +215,8 @@ bool joins_fighters(const Sentence& sentence, const Json& facts) {
         if (side.empty()) continue;
         const std::string before =
             ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
-        if (side == "ally" && !word.as("self") && before.ends_with(" with")) return true;  // "dive Ahri with Sejuani"
+        if (side == "ally" && !word.as("self") && (before.ends_with(" with") || (!last && is_joined_by(before))))
+            return true;  // "dive Ahri with Sejuani"
         if (last && side_of(*last) == side && one_of(between(*last, word), joined)) return true;
         last = &word;
     }
@@ -254,7 +261,9 @@ std::vector<const Json*> duel_of_others(const Sentence& sentence, const Json& fa
         if (with_me.in(word) && !word.as("champion")) return {};
         if (sentences::player_called(word, facts)) named.push_back(&word);
     }
-    if (named.size() != 2) return {};
+    if (named.size() != 2 ||
+        is_joined_by(trim(std::string_view(sentence.front().text.begin(), named[0]->text.begin()))))
+        return {};
     const Json *first = sentences::player_called(*named[0], facts),
                *second = sentences::player_called(*named[1], facts);
     const std::string said = between(*named[0], *named[1]);

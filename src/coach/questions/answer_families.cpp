@@ -602,8 +602,9 @@ std::optional<Json> answer_choice_of_monsters(const QuestionInputs& in, const st
     std::string line = gone;
     if (best) {
         const std::string_view called = monster_phrase(name, in.locale);
-        line += there > 1 && best->worth <= bad ? native_text(in.locale, "answer.neither", fmt::arg("monster", called),
-                                                              fmt::arg("line", best->line))
+        line += there > 1 && best->worth <= bad
+                    ? native_text(in.locale, "answer.neither", fmt::arg("monster", begin_sentence(called, in.locale)),
+                                  fmt::arg("line", best->line))
                 : ascii_lower(best->line).contains(ascii_lower(called))
                     ? best->line
                     : native_text(in.locale, "answer.about", fmt::arg("name", begin_sentence(called, in.locale)),

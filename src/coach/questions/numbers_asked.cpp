@@ -93,11 +93,11 @@ Json own_id(const Json& facts) {
 
 // "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
 const Json* friend_who_comes(std::string_view words, const Json& facts) {
-    constexpr Phrase asking[] = {"can", "could", "will", "would", "our", "my"};
-    constexpr Phrase coming[] = {" come",  " help",    " gank",  " get to", " get here", " make it",
-                                 " reach", " join us", "能来",   "会来",    "能不能来",  "会不会来",
-                                 "来不来", "过来",     "能过来", "能赶",    "赶得",      "来得及",
-                                 "能帮",   "来帮",     "能支援", "来支援",  "什么时候来"};
+    constexpr Phrase asking[] = {"is", "can", "could", "will", "would", "our", "my"};
+    constexpr Phrase coming[] = {" come",    " coming", " help",    " gank",  " get to", " get here",
+                                 " make it", " reach",  " join us", "能来",   "会来",    "能不能来",
+                                 "会不会来", "来不来",  "过来",     "能过来", "能赶",    "赶得",
+                                 "来得及",   "能帮",    "来帮",     "能支援", "来支援",  "什么时候来"};
     const std::string text = sentences::without_choices(words);
     const auto sentence = sentences::read_question(text, facts);
     for (const auto& word : sentence) {
@@ -148,6 +148,10 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const auto players = players_named(words, facts, true);
             if (players.empty() || (*players.front())["side"] != Json("ally")) return false;
             plan.set("allyRef", (*players.front())["id"]);
+        } else if (kind == "he and I") {
+            const auto players = players_named(words, facts);
+            if (players.size() != 1) return false;
+            plan.set("players", Json::array({own_id(facts), (*players.front())["id"]}));
         } else if (kind == "opponent") {
             const auto players = players_named(words, facts);
             const bool is_named = !players.empty() && (*players.front())["side"] == Json("enemy");
@@ -277,9 +281,14 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
                              {"targetRef", known["targetRef"]},
                              {"allyRef", own_id(facts)}});
     }
-    const bool is_open = one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
-                         known["isDoubtful"] == Json(true) || (is_duel && said.one_of("why")) ||
-                         (family == "participation_brief" && friend_who_comes(words, facts));
+    // "Who wins if it goes to 40 minutes?" is about nobody.
+    if (known["about"] == Json("scaling") && !said.one_of("me") && !said.one_of("him") &&
+        players_named(words, facts, true).empty())
+        plan.erase("targetRef");
+    const bool is_open =
+        one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
+        known["isDoubtful"] == Json(true) || (is_duel && said.one_of("why")) ||
+        (one_of(family, {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(words, facts));
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
                              !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
     if (!is_open || chooses_one || known.contains("voiceLine")) return plan;
