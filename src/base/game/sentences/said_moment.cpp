@@ -432,7 +432,7 @@ void tell_difference(std::vector<Word>& when) {
     counts[1]->meanings = {{"fill", "fill"}};
 }
 
-// "对面只剩 | 三个人": the others are dead.
+// "对面只剩 | 三个人": the others are dead, or not to be seen.
 void count_the_dead(std::vector<Word>& when) {
     constexpr double all = 5;
     for (std::size_t at = 0; at + 1 < when.size(); ++at) {
@@ -444,6 +444,29 @@ void count_the_dead(std::vector<Word>& when) {
             return;
         }
     }
+}
+
+// "对面打野不在 | 上半区": then he is on the other one.
+void turn_denied_half(std::vector<Word>& when) {
+    constexpr std::pair<std::string_view, std::string_view> halves[] = {
+        {"upper", "lower"}, {"lower", "upper"}, {"top", "bot"}, {"bot", "top"}};
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        if (!one_of(when[at].text, {"不在", "没在"})) continue;
+        for (Meaning& meaning : when[at + 1].meanings)
+            for (const auto& [said, other] : halves)
+                if (one_of(meaning.group, {"place", "lane"}) && meaning.value == said) {
+                    meaning.value = other;
+                    when[at].meanings = {{"fill", ""}};
+                    break;
+                }
+    }
+}
+
+// "血量剩两格": so little can't be meant in percent.
+void forget_tiny_shares(std::vector<Word>& when) {
+    constexpr double least = 5;
+    for (Word& word : when)
+        if (word.as("share") && value_in(word, "share") < least) word.meanings = {{"fill", ""}};
 }
 
 // "中路miss超过五秒": sooner than that nobody counts as missing.
@@ -762,7 +785,10 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         count_the_dead(when);
         tell_difference(when);
     }
+    if (kind == "several_unseen" && says_any(when, {"seen"})) count_the_dead(when);  // "对面只有三个人露头"
     if (one_of(kind, {"unseen", "several_unseen"})) wait_long_enough(when);
+    if (kind == "jungler_seen") turn_denied_half(when);
+    if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
     if (kind == "cant") {
         end_at_then(when);
         tell_span(when);
