@@ -358,10 +358,10 @@ void tell_prices(std::vector<Word>& when) {
 
 // "三分十五河蟹刷，提前十秒叫我": how long before counts, and not when.
 void heed_notice(std::vector<Word>& when) {
-    const auto is_lead = [](const Word& word, const Word& next) {
+    const auto is_notice = [](const Word& word, const Word& next) {
         return one_of(word.text, {"提前", "提早"}) && next.as("notice");
     };
-    const auto found = std::ranges::adjacent_find(when, is_lead);
+    const auto found = std::ranges::adjacent_find(when, is_notice);
     if (found == when.end()) return;
     const char* lead = found[1].text.data();
     std::erase_if(when, [&](const Word& word) { return word.as("time") && word.text.data() != lead; });
@@ -385,12 +385,14 @@ void tell_plates(std::vector<Word>& when) {
     if (!is_told && plates != when.end()) plates->meanings.push_back({"moment", plates->as("plates")->value});
 }
 
+// "A minute | before", "提前 | 一分钟"
+bool is_lead(const Word& word, const Word& next) {
+    return (word.as("notice") && next.as("before")) || (word.as("before") && next.as("notice"));
+}
+
 // "Plates fall at 14 minutes, tell me a minute before", "提前一分钟": the time itself, less that
 void tell_lead(std::vector<Word>& when) {
     std::erase_if(when, [](const Word& word) { return one_of(word.text, {"还有", "还剩"}); });
-    const auto is_lead = [](const Word& word, const Word& next) {
-        return (word.as("notice") && next.as("before")) || (word.as("before") && next.as("notice"));
-    };
     const auto found = std::ranges::adjacent_find(when, is_lead);
     if (found == when.end()) return;
     const auto lead = found->as("notice") ? found : found + 1;
@@ -520,6 +522,7 @@ bool ends_clause(const Word& word) { return word.as("stop") && word.text != "、
 
 // "二十分钟大龙，十九分钟叫我", "6 min grubs, remind me at 5:40": the one at which he wants to be called
 void heed_called_time(std::vector<Word>& when, std::string_view text) {
+    if (std::ranges::adjacent_find(when, is_lead) != when.end()) return;  // it needs the other one
     const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") != nullptr; });
     // "二十分钟大龙刷 十九分半提醒我", "七分五十虫子没了 提醒我 | 七分二十过去"
     const bool is_told_after = ask != when.end() && ask + 1 != when.end() && is_time(ask[1]);
