@@ -148,9 +148,12 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const auto players = players_named(words, facts, true);
             if (players.empty() || (*players.front())["side"] != Json("ally")) return false;
             plan.set("allyRef", (*players.front())["id"]);
-        } else if (kind == "he and I") {
+        } else if (kind == "himself") {
+            plan.set("allyRef", own_id(facts));
+        } else if (one_of(kind, {"he and I", "friend and I"})) {
             const auto players = players_named(words, facts);
-            if (players.size() != 1) return false;
+            if (players.size() != 1 || (kind == "friend and I" && (*players.front())["side"] != Json("ally")))
+                return false;
             plan.set("players", Json::array({own_id(facts), (*players.front())["id"]}));
         } else if (kind == "opponent") {
             const auto players = players_named(words, facts);

@@ -58,6 +58,7 @@ TEST_F(NumbersAsked, AreTold) {
         {"garen keeps dying what do i do", "Let Garen farm, and play around Jinx, 6/0/2."},
         {"who has more kills, me or syndra", "You're 1/1/1. Syndra is 1/1/1."},
         {"are we ahead in dragons", "Dragons: you have 1, they have 1."},
+        {"我有几件装备了", "阿狸有多兰之戒。"},
         {"谁老是杀我", "还没人杀过你。"},
         {"how do we play teamfights without a tank", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
         {"why do i keep losing to syndra", "You and Syndra are about even."},

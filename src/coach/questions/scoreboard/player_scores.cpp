@@ -118,9 +118,13 @@ LiveAnswer against_all_levels(const ScoreQuestion& question, std::uint64_t own) 
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return question.say("score.unknown");
-    if (question.plan["wish"] == Json("all")) return against_all_levels(question, *me->level);
     if (question.plan["wish"] == Json("time")) return question.say("score.level.time", fmt::arg("own", *me->level));
-    if (const auto several = question.named_together(); !several.empty()) {
+    auto several = question.named_together();
+    if (question.plan["wish"] == Json("all")) {
+        if (!question.is_about_own_team()) return against_all_levels(question, *me->level);
+        for (const LivePlayer& player : question.match().allies()) several.push_back(&player);
+    }
+    if (!several.empty()) {
         std::vector<std::string> told;
         for (const LivePlayer* player : several)
             told.push_back(question.text("score.level.one", fmt::arg("name", question.name_of(*player)),
