@@ -284,6 +284,8 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
                              {"targetRef", known["targetRef"]},
                              {"allyRef", own_id(facts)}});
     }
+    if (known["about"] == Json("scaling") && said.one_of("early") && !said.one_of("late"))
+        plan.set("about", known.contains("targetRef") || known.contains("allyRef") ? "spike" : "lead");
     // "Who wins if it goes to 40 minutes?" is about nobody.
     if (known["about"] == Json("scaling") && !said.one_of("me") && !said.one_of("him") &&
         players_named(words, facts, true).empty())

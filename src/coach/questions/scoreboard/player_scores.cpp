@@ -73,13 +73,15 @@ std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const 
 }
 
 LiveAnswer who_has_item(const ScoreQuestion& question) {
-    std::vector<std::string> owners;
-    const bool is_about_all = !question.plan["side"].is_text();
+    std::vector<std::string> ours, theirs;
     for (const LivePlayer& player : question.match().players)
-        if (const auto id =
-                is_about_all || player.team == question.team() ? asked_item_of(question, player) : std::nullopt)
-            owners.push_back(question.text("score.owners.item", fmt::arg("name", question.name_of(player)),
-                                           fmt::arg("item", item_name(question, *id))));
+        if (const auto id = asked_item_of(question, player))
+            (question.match().is_ally(player) ? ours : theirs)
+                .push_back(question.text("score.owners.item", fmt::arg("name", question.name_of(player)),
+                                         fmt::arg("item", item_name(question, *id))));
+    // Who doesn't say whose means the enemies, unless none of them has it.
+    const bool is_about_all = !question.plan["side"].is_text();
+    const auto& owners = question.is_about_own_team() || (is_about_all && theirs.empty()) ? ours : theirs;
     return question.say(!owners.empty() ? "score.owners"
                         : is_about_all  ? "score.nobody"
                                         : question.of_side("score.nobody"),
