@@ -433,12 +433,13 @@ Result<Json> answer_place(const QuestionInputs& in) {
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
     const LiveMatch& match = in.context.match();
-    if (in.plan["about"] == Json("resistance")) return written(answer_resistance(match, in.locale), "next_item");
+    if (in.plan["about"] == Json("resistance"))
+        return written(answer_resistance(match, planned_enemy(in.plan, match), in.locale), "next_item");
     if (in.plan["about"] == Json("sell")) return written(answer_selling(match, in.locale), "next_item");
     if (in.plan["about"] == Json("elixir")) return written(answer_elixir(match, in.locale), "next_item");
     const auto item = parse_u64(text_of(in.plan["item"]));
     if (item && in.plan["about"] == Json("price"))
-        return written(answer_item_price(match, *item, in.locale), "next_item");
+        return written(answer_item_price(match, *item, in.locale, in.plan["wish"] == Json("price")), "next_item");
     LiveAnswer answer = answer_next_item(in.purchase, in.locale);
     // What it costs is known without a plan, too.
     if (item && answer.stance == "unknown") answer.situation = answer_item_price(match, *item, in.locale).conclusion;

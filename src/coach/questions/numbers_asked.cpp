@@ -6,9 +6,11 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_words.hpp"
+#include "coach/questions/said_numbers.hpp"
 
 namespace tarnivel::coach {
 
@@ -91,6 +93,20 @@ Json own_id(const Json& facts) {
     return own == players.end() ? Json() : (*own)["id"];
 }
 
+bool names_himself(std::string_view words, const Json& facts) {
+    const std::string text = sentences::without_choices(words);
+    return std::ranges::any_of(sentences::read_question(text, facts),
+                               [](const auto& word) { return word.as("champion") && word.as("self"); });
+}
+
+// The player's own team has him where nothing else is said: "adc keeps dying".
+const Json* friend_in_role(const Json& role, const Json& facts) {
+    const auto players = facts["players"].items();
+    const auto found = std::ranges::find_if(
+        players, [&](const Json& player) { return player["side"] == Json("ally") && player["role"] == role; });
+    return found == players.end() ? nullptr : &*found;
+}
+
 // "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
 const Json* friend_who_comes(std::string_view words, const Json& facts) {
     constexpr Phrase asking[] = {"is", "can", "could", "will", "would", "our", "my"};
@@ -146,8 +162,11 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("destination", lane);
         } else if (kind == "friend") {
             const auto players = players_named(words, facts, true);
-            if (players.empty() || (*players.front())["side"] != Json("ally")) return false;
-            plan.set("allyRef", (*players.front())["id"]);
+            const Json* mate = players.empty() ? nullptr : players.front();
+            if (mate && players_named(words, facts).empty() && !said.one_of("they"))
+                mate = friend_in_role((*mate)["role"], facts);
+            if (!mate || (*mate)["side"] != Json("ally")) return false;
+            plan.set("allyRef", (*mate)["id"]);
         } else if (kind == "himself") {
             plan.set("allyRef", own_id(facts));
         } else if (one_of(kind, {"he and I", "friend and I"})) {
@@ -232,7 +251,7 @@ std::size_t party_said(const QuestionWords& said, std::string_view words, const 
 }
 
 // More of what he asks, where it was understood what that is
-void add_details(Json& plan, const Said& said, const Json& facts) {
+void add_details(Json& plan, const Said& said, std::string_view words, const Json& facts) {
     constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
                                  "还在",    "在吗",   "没了", "掉了",   "破了",   "在不在"};
     constexpr Phrase better_items[] = {" BETTER ITEMS ", " MORE ITEMS ", "装备更好", "装备好", "装备领先"};
@@ -249,6 +268,21 @@ void add_details(Json& plan, const Said& said, const Json& facts) {
         plan.set("wish", "goal");
     else if (about == "farm" && !known["targetRef"].is_text() && said.one_of("good or bad") && !said.one_of("than"))
         plan.set("wish", "good");
+    if (const auto creeps = creeps_said(said.words); creeps && known["wish"] == Json("good"))
+        plan.set("creeps", *creeps);
+    // "Top died again, how often is that?"
+    if (const auto lane = lane_role_codes(lane_named(said.words));
+        about == "kill_score" && !lane.empty() && said.measure() == "deaths" && !said.one_of("i") &&
+        !said.one_of("they") && players_named(words, facts).empty())
+        if (const Json* mate = friend_in_role(Json(lane.front()), facts)) {
+            plan.set("allyRef", (*mate)["id"]);
+            plan.erase("targetRef");
+        }
+    // "Is Corki AP or AD?", asked by Corki
+    if (about == "damage_kind" && !known["allyRef"].is_text() && !known["targetRef"].is_text() &&
+        !known["wish"].is_text() && !said.one_of("they") && !said.one_of("we") &&
+        (said.one_of("am i") || names_himself(words, facts)))
+        plan.set("allyRef", own_id(facts));
     // "Do I outscale Nilah?"
     if (about == "scaling" && !known["allyRef"].is_text() && said.one_of("me") && !said.one_of("we"))
         plan.set("allyRef", own_id(facts));
@@ -277,6 +311,11 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         return plan;
     }
     if (family == "objective_timer" && said.one_of("is it needed")) plan.set("wish", "needed");
+    // "Rumble is fed, do I need magic resist?"
+    if (known["about"] == Json("resistance"))
+        if (const auto players = players_named(words, facts);
+            players.size() == 1 && (*players.front())["side"] == Json("enemy"))
+            plan.set("targetRef", (*players.front())["id"]);
     const bool is_duel = family == "fight_assessment" && !known["about"].is_text();
     if (is_duel && said.one_of("late") && !said.one_of("at once")) {
         return Json::object({{"family", "scoreboard"},
@@ -293,13 +332,14 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     const bool is_open =
         one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
         known["isDoubtful"] == Json(true) || (is_duel && said.one_of("why")) ||
+        (family == "participation_brief" && said.one_of("does badly") && said.one_of("follows")) ||
         (one_of(family, {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(words, facts));
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
                              !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
     if (!is_open || chooses_one || known.contains("voiceLine")) return plan;
     Json plain = plain_question(said, words, facts);
     if (plain.is_null()) plain = std::move(plan);
-    add_details(plain, said, facts);
+    add_details(plain, said, words, facts);
     return plain;
 }
 

@@ -4,8 +4,10 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
+#include "base/game/champion_identity.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/damage_kinds.hpp"
+#include "coach/facts/item_prices.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
@@ -27,6 +29,13 @@ std::int64_t cost_of_rest(std::uint64_t item, std::map<std::uint64_t, std::uint6
         cost += cost_of_rest(part, owned) - item_catalogue_entry(part)["totalGold"].as_i64().value_or(0);
     }
     return cost;
+}
+
+std::map<std::uint64_t, std::uint64_t> items_owned(const LiveMatch& match) {
+    std::map<std::uint64_t, std::uint64_t> owned;
+    if (match.me() && match.me()->items)
+        for (const LiveItem& each : *match.me()->items) owned[each.id] += each.count;
+    return owned;
 }
 
 }
@@ -53,20 +62,40 @@ LiveAnswer answer_next_item(const Json& purchase, std::string_view locale) {
         locale);
 }
 
-LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale) {
+LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale, bool asks_price) {
     const auto name = item_display_name(item, locale == "en-US");
     const auto price = item_catalogue_entry(item)["totalGold"].as_i64();
     if (!name || !price || !match.own.gold || !match.me() || !match.me()->items)
         return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
-    std::map<std::uint64_t, std::uint64_t> owned;
-    for (const LiveItem& each : *match.me()->items) owned[each.id] += each.count;
+    auto owned = items_owned(match);
     const auto say = [&](std::string_view stance, std::string_view key, std::int64_t gold) {
-        return plain_answer(kind, stance, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", gold)),
-                            locale);
+        return plain_answer(
+            kind, stance,
+            native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", gold), fmt::arg("price", *price)),
+            locale);
     };
     if (owned.contains(item)) return say("complete", "known.item.owned", 0);
     const std::int64_t cost = cost_of_rest(item, owned), missing = cost - rounded_i64(*match.own.gold);
-    return missing > 0 ? say("save", "known.item.short", missing) : say("buy", "known.item.affordable", cost);
+    if (missing > 0) return say("save", asks_price ? "known.item.price" : "known.item.short", missing);
+    return say("buy", "known.item.affordable", cost);
+}
+
+std::string_view item_to_finish(const LiveMatch& match, std::string_view locale) {
+    const auto owned = items_owned(match);
+    std::int64_t most = 0;
+    std::uint64_t found = 0;
+    const ItemPrices& catalog = embedded_item_price_catalog();
+    if (!catalog) return {};
+    for (const auto& [item, price] : catalog->prices) {
+        if (!is_finished_item(item) || !is_announced_item(item) || owned.contains(item)) continue;
+        auto parts = owned;
+        const std::int64_t cost = cost_of_rest(item, parts), paid = price - cost;
+        if (cost <= 0 || cost >= paid || static_cast<double>(cost) > match.own.gold.value_or(0) || paid <= most)
+            continue;
+        most = paid;
+        found = item;
+    }
+    return found > 0 ? item_display_name(found, locale == "en-US").value_or("") : "";
 }
 
 namespace {
@@ -131,7 +160,18 @@ LiveAnswer answer_elixir(const LiveMatch& match, std::string_view locale) {
     return plain_answer(kind, key, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", price)), locale);
 }
 
-LiveAnswer answer_resistance(const LiveMatch& match, std::string_view locale) {
+LiveAnswer answer_resistance(const LiveMatch& match, const LivePlayer* named, std::string_view locale) {
+    if (const DamageKind dealt = named ? damage_kind_of(*named) : DamageKind::unknown; dealt != DamageKind::unknown) {
+        const std::string_view helps = dealt == DamageKind::magic ? "score.magic_resist" : "score.armor";
+        LiveAnswer answer =
+            plain_answer(kind, "against",
+                         native_text(locale, "known.resist.against",
+                                     fmt::arg("name", everyday_champion_name(named->champion_name, locale)),
+                                     fmt::arg("resistance", native_text(locale, helps))),
+                         locale);
+        answer.situation = answer_resistance(match, nullptr, locale).conclusion;
+        return answer;
+    }
     constexpr double next_to_nothing = 2500, clearly_more = 1.5;
     double physical = 0, magic = 0;
     int physical_players = 0, magic_players = 0;

@@ -76,6 +76,11 @@ constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "�
 constexpr Phrase magic_resist[] = {"魔抗", " MR ", " MAGIC RESIST "};
 constexpr Phrase magic_resist_items = "魔抗装备（含魔抗鞋）";
 constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲", "有人出", " DO THEY HAVE "};
+constexpr Phrase armor_items = "护甲装备（含护甲鞋）", armor[] = {"护甲", " ARMOR ", " ARMOUR "};
+// Then it is about what to deal, and not about what to withstand.
+constexpr Phrase offense[] = {"法穿",           "穿透",          "破甲",       "穿甲",          "还是输出",
+                              "还是出输出",     "还是伤害",      " PEN ",      " PENETRATION ", " VOID STAFF ",
+                              " LAST WHISPER ", " MORE DAMAGE ", " OR DAMAGE "};
 constexpr Phrase attack_speed[] = {"攻速", " BERSERKERS ", " ZERKERS "};
 constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};
 
@@ -168,6 +173,16 @@ constexpr Phrase costs[] = {"够",
                             " WHEN CAN I GET "};
 constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "}, elixirs[] = {"合剂", "药剂", " ELIXIR ", " ELIXIRS "};
 constexpr Phrase price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", "多少钱"};
+constexpr Phrase whole_price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", " COST ", " COSTS ", " PRICE ", "多少钱"},
+                 lacks[] = {"差",    "还要",   "还需",    "够",      " MORE ",   " NEED ",
+                            " OFF ", " TILL ", " UNTIL ", " SHORT ", " ENOUGH ", " AFFORD "};
+// What an item does stands in the shop, and what an ability does nobody here can tell.
+constexpr Phrase gives[] = {" GIVE ", " GIVES ", " STACK WITH ", "什么效果", "啥效果", "什么属性", "什么被动"},
+                 gives_me[] = {" GIVE ME ", " GIVE US ", " GIVE UP "};
+constexpr Phrase mechanics[] = {" PASSIVE ", "被动"},
+                 recharges[] = {"攒", "充能", " RECHARGE ", " RECHARGES ", " CHARGES "},
+                 uses[] = {"时候用", "时候交", " WHEN SHOULD I USE ", " WHEN DO I USE ", " WHEN TO USE "};
+
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
 
@@ -320,6 +335,12 @@ std::vector<std::string_view> lanes_named(const QuestionWords& said) {
     return named;
 }
 
+bool is_about_mechanics(const Json& plan, const QuestionWords& said) {
+    if (plan["family"] == Json("next_item")) return said.say(gives) && !said.say(gives_me);
+    if (one_of(plan["about"], {"strongest", "comparison"})) return said.say(mechanics);
+    return plan["about"] == Json("cooldown") && (said.say(recharges) || said.say(uses));
+}
+
 bool asks_for_own_respawn(const Json& plan, const QuestionWords& said) {
     if (!said.say(revives) || said.say(monsters) || said.say(his_opponent)) return false;
     if (plan["about"] == Json("respawn") && plan["family"] == Json("scoreboard"))
@@ -331,6 +352,12 @@ bool asks_for_own_respawn(const Json& plan, const QuestionWords& said) {
 void be_about(Json& plan, std::string_view family, std::string_view topic) {
     plan.set("family", family);
     plan.set("about", topic);
+}
+
+// What an item costs, or what of it he lacks
+void be_about_price(Json& plan, const QuestionWords& said) {
+    be_about(plan, "next_item", "price");
+    if (said.say(whole_price) && !said.say(lacks)) plan.set("wish", "price");
 }
 
 // Which of the towers: "is our bot inhibitor turret still there?"
@@ -411,7 +438,7 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     // "How much gold am I off Zhonya's?", "how much is Zhonya's?"
     const bool asks_price = known["about"] == Json("items") && said.say(price);
     if ((asks_price || known["about"] == Json("gold")) && (known["item"].is_text() || known["category"].is_text()))
-        return be_about(plan, "next_item", "price");
+        return be_about_price(plan, said);
     if (known["about"] == Json("spells") && known["spell"].is_text() && said.say(how_long))
         plan.set("about", "cooldown");
     // "Are they doing Baron?", but not "is anybody near Baron?"
@@ -440,6 +467,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
     // What he chooses before a match, nobody can tell by the match.
     if (std::as_const(plan)["about"] == Json("spells") && said.say(brings))
         return Json::object({{"family", "not_question"}});
+    if (is_about_mechanics(plan, said)) return Json::object({{"family", "not_question"}});
     add_item(plan, said);
     const std::string family(text_of(std::as_const(plan)["family"]));
     if (family == "fight_assessment") add_sides(plan, said);
@@ -471,13 +499,13 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "next_item" && said.say(their_resistances)) {
         be_about(plan, "scoreboard", "items");
         plan.set("side", "enemy");
-        plan.set("category", magic_resist_items);
+        plan.set("category", said.say(armor) && !said.say(magic_resist) ? armor_items : magic_resist_items);
         plan.erase("item");  // "do they have much magic resist, do I need Void Staff?"
     } else if (family == "next_item" && (said.say(costs) || said.say(price))) {
-        be_about(plan, family, "price");
+        be_about_price(plan, said);
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
-    } else if (family == "next_item" && said.say(resistances) && !said.say(attack_speed)) {
+    } else if (family == "next_item" && said.say(resistances) && !said.say(attack_speed) && !said.say(offense)) {
         be_about(plan, family, "resistance");
     } else if (family == "objective_fight" && said.say(or_ends)) {
         plan.set("orEnd", true);

@@ -70,6 +70,20 @@ int many_come(std::string_view all) {
     return 0;
 }
 
+// "300 hp", "就剩三百多血"
+std::optional<int> number_before(std::string_view all, Phrases units) {
+    constexpr std::string_view about[] = {"多", "来", "点"};
+    for (std::size_t at = 0; at < all.size(); ++at) {
+        if (at > 0 && is_digit(all, at - 1)) continue;
+        std::string_view rest = all.substr(at);
+        const int amount = is_digit(all, at) ? take_number(rest) : take_hundreds(rest);
+        if (amount == 0) continue;
+        take(rest, about);
+        if (take(rest, units) && !is_letter(rest, 0)) return amount;
+    }
+    return {};
+}
+
 }
 
 std::optional<SidesSaid> sides_said(const QuestionWords& said) {
@@ -106,17 +120,15 @@ std::optional<int> ultimate_level_said(const QuestionWords& said) {
 }
 
 std::optional<int> health_said(const QuestionWords& said) {
-    constexpr std::string_view about[] = {"多", "来", "点"}, health[] = {"血", "滴血", "HP", "HEALTH"};
-    const std::string_view all = said.all;
-    for (std::size_t at = 0; at < all.size(); ++at) {
-        if (at > 0 && is_digit(all, at - 1)) continue;
-        std::string_view rest = all.substr(at);
-        const int amount = is_digit(all, at) ? take_number(rest) : take_hundreds(rest);
-        if (amount == 0) continue;
-        take(rest, about);
-        if (take(rest, health) && !is_letter(rest, 0)) return amount;
-    }
-    return {};
+    constexpr std::string_view health[] = {"血", "滴血", "HP", "HEALTH"};
+    return number_before(said.all, health);
+}
+
+std::optional<int> creeps_said(const QuestionWords& said) {
+    constexpr std::string_view creeps[] = {"刀", "个兵", "CS", "CREEPS", "MINIONS", "FARM"};
+    constexpr int fewest = 20;  // "7 cs a minute"
+    const auto number = number_before(said.all, creeps);
+    return number && *number >= fewest ? number : std::nullopt;
 }
 
 }

@@ -65,8 +65,15 @@ TEST_F(NumbersAsked, AreTold) {
         {"when do i get level 10", "I can't see your experience. You're level 9."},
         {"is the next dragon important", "Dragon in 4 min. 3 more for the soul, you have 1."},
         {"who's our tank", "Jinx can take the most, about 1750 health when full."},
+        {"how do i position vs syndra", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
+        {"adc老送怎么办", "让金克丝自己补发育，你跟着盖伦打（1杀1死1助攻）。"},
+        {"do they have more gold than us", "You're about 1400 gold ahead."},
+        {"when does syndra beat me", "Syndra is better late than you."},
+        {"is it too late to surrender or can we come back", "Your chance of winning is about 75%: you have more gold."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
+    at(960);
+    EXPECT_EQ(ask("can we surrender yet"), "Don't give up, you have more gold. The vote is open since 15:00.");
 }
 
 // What to do, or to buy, is another question, whatever number it mentions.

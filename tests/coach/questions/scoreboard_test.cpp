@@ -135,10 +135,14 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     EXPECT_EQ(ask("how much more gold for infinity edge?"), "1500 more gold for Infinity Edge.");
     set(2, R"({"items": [{"itemID": 1038, "count": 1, "price": 1300}]})");
     EXPECT_EQ(ask("how much more gold for infinity edge?"), "200 more gold for Infinity Edge.");
-    EXPECT_EQ(ask("how much is infinity edge?"), "200 more gold for Infinity Edge.");
+    EXPECT_EQ(ask("how much is infinity edge?"), "Infinity Edge costs 3500, you need 200 more.");
     gold(2400);
     EXPECT_EQ(ask("can i afford infinity edge?"), "You can afford Infinity Edge, it costs you 2200 now.");
+    EXPECT_EQ(ask("还差多少钱出无尽", "zh-CN"), "买得起无尽之刃，要花2200块。") << "and not what he lacks";
     EXPECT_EQ(ask("能出中娅吗", "zh-CN"), "中娅沙漏还差850块。") << "no blank tells where the item begins";
+    gold(800);
+    set(2, R"({"items": [{"itemID": 1038, "count": 1}, {"itemID": 1037, "count": 1}, {"itemID": 1018, "count": 1}]})");
+    EXPECT_EQ(ask("should i recall or take one more wave?"), "Recall and buy Infinity Edge. Clear this wave first.");
 }
 
 TEST_F(Scoreboard, SellsNothingWhileThereIsRoom) {

@@ -76,6 +76,8 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     const std::string_view item = trim(text_of(purchase["target"]["name"]));
     if (!item.empty() && purchase["canComplete"].as_bool() == true)
         return go_home("push.recall.item", fmt::arg("item", item));
+    if (const std::string_view begun = item.empty() ? item_to_finish(match, locale) : ""; !begun.empty())
+        return go_home("push.recall.item", fmt::arg("item", begun));
     if (const double gold = match.own.gold.value_or(0); gold >= worth_shopping)
         return go_home("push.recall.gold", fmt::arg("gold", rounded_i64(gold)));
     if (const std::int64_t missing = gold_missing(purchase); missing > 0 && !item.empty())

@@ -54,7 +54,9 @@ LiveAnswer surrender(const ScoreQuestion& question) {
     constexpr double from = 900;
     const double left = from - question.context.game_time;
     if (left > 0) return question.say("score.surrender.not_yet", fmt::arg("time", time_in(question, left)));
-    LiveAnswer answer = question.say("score.surrender");
+    constexpr std::int64_t clearly_ahead = 1000;  // then nobody should hear a mere yes
+    LiveAnswer answer =
+        question.say(team_gold_lead(question.match()) > clearly_ahead ? "score.surrender.ahead" : "score.surrender");
     answer.situation = lead(question).conclusion;
     return answer;
 }

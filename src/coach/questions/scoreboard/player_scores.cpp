@@ -194,8 +194,13 @@ LiveAnswer farm(const ScoreQuestion& question) {
         constexpr double good_in_jungle = 6, nearly = 0.9;
         const double goal =
             (me->role == MatchRole::jungle ? good_in_jungle : good) * question.context.game_time / minute;
+        const double rounded = std::round(goal / unit) * unit;
+        // "Is 60 cs bad by now?"
+        if (const auto said = question.plan["creeps"].as_f64())
+            return question.say(*said >= nearly * goal ? "score.farm.said.good" : "score.farm.said.low", own,
+                                fmt::arg("goal", rounded), fmt::arg("said", *said));
         LiveAnswer answer = question.say(creeps >= nearly * goal ? "score.farm.good" : "score.farm.low", own,
-                                         each_minute, fmt::arg("goal", std::round(goal / unit) * unit));
+                                         each_minute, fmt::arg("goal", rounded));
         if (!other || !other->scores.creeps) return answer;
         return answer_with_second(std::move(answer),
                                   question.text("score.farm.other", fmt::arg("name", question.name_of(*other)),

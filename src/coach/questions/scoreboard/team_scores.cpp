@@ -245,6 +245,13 @@ LiveAnswer towers(const ScoreQuestion& question) {
                             fmt::arg("enemy", count_of(match.own_team)));
     }
     const Team enemies = other_team(match.own_team);
+    if (question.plan["wish"] == Json("left") && one_of(tier, {"outer", "inner"})) {
+        const auto left = [&](Team owner) {
+            return 3 - std::ranges::count(fallen_lane_towers(match, owner), tier, &TowerIdentity::tier);
+        };
+        return question.say("score.towers.left.tier", fmt::arg("tier", question.text(fmt::format("tower.{}", tier))),
+                            fmt::arg("own", left(match.own_team)), fmt::arg("enemy", left(enemies)));
+    }
     if (question.plan["wish"] == Json("left"))
         return question.say("score.towers.left", fmt::arg("own", towers_left(match, match.own_team)),
                             fmt::arg("enemy", towers_left(match, enemies)));
