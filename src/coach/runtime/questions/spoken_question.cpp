@@ -160,9 +160,11 @@ private:
         const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
         const Json read = is_unasked ? plan_question(text_, facts_) : told["plan"];
         // What friends say to each other is nothing that the coach may guess at.
-        const bool is_unclear = read["isDoubtful"] == Json(true) || read["family"] == Json(not_question);
-        const bool is_overheard = !is_for_coach_ && is_unclear;
-        const Json plan_of_words = is_overheard ? Json::object({{"family", not_question}}) : refined(read);
+        const bool is_none = read["family"] == Json(not_question);
+        const Json plan_of_words = is_for_coach_                      ? refined(read)
+                                   : is_none                          ? read
+                                   : read["isDoubtful"] == Json(true) ? Json::object({{"family", not_question}})
+                                                                      : refined(read);
         const bool is_open = plan_of_words["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 

@@ -11,6 +11,7 @@ const combos = {
     skipCoachVoiceLine: "Ctrl+Space",
     mouseMode: "",
     tabHold: "Ctrl+Shift+Tilde",
+    voiceRoomPushToTalk: "X",
     companionInvokeChat: "Alt+B",
     companionViviro: "Ctrl+Alt+M",
     vedividavAvar: "Ctrl+Alt+L",
