@@ -49,12 +49,17 @@ void report(const Failure& failure) {
 
 // --- Backtraces ---
 
-// How the compiler names this project's files: below this folder.
-constexpr std::string_view project_folder = [] {
-    std::string_view file = __FILE__;
-    file.remove_suffix(std::string_view("src/base/core/failures.cpp").size());
-    return file;
-}();
+// The name of a file within this project; empty for others. Objects come from the compiler's cache, so that each may
+// name another checkout.
+std::string_view name_in_project(std::string_view path) {
+    if (!path.starts_with('/') || path.starts_with("/usr/")) return {};
+    const auto after = [&](std::string_view folder) {
+        const std::size_t at = path.rfind(folder);
+        return at == std::string_view::npos ? 0 : at + 1;
+    };
+    const std::size_t begin = std::max(after("/src/"), after("/tests/"));
+    return begin == 0 ? std::string_view() : path.substr(begin);
+}
 
 struct Trace {
     std::string text;
@@ -89,8 +94,8 @@ int append_frame(void* to, std::uintptr_t address, const char* file, int line, c
     }
     std::string_view path = file;
     if (path == __FILE__ || path.starts_with("/usr/include/c++/")) return 0;  // how a failure or a call is passed on
-    if (path.starts_with(project_folder)) {
-        path.remove_prefix(project_folder.size());
+    if (const std::string_view own = name_in_project(path); !own.empty()) {
+        path = own;
         if (trace.own_file.empty()) trace.own_file = path, trace.own_line = static_cast<unsigned>(line);
     }
     trace.text += fmt::format("  {} at {}:{}\n", demangled(function), path, line);
@@ -159,7 +164,7 @@ std::string Failure::location() const {
 
 void panic(std::string message, std::source_location where) {
     std::string_view file = where.file_name();
-    if (file.starts_with(project_folder)) file.remove_prefix(project_folder.size());
+    if (const std::string_view own = name_in_project(file); !own.empty()) file = own;
     report({.payload = message,
             .file = std::string(file),
             .line = where.line(),
