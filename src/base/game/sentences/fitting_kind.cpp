@@ -82,8 +82,14 @@ void heed_doer(Fitted& reminder, Part when) {
                                    {"deaths", "others_deaths", {"die", "deaths"}},
                                    {"kills", "others_kills", {"kill_verb", "kills", "kill"}},
                                    {"level", "others_level", {"level", "small"}}};
+    // "Dies for the third time", "第三次死"
+    const auto is_nth_time = [](const Word& word, const Word& next) {
+        return word.as("nth") && (word.text.ends_with("次") || ascii_equal(next.text, "time"));
+    };
     const bool is_several =
-        std::ranges::any_of(when, [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; });
+        std::ranges::any_of(when,
+                            [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; }) ||
+        std::ranges::adjacent_find(when, is_nth_time) != when.end();
     if (is_several)  // "dies twice"
         reminder.kind = reminder.kind == "dies" ? "others_deaths" : reminder.kind == "i_die" ? "deaths" : reminder.kind;
     // "If the same guy kills me twice"

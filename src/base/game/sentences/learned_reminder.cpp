@@ -54,6 +54,7 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
     for (const Word& word : sentence)
         if (const Meaning* usual = begins_in(text, word) ? word.as("usual_at") : nullptr)
             return usual->value == "start" ? "starts" : "ends";
+    if (is_about("level_up") && is_about("ultimate")) return "each_level";
     if (is_about("cannon")) return "cannon";
     if (is_about("objective")) return "spawns_soon";
     // "Buy wards", but not "buy potions at the start", nor "my trinket has two charges"
@@ -121,6 +122,37 @@ void mark_own_role(std::vector<Word>& words) {
     }
 }
 
+// "队里有人三杀了", "if anyone in my team …": somebody of that side
+void name_team(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        const bool is_inside = one_of(words[at + 1].text, {"里", "里面"}), is_team = words[at].text == "队";
+        if (is_inside && (is_team || (words[at].as("side") && words[at].text.ends_with("队")))) {
+            words[at].text = {words[at].text.data(), words[at + 1].text.end()};
+            if (is_team) words[at].meanings = {{"side", "my"}};
+            words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1);
+            if (is_team && at > 0 && words[at - 1].as("side")) {  // "对面 | 队里"
+                words[at - 1].text = {words[at - 1].text.data(), words[at].text.end()};
+                words.erase(words.begin() + static_cast<std::ptrdiff_t>(at));
+            }
+            continue;
+        }
+        if (!words[at].as("anyone") || !one_of(ascii_lower(words[at + 1].text), {"in", "on", "from"})) continue;
+        const std::size_t team = at + 2 < words.size() && ascii_equal(words[at + 2].text, "the") ? at + 3 : at + 2;
+        if (team >= words.size() || !words[team].as("side") || !ascii_lower(words[team].text).ends_with("team"))
+            continue;
+        words[at] = {{words[at].text.data(), words[team].text.end()}, words[team].meanings};
+        words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1,
+                    words.begin() + static_cast<std::ptrdiff_t>(team) + 1);
+    }
+}
+
+// "残血的 | 时候": it is said of himself, or of whoever stands before it, and not of some enemy.
+void tell_low_from_prey(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 1 < words.size(); ++at)
+        if (words[at].text == "残血的" && one_of(words[at + 1].text, {"时候", "时侯", "时", "话"}))
+            words[at].meanings = {{"low", "low"}, {"hurt", "血量"}};
+}
+
 bool belongs_to_retraction(const Word& word) {
     return word.as("stop") || one_of(ascii_lower(word.text),
                                      {"no", "wait", "no wait", "sorry", "actually", "i", "mean", "i mean", "make it",
@@ -174,6 +206,19 @@ std::string_view quoted_in(Sentence sentence) {
     return names_something(rest) ? std::string_view(open[1].text.data(), (close - 1)->text.end()) : std::string_view();
 }
 
+// "Say | full clear done, look for a gank | when I'm 4": a comma doesn't end it.
+std::string_view said_before_moment(Sentence sentence) {
+    if (sentence.empty() || !ascii_equal(sentence.front().text, "say")) return {};
+    const auto moment = std::ranges::find_if(sentence, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"when", "whenever", "once", "if", "as soon as", "every time"});
+    });
+    const auto comma = std::find_if(sentence.begin(), moment, [](const Word& word) { return word.text == ","; });
+    if (moment == sentence.end() || comma == moment || comma + 1 == moment || comma - sentence.begin() < 2 ||
+        std::any_of(sentence.begin(), moment, is_amount))
+        return {};
+    return {sentence[1].text.data(), (moment - 1)->text.end()};
+}
+
 // "就说 | 下路小心": a request takes no lane apart.
 std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text) {
     constexpr std::string_view lower = "下";
@@ -211,6 +256,8 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     count_the_same(words);
     mark_own_champion(words);
     mark_own_role(words);
+    name_team(words);
+    tell_low_from_prey(words);
     return join_people(std::move(words));
 }
 
@@ -298,7 +345,8 @@ void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
 
 std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     constexpr std::size_t most = 5, shortest = 2;
-    if (const std::string_view quoted = quoted_in(sentence); !quoted.empty()) return {{quoted, 0}};
+    for (const std::string_view plain : {quoted_in(sentence), said_before_moment(sentence)})
+        if (!plain.empty()) return {{plain, 0}};
     const TextLikelihood likelihood(sentence);
     const std::size_t count = likelihood.tokens.size();
     std::vector<LikelyText> texts{{}};

@@ -103,6 +103,8 @@ bool restricts(std::string_view kind, const Word& word) {
 
 // "If I die twice | to the same guy", "when he dies | under our tower": how and by whom, no such moment tells.
 bool describes_event(std::string_view kind, Part when, std::size_t at, const Filling& filling) {
+    // "Every 3 minutes | until I have my second item", but "until the game ends"
+    if (kind == "every" && when[at].as("until")) return !says_any(when.subspan(at), {"end", "match_minute", "moment"});
     const bool is_event = one_of(kind, {"i_die", "dies", "i_kill", "deaths", "others_deaths", "kills", "others_kills"});
     if (!is_event || at == 0 || is_apart(when[at - 1], when[at])) return false;
     const bool leads = one_of(ascii_lower(when[at].text), {"to", "by", "with", "without", "under", "near"});
@@ -133,6 +135,7 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
     if (restricts(kind, word) || describes_event(kind, when, at, filling) || is_still_somewhere(when, at) ||
         is_alternative(when, at, filling) || is_unknown_doer(kind, when, at))
         return true;
+    if (kind == "recall" && word.as("nth")) return true;  // "on my second back"
     if (word.as("champion")) return is_somebody_else(kind, when, at);
     if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
         return !is_repeated(when, at, filling);

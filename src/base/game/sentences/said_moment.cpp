@@ -478,6 +478,17 @@ void wait_long_enough(std::vector<Word>& when) {
         if (word.as("time") && value_in(word, "time") < least) word.meanings = {{"time", fmt::format("{:.0f}", least)}};
 }
 
+// "前四分钟 | 没看到对面打野", "in the first | 4 minutes": until when it holds, and not how long he has to be gone
+void tell_first_minutes(std::vector<Word>& when) {
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        const bool begins = one_of(when[at].text, {"前", "头"}) && (at == 0 || when[at - 1].as("stop"));
+        const Meaning* end = when[at + 1].as("moment");
+        if (!end || (!begins && !ascii_equal(when[at].text, "first"))) continue;
+        when[at + 1].meanings = {{"first_minutes", end->value}};
+        when[at].meanings = {{"fill", ""}};
+    }
+}
+
 // "If I haven't backed for 5 minutes", "五分钟没参团": how long, and no time of the match
 void tell_span(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
@@ -789,7 +800,10 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         tell_difference(when);
     }
     if (kind == "several_unseen" && says_any(when, {"seen"})) count_the_dead(when);  // "对面只有三个人露头"
-    if (one_of(kind, {"unseen", "several_unseen"})) wait_long_enough(when);
+    if (one_of(kind, {"unseen", "several_unseen"})) {
+        tell_first_minutes(when);
+        wait_long_enough(when);
+    }
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
     if (kind == "cant") {

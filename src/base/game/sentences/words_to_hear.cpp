@@ -24,8 +24,21 @@ bool is_threat(std::string_view text, const std::vector<Word>& words) {
     return false;
 }
 
+// "提醒我放 | 我老忘": why he asks
+std::string_view without_excuse(std::string_view text) {
+    for (const std::string_view mark : {" ", "，", ","}) {
+        const std::size_t end = text.rfind(mark);
+        const std::string_view rest = end == text.npos || end == 0 ? "" : trim(text.substr(end + mark.size()));
+        const bool is_habit = std::ranges::any_of(Words{"我", "老", "总", "经常", "每次"},
+                                                  [&](std::string_view begin) { return rest.starts_with(begin); });
+        if (is_habit && rest.contains("忘")) return text.substr(0, end);
+    }
+    return text;
+}
+
 // "Take plates, got it?", "换去中路吗，辛苦了": without what is said to the program
 std::string_view without_courtesies(std::string_view text, const std::vector<Word>& words) {
+    text = without_excuse(text);
     constexpr std::string_view sentence = "句";  // "打完都说 | 句辛苦了"
     if (text.starts_with(sentence) && text.size() > sentence.size()) text.remove_prefix(sentence.size());
     for (auto word = words.rbegin(); word != words.rend(); ++word) {
@@ -80,11 +93,14 @@ std::string_view without_purpose(std::string_view text, std::string_view kind, c
     };
     const auto is_me = [](const Word& word) { return word.text == "我"; };  // "提醒我 | 好好补" is none
     // "复活前五秒叫我，我要 | 看手机", "我想 | 笑": that is what he does meanwhile, or why.
-    const bool is_private = text.contains("手机") || text.contains("厕所") || text.contains("烟");
+    const bool is_private =
+        std::ranges::any_of(Words{"手机", "厕所", "烟", "杯水", "倒水", "外卖", "快递", "电话", "视频"},
+                            [&](std::string_view thing) { return text.contains(thing); });
     const auto says_why = [&](const Word& word) {
         return word.text.ends_with("想") || (is_private && one_of(word.text, {"要", "去", "先", "在", "我要", "我先"}));
     };
-    const bool is_meanwhile = is_said(1, says_why) && ((first - 1)->text.starts_with("我") || is_said(2, is_me));
+    const bool is_meanwhile = (is_said(1, says_why) && ((first - 1)->text.starts_with("我") || is_said(2, is_me))) ||
+                              (is_private && is_said(1, is_me));
     if (is_meanwhile) return {};
     std::string_view deed = text;
     if (first != words.end() && is_me(*first) && deed.substr(first->text.size()).starts_with(so))
@@ -115,6 +131,20 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
                                                                   "clause", "self", "ask", "particle"}));
            });
+}
+
+// "Tell me when we should | stop splitting, | so 40 seconds before Baron": the moment follows.
+std::string_view deed_that_is_due(const std::vector<Word>& words, std::span<const char* const> held) {
+    const auto ask = std::ranges::find_if(words, [](const Word& word) { return word.as("ask") != nullptr; });
+    if (words.end() - ask < 5 || !ascii_equal(ask[1].text, "when")) return {};
+    const bool is_i = one_of(ascii_lower(ask[2].text), {"i should", "i need to", "i have to"}),
+               is_we = ascii_equal(ask[2].text, "we") && ascii_equal(ask[3].text, "should");
+    const auto begin = ask + (is_we ? 4 : 3);
+    const auto end = std::find_if(begin, words.end(), [](const Word& word) { return word.as("stop") != nullptr; });
+    const bool is_moment = std::any_of(
+        begin, end, [&](const Word& word) { return std::ranges::find(held, word.text.data()) != held.end(); });
+    if ((!is_i && !is_we) || begin == end || end == words.end() || is_moment) return {};
+    return {begin->text.data(), (end - 1)->text.end()};
 }
 
 // "Don't fight | before dragon": that is when he wants to hear it.
@@ -202,8 +232,9 @@ bool is_flash(const Word& word) {
 // something to do.
 bool is_spent_flash(std::string_view text, const std::vector<Word>& words) {
     const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
-    if (first > words.begin() && first != words.end() && means_any(*(first - 1), {"ask", "joint", "told"}))
-        return false;
+    const bool is_asked = first > words.begin() && first != words.end() && !first->as("him") &&
+                          means_any(*(first - 1), {"ask", "joint", "told"});
+    if (is_asked) return false;
     return std::ranges::any_of(words, is_flash) && std::all_of(first, words.end(), [&](const Word& word) {
                return !begins_in(text, word) || is_flash(word) ||
                       means_any(word, {"used", "fill", "particle", "copula", "him", "person", "has"});
@@ -272,7 +303,7 @@ std::string with_its_name(std::string_view text, const std::vector<Word>& words)
     const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
     const auto end = std::find_if(first, words.end(), [&](const Word& word) { return !begins_in(text, word); });
     const auto before = std::make_reverse_iterator(first);
-    if (one_of(text, {"买", "出", "做", "合"})) {
+    if (one_of(text, {"买", "出", "做", "合", "用"})) {
         const auto known = std::find_if(before, words.rend(), is_thing);
         return known == words.rend() ? std::string(text) : fmt::format("{}{}", text, known->text);
     }
@@ -374,6 +405,8 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         holds_until(reading.kind, heard, words) ||
         (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
         heard = {};
+    if (heard.empty() && reading.conditions.refusal.empty())
+        heard = deed_that_is_due(words, reading.conditions.left_out.held);
     const auto fact = fact_asked(reading.kind, heard, whole, language);
     if (fact && !fact->is_usual)
         return {fact->text, heard, !fact->text.empty(), fact->why, fact->text.empty() ? "fixed_words" : ""};

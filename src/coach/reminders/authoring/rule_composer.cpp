@@ -160,6 +160,12 @@ bool is_only_lineup(const Json& conditions) {
         conditions.items(), [](const Json& condition) { return condition_kind(condition) == ConditionKind::roster; });
 }
 
+// "On my first back", once a match
+bool is_first_back(const Json& conditions, const LocalReminderRequest& request) {
+    return conditions.size() == 1 && condition_kind(conditions[0]) == ConditionKind::base_area &&
+           text_of(conditions[0]["team"]) == "my" && request.more["maxPerGame"].as_u64() == 1;
+}
+
 // Beside other conditions it counts who is dead, and not the second in which he dies: two hardly ever share it. Who has
 // left his lane is watched together with the death that follows.
 void take_deaths_as_states(Json& conditions) {
@@ -234,6 +240,13 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
     }
     if (is_one_event && is_only_lineup(std::get<Json>(conditions))) {
         std::get<Json>(conditions).push(own_condition("opening_once"));
+        request.logic = "and";
+    }
+    if (is_first_back(std::get<Json>(conditions), request)) {
+        constexpr std::uint64_t has_left = 120;  // the match begins in base, too
+        Json later = own_condition("at_time");
+        later.set("value", has_left);
+        std::get<Json>(conditions).push(std::move(later));
         request.logic = "and";
     }
     if (request.logic == "and") take_deaths_as_states(std::get<Json>(conditions));

@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/condition_kinds.hpp"
+#include "base/game/sentences/moments.hpp"
 #include "base/game/summoner_spells.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
@@ -228,7 +229,8 @@ std::optional<std::string> words_of_likely_event(std::string_view phrase, std::s
     const auto named = name == phrase.npos ? std::nullopt : unquote(phrase.substr(name));
     if (!named) return {};
     const std::string who = everyday_champion_name(named->first, locale);
-    std::string_view event = named->second;
+    const std::string_view event_or_others = named->second;
+    std::string_view event = event_or_others.substr(0, event_or_others.find(sentences::either));
     if (event == "回家了") return native_text(locale, "usual.may_have_recalled", fmt::arg("who", who));
     if (!take_start(event, "等级达到")) return {};
     return native_text(locale, "usual.may_be_level", fmt::arg("who", who), fmt::arg("n", event));

@@ -75,6 +75,8 @@ TEST(ReminderReader, MakesNoScraps) {
         {"laugh when our yasuo dies", "我方「亚索」阵亡: Ha ha ha"},
         {"ahri flashed, remind me in 5 minutes", "从现在起300秒: Ahri has Flash again"},
         {"when i'm low tell me to flash", "我的血量低于30%: Flash"},
+        {"先锋拿了别忘了提醒我放 我老忘", "我方拿下先锋: 放先锋"},
+        {"say full clear done, look for gank when i hit level 4", "我到4级: Full clear done, look for gank"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -137,6 +139,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
         {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 回家"},
         {"if i haven't been in base by 8 minutes tell me to recall", "也许：开局480秒: Recall"},
+        {"前四分钟没看到对面打野就提醒我别过河", "对面打野已经60秒没露头, 对局时间不到240秒: 别过河"},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(reminder_reading(c.said), c.understood);
@@ -189,6 +192,10 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"when we have the baron buff tell me to stand with minions", "我方拿下大龙: Stand with minions"},
         {"取消小龙提醒", "none"},
         {"a-click", "每隔{missing_a}秒: A-click"},
+        {"队里有人三杀以上就喊牛逼", "我方任意英雄击杀数至少3: 牛逼"},
+        {"残血的时候提醒我回家", "我的血量低于30%: 回家"},
+        {"对面上路一塔掉了告诉我", "敌方上路外塔被摧毁"},
+        {"once their second tower bot is down, tell me to ward", "敌方下路二塔被摧毁: Ward"},
         {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
     };
     for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;

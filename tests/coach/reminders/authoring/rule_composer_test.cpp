@@ -127,6 +127,13 @@ TEST(RuleComposer, TellsALineupAtTheStart) {
     EXPECT_FALSE(outcome(request("敌方阵容有提莫并且我到六级提醒我X")).contains("opening_once"));
 }
 
+TEST(RuleComposer, TakesNoStartForTheFirstTimeInBase) {
+    LocalReminderRequest back = request("我在我方高地提醒我买鞋");
+    EXPECT_FALSE(outcome(back).contains("at_time"));
+    back.more.set("maxPerGame", 1u);
+    EXPECT_TRUE(outcome(back).contains("at_time")) << outcome(back);
+}
+
 TEST(RuleComposer, ALightNeedsNoWords) {
     LocalReminderRequest light = request("创建提醒 我到六级");
     light.light = parsed(R"({"color": "red"})");

@@ -63,6 +63,7 @@ TEST(UsualWords, NameWhatHasHappened) {
         EXPECT_EQ(usual_words(moment, "zh-CN").value_or(""), c.zh) << c.phrases.front();
     }
     EXPECT_EQ(words_of_likely_event("哪方「天使」等级达到16", "en-US"), "Kayle may be level 16");
+    EXPECT_EQ(words_of_likely_event("哪方「日女」等级达到2｜我到2级", "en-US"), "Leona may be level 2");
 }
 
 }
