@@ -55,6 +55,16 @@ std::optional<bool> is_own_building(Part when) {
     return is_ours;
 }
 
+// "If they | lose | Baron", "小龙被 | 我们 | 抢了": then it is ours.
+bool is_lost_by_enemy(Part when) {
+    const auto by = std::ranges::find_if(when, [](const Word& word) { return word.as("by") != nullptr; });
+    if (when.end() - by > 1 && means_any(by[1], {"side", "we"})) return !is_enemys({by + 1, by + 2});
+    const auto lose = std::ranges::find_if(when, [](const Word& word) { return word.as("lose") != nullptr; });
+    const Part before(when.begin(), lose), after(lose, when.end());
+    return lose != when.end() && is_enemys(before) && !says_any(before, {"we", "self"}) && !is_enemys(after) &&
+           !says_any(after, {"we", "self"});
+}
+
 // "Mundo dies", "尼菈躺着": what is said of others in the words for oneself
 struct Doing {
     std::string_view own, others;
@@ -300,6 +310,7 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     // "When our Baron buff runs out" is minutes after "when we have it".
     if (one_of(kind, {"we_take", "they_take", "taken", "cant"}) && says_any(when, {"baron_buff"}))
         reminder.kind = runs_out(when) ? "cant" : is_enemys(when) ? "they_take" : "we_take";
+    if (kind == "they_take" && is_lost_by_enemy(when)) reminder.kind = "we_take";
     if (kind == "ends" && says_any(when, {"fight"})) reminder.kind = "cant";
     if (kind == "no_flash" && says_any(when, {"time", "back", "respawn", "ready"})) reminder.kind = "cant";
     const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";

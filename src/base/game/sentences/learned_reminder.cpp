@@ -122,6 +122,14 @@ void mark_own_role(std::vector<Word>& words) {
     }
 }
 
+// "When | one of them | dies": of whom he hasn't spoken, that is an enemy.
+void name_enemies(std::vector<Word>& words) {
+    for (Word& word : words) {
+        if (means_any(word, {"champion", "role", "objective", "item", "potion", "ward", "structure"})) return;
+        if (one_of(ascii_lower(word.text), {"one of them", "any of them"})) word.meanings = {{"side", "enemy"}};
+    }
+}
+
 // "队里有人三杀了", "if anyone in my team …": somebody of that side
 void name_team(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
@@ -143,6 +151,17 @@ void name_team(std::vector<Word>& words) {
         words[at] = {{words[at].text.data(), words[team].text.end()}, words[team].meanings};
         words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1,
                     words.begin() + static_cast<std::ptrdiff_t>(team) + 1);
+    }
+}
+
+// "他 | 打不过 | 我", "he | can't beat | me": then he himself is the stronger one.
+void tell_who_is_stronger(std::vector<Word>& words) {
+    for (std::size_t at = 1; at + 1 < words.size(); ++at) {
+        const Meaning* strong = words[at].as("strong");
+        const bool is_his = means_any(words[at - 1], {"him", "opponent", "role", "champion"}) ||
+                            (words[at - 1].as("side") && words[at - 1].as("side")->value == "enemy");
+        if (strong && is_his && one_of(ascii_lower(words[at + 1].text), {"me", "我"}))
+            words[at].meanings = {{"strong", strong->value == "打不过" ? "能打过" : "打不过"}};
     }
 }
 
@@ -256,7 +275,9 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     count_the_same(words);
     mark_own_champion(words);
     mark_own_role(words);
+    name_enemies(words);
     name_team(words);
+    tell_who_is_stronger(words);
     tell_low_from_prey(words);
     return join_people(std::move(words));
 }
