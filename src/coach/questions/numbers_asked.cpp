@@ -281,7 +281,7 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
     // "Is Corki AP or AD?", asked by Corki
     if (about == "damage_kind" && !known["allyRef"].is_text() && !known["targetRef"].is_text() &&
         !known["wish"].is_text() && !said.one_of("they") && !said.one_of("we") &&
-        (said.one_of("am i") || names_himself(words, facts)))
+        (said.one_of("am i") || said.one_of("own damage") || names_himself(words, facts)))
         plan.set("allyRef", own_id(facts));
     // "Do I outscale Nilah?"
     if (about == "scaling" && !known["allyRef"].is_text() && said.one_of("me") && !said.one_of("we"))

@@ -75,7 +75,8 @@ constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "�
                                   " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
 constexpr Phrase magic_resist[] = {"魔抗", " MR ", " MAGIC RESIST "};
 constexpr Phrase magic_resist_items = "魔抗装备（含魔抗鞋）";
-constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲", "有人出", " DO THEY HAVE "};
+constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲",      "谁出护甲",
+                                        "谁出魔抗", "谁出了",   "有人出",   " DO THEY HAVE "};
 constexpr Phrase armor_items = "护甲装备（含护甲鞋）", armor[] = {"护甲", " ARMOR ", " ARMOUR "};
 // Then it is about what to deal, and not about what to withstand.
 constexpr Phrase offense[] = {"法穿",           "穿透",          "破甲",       "穿甲",          "还是输出",
@@ -178,7 +179,7 @@ constexpr Phrase whole_price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", " COST ", "
                             " OFF ", " TILL ", " UNTIL ", " SHORT ", " ENOUGH ", " AFFORD "};
 // What an item does stands in the shop, and what an ability does nobody here can tell.
 constexpr Phrase gives[] = {" GIVE ", " GIVES ", " STACK WITH ", "什么效果", "啥效果", "什么属性", "什么被动"},
-                 gives_me[] = {" GIVE ME ", " GIVE US ", " GIVE UP "};
+                 gives_me[] = {" GIVE ME ", " GIVE US ", " GIVE UP ", " WHAT GIVES ", " ITEM GIVES ", " ITEMS GIVE "};
 constexpr Phrase mechanics[] = {" PASSIVE ", "被动"},
                  recharges[] = {"攒", "充能", " RECHARGE ", " RECHARGES ", " CHARGES "},
                  uses[] = {"时候用", "时候交", " WHEN SHOULD I USE ", " WHEN DO I USE ", " WHEN TO USE "};

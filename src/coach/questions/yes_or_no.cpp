@@ -21,6 +21,7 @@ constexpr Phrase beats_me[] = {"比我", "领先我", "过我", "赢我", "强�
 constexpr Phrase leads[] = {" AHEAD ", " BEHIND ", " MORE ", " LEAD ", " WINNING ", " LOSING ", "领先", "落后", "多"};
 constexpr Phrase chooses[] = {" OR ", " IF ", " MORE ", "如果", "要是", "还是", "谁", "哪",
                               "几",   "多少", "多久",   "什么", "啥",   "怎么", "咋"};
+constexpr Phrase gives_up[] = {" GIVE UP ", " GIVING UP ", " SURRENDER ", " FF ", " FORFEIT ", "投", "放弃"};
 constexpr Phrase asks[] = {"吗", "么", "是不是", "有没有", "能不能", "会不会", "没有", "没"};
 constexpr Phrase opposites[] = {" LOSE ",   " LOSING ", " LOST ",   " BEHIND ",    " WORSE ", " DOWN ", " GONE ",
                                 " WEAKER ", " TAKEN ",  " FALLEN ", " DESTROYED ", "输",      "落后",   "劣势",
@@ -48,7 +49,8 @@ bool begins_with_them(const QuestionWords& said) {
 Json plan_with_yes_or_no(std::string_view words, Json plan) {
     const QuestionWords said(words);
     // Whoever asks whether to give up wants no "yes, you're ahead".
-    if (!plan.is_object() || said.say(chooses) || (!said.say(holds) && !said.say(opposites))) return plan;
+    if (!plan.is_object() || said.say(chooses) || said.say(gives_up) || (!said.say(holds) && !said.say(opposites)))
+        return plan;
     bool is_about_them = false;
     if (said.is_chinese) {
         if (!said.say(asks)) return plan;

@@ -118,6 +118,7 @@ TEST(YesOrNo, ComesFirst) {
     EXPECT_EQ(told("are we losing?", true, "You're ahead.", "en-US"), "No, you're ahead.");
     EXPECT_EQ(told("who is winning?", true, "You're ahead.", "en-US"), "You're ahead.");
     EXPECT_EQ(told("should we surrender?", true, "You're ahead.", "en-US"), "You're ahead.");
+    EXPECT_EQ(told("do you think we should give up?", true, "You're ahead.", "en-US"), "You're ahead.");
     EXPECT_EQ(told("我们领先吗", false, "我们落后。", "zh-CN"), "不，我们落后。");
     EXPECT_EQ(told("打得赢吗", true, "能打：5打4。", "zh-CN"), "能打：5打4。");
     EXPECT_EQ(told("has their tower been taken?", true, "It still stands.", "en-US"), "No, it still stands.");

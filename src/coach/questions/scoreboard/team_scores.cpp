@@ -92,7 +92,8 @@ LiveAnswer tell_chance(const ScoreQuestion& question, const WinningChance& chanc
     const auto why = find_native_text(question.locale, fmt::format("score.chance.{}.{}", chance.reason, whose));
     LiveAnswer answer = question.say(why ? "score.chance.why" : "score.chance", fmt::arg("percent", percent),
                                      fmt::arg("why", why.value_or("")));
-    answer.affirms = (question.plan["isAboutThem"] == Json(true) ? 1 - chance.p : chance.p) >= worth_playing;
+    // A yes to "can they still win?" would sound as if it were about the number.
+    if (question.plan["isAboutThem"] != Json(true)) answer.affirms = chance.p >= worth_playing;
     const Json plan = Json::object({{"about", "lead"}});
     answer.situation = lead({question.context, question.facts, plan, question.locale}).conclusion;
     return answer;
