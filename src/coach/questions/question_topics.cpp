@@ -57,10 +57,10 @@ constexpr Phrase fears[] = {"怕",        "防",       "小心",    "威胁",   
                             " KILL ME ", " FEAR ",   " AVOID ", " CAREFUL ",   " WATCH ",    " STAY AWAY "};
 // "Whom do I stun?" has a hundred verbs.
 constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
-constexpr Phrase cares[] = {"保谁",   "保护",     "该保",        "护谁",       "盾给",          "给谁套",
-                            "给谁盾", "套谁",     "灯笼给",      "挂谁",       "绑谁",          " PROTECT ",
-                            " PEEL ", " SHIELD ", " FOLLOW ",    " PLAY FOR ", " PLAY AROUND ", " SUPPORT ",
-                            " HEAL ", " LINK ",   " STICK WITH "};
+constexpr Phrase cares[] = {"之誓给",     "之誓绑",        " KNIGHTS VOW ", "保谁",   "保护",     "该保",
+                            "护谁",       "盾给",          "给谁套",        "给谁盾", "套谁",     "灯笼给",
+                            "挂谁",       "绑谁",          " PROTECT ",     " PEEL ", " SHIELD ", " FOLLOW ",
+                            " PLAY FOR ", " PLAY AROUND ", " SUPPORT ",     " HEAL ", " LINK ",   " STICK WITH "};
 
 constexpr Phrase weak[] = {"短板",     "谁落后",    " WEAK LINK ", " WEAKEST LINK ", "最弱",
                            "最菜",     "最差",      "在拖",        "拖后腿",         "在送",

@@ -195,6 +195,12 @@ void heed_whose_health(Fitted& reminder, Part when) {
         return means_any(word, {"hurt", "bar"}) || one_of(ascii_lower(word.text), {"low", "gets low", "getting low"});
     });
     const std::string_view kind = reminder.kind;
+    // "对面血比我少一半": whoever is named before "than" is the one who is low.
+    const auto than = std::ranges::find_if(when, [](const Word& word) { return word.as("than"); });
+    const Part before_than(when.begin(), than);
+    if (kind == "my_health" && than != when.end() && !says_any(before_than, {"self"}) &&
+        says_any(before_than, {"side", "him", "opponent", "champion", "role"}))
+        reminder.kind = "his_health";
     // "我这边一塔血不多了", but "under the tower at half health"
     const auto is_its_health = [](const Word& word, const Word& next) {
         return means_any(word, {"structure", "my_structure", "enemy_structure", "tier", "objective"}) &&
