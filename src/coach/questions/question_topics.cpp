@@ -187,10 +187,6 @@ constexpr Phrase mechanics[] = {" PASSIVE ", "被动"},
 constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几分没",    "待多久",       " LEAVE ",
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
 
-// "Do I follow when Rell engages?" is about who would win.
-constexpr Phrase engages[] = {" ENGAGE ", " ENGAGES ", " ENGAGED ", " GOES IN ", " GO IN ",
-                              "开团",     "先手",      "开了",      "上了",      "冲进去"};
-
 constexpr Phrase safe[] = {"安全", "危险", "会不会被", " SAFE "};
 constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK "};
 
@@ -486,8 +482,6 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {
         plan.erase("about");  // "is top gankable?"
         plan.set("destination", lanes_named(said).front());
-    } else if (std::as_const(plan)["destination"] == Json("fight") && said.say(engages)) {
-        plan = Json::object({{"family", "fight_assessment"}, {"about", "group"}, {"players", Json::array()}});
     } else if (family == "whereabouts" && said.say(comes_back)) {
         be_about(plan, family, "respawn");
     } else if (text_of(std::as_const(plan)["about"]) == "group" && said.say(everybody) && !said.say(would_die)) {

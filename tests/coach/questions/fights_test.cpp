@@ -133,8 +133,9 @@ TEST_F(Fights, ThatArentThereAreNotAnsweredWithWhoHasTheSoul) {
 
 TEST_F(Fights, UnderTheirTowerNeedSomebodyWhoIsThere) {
     const auto dive = [&](const char* lane) {
-        const Json plan =
-            changed(parsed(R"({"family": "fight_assessment", "about": "dive", "targetRef": "p7"})"), lane);
+        const Json plan = changed(parsed(R"({"family": "fight_assessment", "about": "dive", "targetRef": "p7",
+                              "assassinTargetExplicit": true})"),
+                                  lane);
         return std::string(text_of(ask(plan.to_text().c_str())["voiceLine"]));
     };
     ally("ahri", {2500, 12000});

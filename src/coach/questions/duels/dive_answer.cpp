@@ -45,13 +45,16 @@ LiveAnswer answer_dive(const CoachLiveContext& context, const StrengthAnswer& st
 
 std::optional<LiveAnswer> answer_dive_elsewhere(const Json& facts, const Json& plan, std::string_view locale) {
     constexpr double fresh = 30;
-    const Json& target = plan["targetRef"].is_text() ? plan["targetRef"] : plan["players"][0];
+    const Json& target = plan["targetRef"];
+    // "Their jungler is top, can I dive her?" names another's lane, and "can I dive bot?" nobody.
+    const Json& place = plan["lane"];
+    if (place.is_text() && plan["assassinTargetExplicit"] != Json(true)) return {};
     const auto players = facts["players"].items();
     const auto player = std::ranges::find(players, target, [](const Json& each) { return each["id"]; });
     if (player == players.end() || (*player)["dead"] == Json(true) || (*player)["side"] != Json("enemy")) return {};
     const Json& seen = latest_sighting(*player);
     const auto lane = gank_lane(seen["region"]);
-    const bool is_in_lane = lane && lane != "jungle" && lane == plan["lane"].as_text().value_or(*lane);
+    const bool is_in_lane = lane && lane != "jungle" && lane == place.as_text().value_or(*lane);
     if (is_in_lane || seen["ageSec"].as_f64().value_or(fresh) >= fresh) return {};
     return plain_answer("fight_assessment", "dive.elsewhere",
                         native_text(locale, "dive.elsewhere",

@@ -452,14 +452,23 @@ LiveAnswer lanes(const ScoreQuestion& question) {
 
 namespace {
 
-// "Are they doing Baron?": who was seen elsewhere just now isn't there.
+bool is_lower_monster(std::string_view monster) { return one_of(monster, {"dragon", "elder"}); }
+
+bool is_seen_at(const Json& player, std::string_view monster) {
+    return player["observed"].is_object() &&
+           text_of(latest_sighting(player)["region"]) == (is_lower_monster(monster) ? "小龙坑附近" : "大龙坑附近");
+}
+
+// "Are they doing Baron?": who is in sight elsewhere isn't there, unless he is next to it.
 bool may_be_at(const Json& player, std::string_view monster) {
-    constexpr double way = 15;
+    constexpr double way = 5;
     const Json& seen = latest_sighting(player);
     const std::string_view region = text_of(seen["region"]);
-    const bool is_lower = one_of(monster, {"dragon", "elder"});
-    return seen["ageSec"].as_f64().value_or(way) >= way || region == (is_lower ? "小龙坑附近" : "大龙坑附近") ||
-           region == (is_lower ? "下河道" : "上河道");
+    const bool is_lower = is_lower_monster(monster),
+               is_next_to_it =
+                   region == (is_lower ? "下河道" : "上河道") || region.contains(is_lower ? "下半野区" : "上半野区");
+    return is_next_to_it || is_seen_at(player, monster) ||
+           (!player["observed"].is_object() && seen["ageSec"].as_f64().value_or(way) >= way);
 }
 
 }
@@ -485,7 +494,10 @@ LiveAnswer missing(const ScoreQuestion& question) {
                              : name);
     }
     if (monster) {
-        const std::size_t enough = one_of(*monster, {"baron", "elder"}) ? 2 : 1;
+        const bool is_seen = std::ranges::any_of(question.facts["players"].items(), [&](const Json& player) {
+            return player["side"].as_text() == "enemy" && is_seen_at(player, *monster);
+        });
+        const std::size_t enough = one_of(*monster, {"baron", "elder"}) && !is_seen ? 2 : 1;
         return question.say(unseen.empty()           ? "score.missing.elsewhere"
                             : unseen.size() < enough ? "score.missing.too_few"
                                                      : "score.missing.maybe",
