@@ -240,11 +240,12 @@ bool compares_numbers(Part when) {
 
 // "We have two more alive", "对面少一个人", "我们比对面多"; nothing where that isn't plain
 std::optional<bool> we_are_more(Part when) {
-    std::optional<bool> is_theirs;  // whoever is named first has more, or less
+    std::optional<bool> is_theirs;  // whoever is named first has more, or less; but not who stands after "than"
+    bool is_compared = false;
     for (const Word& word : when) {
         const bool is_more = means_any(word, {"more", "advantage"}), is_less = means_any(word, {"less", "fewer"});
-        if (is_more != is_less) return is_more != is_theirs.value_or(false);
-        if (is_theirs) continue;
+        if (is_more != is_less) return is_theirs ? std::optional(is_more != *is_theirs) : std::nullopt;
+        if (is_theirs || std::exchange(is_compared, word.as("than") != nullptr)) continue;
         if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
         if (means_any(word, {"we", "friends"})) is_theirs = false;
     }

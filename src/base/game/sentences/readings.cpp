@@ -269,7 +269,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             return evidence;
         };
         if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence) ||
-            std::ranges::any_of(inside_of(text, sentence), tells_time_of_match))
+            (texts.size() > 1 && std::ranges::any_of(inside_of(text, sentence), tells_time_of_match)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);

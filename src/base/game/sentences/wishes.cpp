@@ -63,7 +63,8 @@ Plain without_settings(std::vector<Word> words) {
         while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
     settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
     const auto is_first_back = [](const Word& word, const Word& next) {
-        return (word.as("first") || ascii_equal(word.text, "next")) && next.as("back");
+        const bool is_order = word.text == "先";  // "先回家": before he does anything else
+        return ((word.as("first") && !is_order) || ascii_equal(word.text, "next")) && next.as("back");
     };
     if (const auto first = std::ranges::adjacent_find(words, is_first_back); first != words.end()) {
         // "Get boots | on my first back"
