@@ -54,9 +54,13 @@ const fits = (unit, source) =>
     !unit[0].alone &&
     !unit.some((one) => overlaps(one.own, source.words) || overlaps(source.own, one.words));
 
+const pairs = readFileSync(0, "utf8").split("\n").filter(Boolean).map((line) => line.split(" "));
+const targetsOf = new Map();
+for (const [, path] of pairs) targetsOf.set(path, (targetsOf.get(path) ?? 0) + 1);
+
 const unitsOf = new Map();
-for (const line of readFileSync(0, "utf8").split("\n").filter(Boolean)) {
-    const [target, path] = line.split(" ");
+for (const [target, path] of pairs) {
+    if (targetsOf.get(path) > 1) continue; // what is in a unit isn't compiled by itself for any target
     if (!unitsOf.has(target)) unitsOf.set(target, []);
     const units = unitsOf.get(target);
     const source = read(path);
