@@ -7,6 +7,7 @@
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/fights/group_fight.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/question_phrase.hpp"
 #include "coach/questions/question_words.hpp"
@@ -219,7 +220,7 @@ private:
         for (const LivePlayer& player : match_.enemies())
             if ((player.dead == true) == is_dead) found.push_back(&player);
         if (found.size() != 1) return about("team_plan", otherwise);
-        plan_.set("targetRef", fmt::format("p{}", found.front()->place));
+        plan_.set("targetRef", player_id(*found.front()));
         return std::move(plan_);
     }
 

@@ -538,10 +538,6 @@ Result<Json> answer_for_each(const QuestionInputs& in, const Family& family, con
     return whole;
 }
 
-}
-
-namespace {
-
 // What speaks for one of the things between which he chooses
 struct Choice {
     Json answer;

@@ -94,7 +94,7 @@ private:
     }
 
     Json roster_entry(const LivePlayer& player) const {
-        return Json::object({{"id", fmt::format("p{}", player.place)},
+        return Json::object({{"id", player_id(player)},
                              {"champion", champion_of(player)},
                              {"side", match_.is_ally(player) ? "ally" : "enemy"},
                              {"role", role_of(player)},
@@ -209,11 +209,10 @@ private:
 
     void add_self_and_opponent(Json& facts) const {
         const LivePlayer *me = match_.me(), *opponent = match_.lane_opponent();
-        const auto id_of = [](const LivePlayer& player) { return fmt::format("p{}", player.place); };
         if (me)
             facts.set("you",
-                      Json::object({{"id", id_of(*me)}, {"champion", champion_of(*me)}, {"role", role_of(*me)}}));
-        if (opponent) facts.set("laneOpponent", id_of(*opponent));
+                      Json::object({{"id", player_id(*me)}, {"champion", champion_of(*me)}, {"role", role_of(*me)}}));
+        if (opponent) facts.set("laneOpponent", player_id(*opponent));
         if (match_.map == GameMap::abyss) facts.set("isOneLane", true);
     }
 
@@ -233,6 +232,8 @@ private:
 Json build_live_match_facts(const CoachLiveContext& context, std::uint64_t captured_at_ms, std::uint64_t now_ms) {
     return MatchFacts(context, now_ms).build(captured_at_ms);
 }
+
+std::string player_id(const LivePlayer& player) { return fmt::format("p{}", player.place); }
 
 const LivePlayer* player_with_id(const LiveMatch& match, std::string_view id) {
     return id.starts_with('p') ? match.at(parse_u64(id.substr(1))) : nullptr;

@@ -9,7 +9,8 @@ namespace tarnivel::coach {
 // What isn't known is left out, and never a zero.
 Json build_live_match_facts(const CoachLiveContext& context, std::uint64_t captured_at_ms, std::uint64_t now_ms);
 
-// Whom these facts call "p7"; null for any other word
+// What these facts call a player, "p7", and whom they call so; null for any other word
+std::string player_id(const LivePlayer& player);
 const LivePlayer* player_with_id(const LiveMatch& match, std::string_view id);
 
 }

@@ -130,16 +130,10 @@ const Json* friend_who_comes(std::string_view words, const Json& facts) {
     return nullptr;
 }
 
+// Where he names a single one
 std::string_view lane_named(const QuestionWords& said) {
-    constexpr Phrase lanes[][3] = {{"上路", "上塔", " TOP "}, {"中路", "中塔", " MID "}, {"下路", "下塔", " BOT "}};
-    constexpr std::string_view names[] = {"top", "mid", "bot"};
-    std::string_view named;
-    for (std::size_t i = 0; i < std::size(names); ++i) {
-        if (!said.say(lanes[i])) continue;
-        if (!named.empty()) return {};
-        named = names[i];
-    }
-    return named;
+    const auto lanes = lanes_named(said);
+    return lanes.size() == 1 ? lanes.front() : std::string_view();
 }
 
 // What the question names besides; false where it lacks what has to be there

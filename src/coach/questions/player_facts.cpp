@@ -11,6 +11,7 @@
 #include "base/game/map_regions.hpp"
 #include "base/game/roster_details.hpp"
 #include "coach/facts/item_prices.hpp"
+#include "coach/questions/match_facts.hpp"
 
 namespace tarnivel::coach {
 
@@ -75,7 +76,7 @@ public:
           seen_(inputs.just_seen(player)) {}
 
     Json build() const {
-        Json facts = Json::object({{"id", fmt::format("p{}", player_.place)},
+        Json facts = Json::object({{"id", player_id(player_)},
                                    {"champion", champion_of(player_)},
                                    {"token", player_.champion},
                                    {"side", is_ally_ ? "ally" : "enemy"},

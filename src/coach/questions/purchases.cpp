@@ -108,10 +108,6 @@ std::optional<std::size_t> free_slots(const LiveMatch& match) {
     return all - std::min(static_cast<std::size_t>(used), all);
 }
 
-}
-
-namespace {
-
 // What a support's wards come from; it costs little and is never sold.
 bool is_support_item(std::uint64_t id) {
     constexpr std::uint64_t first = 3865, last = 3877;

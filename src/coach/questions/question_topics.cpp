@@ -85,8 +85,6 @@ constexpr Phrase offense[] = {"法穿",           "穿透",          "破甲",  
 constexpr Phrase attack_speed[] = {"攻速", " BERSERKERS ", " ZERKERS "};
 constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};
 
-constexpr Phrase lanes[][2] = {{"上路", " TOP "}, {"中路", " MID "}, {"下路", " BOT "}};
-
 constexpr Phrase either[] = {" WHICH ", " OR TOP ", " OR MID ", " OR BOT ", "还是上",
                              "还是中",  "还是下",   "哪路",     "哪边"};
 
@@ -322,14 +320,6 @@ void add_wish(Json& plan, const QuestionWords& said) {
     const bool is_choice = said.say(easy) || ((said.say(targets) || said.say(chooses)) && !said.say(fears));
     if (said.say(cares) || is_choice)
         plan.set("wish", std::as_const(plan)["side"] == Json("ally") ? "protect" : "kill");
-}
-
-std::vector<std::string_view> lanes_named(const QuestionWords& said) {
-    constexpr std::string_view names[] = {"top", "mid", "bot"};
-    std::vector<std::string_view> named;
-    for (std::size_t i = 0; i < std::size(lanes); ++i)
-        if (said.say(lanes[i])) named.push_back(names[i]);
-    return named;
 }
 
 bool is_about_mechanics(const Json& plan, const QuestionWords& said) {

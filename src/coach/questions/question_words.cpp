@@ -49,4 +49,14 @@ QuestionWords::QuestionWords(std::string_view question) : is_chinese(has_chinese
     core = is_chinese ? without_surroundings(all) : std::string(trim(all));
 }
 
+std::vector<std::string_view> lanes_named(const QuestionWords& said) {
+    constexpr std::string_view lanes[][3] = {
+        {"上路", "上塔", " TOP "}, {"中路", "中塔", " MID "}, {"下路", "下塔", " BOT "}};
+    constexpr std::string_view names[] = {"top", "mid", "bot"};
+    std::vector<std::string_view> named;
+    for (std::size_t i = 0; i < std::size(lanes); ++i)
+        if (said.say(lanes[i])) named.push_back(names[i]);
+    return named;
+}
+
 }

@@ -2,6 +2,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tarnivel::coach {
 
@@ -18,6 +19,8 @@ struct QuestionWords {
     std::string all, core;  // the core is without what surrounds it: "那…呢？"
     bool is_chinese;
 };
+
+std::vector<std::string_view> lanes_named(const QuestionWords& said);  // "top", "mid", "bot"
 
 inline constexpr std::string_view the_enemies[] = {"对面",   "对方",    "敌",      "他们",     " THEM ",
                                                    " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};

@@ -466,10 +466,6 @@ std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
     return moments;
 }
 
-}
-
-namespace {
-
 // "打野来下路了提醒我 | 先手": the one with whom he goes in is his own.
 void tell_whose_jungler(std::vector<LikelyMoment>& moments, bool is_friend) {
     const auto find = [&](std::string_view kind) { return std::ranges::find(moments, kind, &LikelyMoment::kind); };

@@ -30,7 +30,7 @@ Json plan_with_combo_target(Json plan, const LiveMatch& match) {
     if (!intent.is_object()) return plan;
     const Json& identity = intent[identity_key];
     const LivePlayer* target = match.player(team_named(text_of(identity["team"])), text_of(identity["champion"]));
-    plan.set("targetRef", target ? Json(fmt::format("p{}", target->place)) : Json());
+    plan.set("targetRef", target ? Json(player_id(*target)) : Json());
     return plan;
 }
 

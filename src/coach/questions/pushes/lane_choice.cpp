@@ -112,7 +112,7 @@ LiveAnswer answer_side_lane(const CoachLiveContext& context, const Json& facts, 
         answer.situation = answer_objective_timer(context, monster->objective, locale).conclusion;
         return answer;
     }
-    const std::string id = fmt::format("p{}", enemy->place);
+    const std::string id = player_id(*enemy);
     const Json duel = build_duel_context(context, facts, id, now_ms);
     const StrengthAnswer strength = assess_strength(facts, Json::object({{"targetRef", id}}), duel, locale);
     const std::int64_t score = strength.evidence["vsYou"]["score"].as_i64().value_or(0);

@@ -11,6 +11,7 @@
 #include "coach/facts/skills.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/known_answers.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 
@@ -71,12 +72,12 @@ LiveAnswer plates(const ScoreQuestion& question) {
 LiveAnswer own_respawn(const ScoreQuestion& question) {
     const LivePlayer* me = question.match().me();
     if (const LivePlayer* other = question.named(); other && other != me)
-        return answer_respawn(question.facts, fmt::format("p{}", other->place), question.locale);
+        return answer_respawn(question.facts, player_id(*other), question.locale);
     if (!me || me->dead != true) {
         const LivePlayer* opponent = question.match().lane_opponent();
         const bool means_opponent = question.plan["wish"] == Json("anybody") && opponent && opponent->dead == true;
         if (!means_opponent) return question.say("score.respawn.alive");
-        return answer_respawn(question.facts, fmt::format("p{}", opponent->place), question.locale);
+        return answer_respawn(question.facts, player_id(*opponent), question.locale);
     }
     return question.say("score.respawn", fmt::arg("time", time_in(question, me->respawns_in.value_or(0))));
 }

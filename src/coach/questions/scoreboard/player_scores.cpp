@@ -12,6 +12,12 @@
 
 namespace tarnivel::coach::scores {
 
+std::optional<std::int64_t> average_worth_of_enemies(const LiveMatch& match) {
+    const auto all = team_items_worth(item_prices_of(match), match, other_team(match.own_team));
+    const auto count = std::ranges::distance(match.enemies());
+    return all && count > 0 ? std::optional(*all / count) : std::nullopt;
+}
+
 namespace {
 
 std::int64_t lead(const std::optional<std::uint64_t>& own, const std::optional<std::uint64_t>& other) {
@@ -233,11 +239,9 @@ std::int64_t overall_lead(const ItemPrices& prices, const LivePlayer& one, const
 }
 
 LiveAnswer against_average(const ScoreQuestion& question, std::int64_t own) {
-    const LiveMatch& match = question.match();
-    const auto theirs = team_items_worth(item_prices_of(match), match, other_team(match.own_team));
-    const auto count = std::ranges::distance(match.enemies());
-    if (!theirs || count == 0) return question.say("score.unknown");
-    const std::int64_t lead = (own - *theirs / count) / gold_unit * gold_unit;
+    const auto theirs = average_worth_of_enemies(question.match());
+    if (!theirs) return question.say("score.unknown");
+    const std::int64_t lead = (own - *theirs) / gold_unit * gold_unit;
     return question.say(fmt::format("score.average.{}", verdict_of(lead)), fmt::arg("gold", std::abs(lead)));
 }
 

@@ -4,6 +4,8 @@
 // How single players stand. Who names nobody asks about himself, or his opponent.
 namespace tarnivel::coach::scores {
 
+std::optional<std::int64_t> average_worth_of_enemies(const LiveMatch& match);  // of what each has bought
+
 LiveAnswer level(const ScoreQuestion& question);
 LiveAnswer next_spike(const ScoreQuestion& question);  // the next level of an ultimate
 LiveAnswer kill_score(const ScoreQuestion& question);

@@ -8,6 +8,7 @@
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 
@@ -22,8 +23,7 @@ std::uint64_t takedowns(const LivePlayer& player) {
 }
 // In percent of his team's kills; nothing before the first one
 std::optional<double> kill_part(const LiveMatch& match, const LivePlayer& player) {
-    std::uint64_t kills = 0;
-    for (const LivePlayer& mate : match.of(player.team)) kills += mate.scores.kills.value_or(0);
+    const std::uint64_t kills = team_kills(match, player.team);
     return kills > 0 ? std::optional(100.0 * static_cast<double>(takedowns(player)) / static_cast<double>(kills))
                      : std::nullopt;
 }
@@ -107,11 +107,10 @@ LiveAnswer participation(const ScoreQuestion& question) {
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     const auto part = player ? kill_part(question.match(), *player) : std::nullopt;
     if (!part) return question.say("score.participation.none");
-    std::uint64_t kills = 0;
-    for (const LivePlayer& mate : question.match().of(player->team)) kills += mate.scores.kills.value_or(0);
     return question.say(player == question.match().me() ? "score.participation" : "score.participation.his",
                         fmt::arg("name", question.name_of(*player)), fmt::arg("percent", rounded_i64(*part)),
-                        fmt::arg("part", takedowns(*player)), fmt::arg("kills", kills));
+                        fmt::arg("part", takedowns(*player)),
+                        fmt::arg("kills", team_kills(question.match(), player->team)));
 }
 
 namespace {
@@ -178,8 +177,7 @@ LiveAnswer rival(const ScoreQuestion& question) {
     const LivePlayer* best = strongest_of(mates, match);
     if (!enemy || !best) return question.say("score.unknown");
     const std::vector<double> strengths = gathered_strengths({best, enemy}, match);
-    const Json plan =
-        Json::object({{"allyRef", fmt::format("p{}", best->place)}, {"targetRef", fmt::format("p{}", enemy->place)}});
+    const Json plan = Json::object({{"allyRef", player_id(*best)}, {"targetRef", player_id(*enemy)}});
     const LiveAnswer now = comparison({question.context, question.facts, plan, question.locale});
     if (strengths[0] > strengths[1]) return now;
     return question.say("score.rival.nobody", fmt::arg("now", now.conclusion));

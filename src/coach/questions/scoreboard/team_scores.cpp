@@ -16,13 +16,13 @@
 
 namespace tarnivel::coach::scores {
 
-namespace {
-
-std::uint64_t kills_of(const LiveMatch& match, Team team) {
+std::uint64_t team_kills(const LiveMatch& match, Team team) {
     std::uint64_t kills = 0;
     for (const LivePlayer& player : match.of(team)) kills += player.scores.kills.value_or(0);
     return kills;
 }
+
+namespace {
 
 std::string gold_text(const ScoreQuestion& question, std::int64_t lead) {
     constexpr std::int64_t unit = 100;
@@ -54,10 +54,6 @@ std::vector<TowerIdentity> fallen_lane_towers(const LiveMatch& match, Team owner
 
 std::string_view terrain_of(const LiveMatch& match) { return text_of(match.told()["gameData"]["mapTerrain"]); }
 
-}
-
-namespace {
-
 // Buildings or monsters that one team has brought down
 std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
     return static_cast<std::size_t>(std::ranges::count_if(match.events, [&](const LiveEvent& event) {
@@ -71,7 +67,7 @@ std::size_t count_taken(const LiveMatch& match, LiveEvent::Kind kind, Team by) {
 
 LiveAnswer kills(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    const auto own = kills_of(match, match.own_team), theirs = kills_of(match, other_team(match.own_team));
+    const auto own = team_kills(match, match.own_team), theirs = team_kills(match, other_team(match.own_team));
     LiveAnswer answer = question.say("score.kills", fmt::arg("own", own), fmt::arg("enemy", theirs));
     // "Are we ahead on kills?" wants more than "do they have any?"
     const bool asks_for_lead = question.plan["wish"] == Json("lead");
@@ -105,7 +101,7 @@ LiveAnswer lead(const ScoreQuestion& question) {
     constexpr std::int64_t even = 1000;
     const LiveMatch& match = question.match();
     const Team enemies = other_team(match.own_team);
-    const auto own_kills = kills_of(match, match.own_team), their_kills = kills_of(match, enemies);
+    const auto own_kills = team_kills(match, match.own_team), their_kills = team_kills(match, enemies);
     const auto own_towers = count_taken(match, tower_fell, match.own_team),
                their_towers = count_taken(match, tower_fell, enemies);
     const std::int64_t gold = team_gold_lead(match);
@@ -179,10 +175,6 @@ LiveAnswer one_tower(const ScoreQuestion& question, std::string_view lane, std::
     answer.affirms = stands;
     return answer;
 }
-
-}
-
-namespace {
 
 // "Do they still have their mid tower?": the outer one, or what is left behind it
 LiveAnswer front_tower(const ScoreQuestion& question, std::string_view lane) {

@@ -4,6 +4,7 @@
 // How the teams stand
 namespace tarnivel::coach::scores {
 
+std::uint64_t team_kills(const LiveMatch& match, Team team);
 std::size_t towers_left(const LiveMatch& match, Team owner);
 
 LiveAnswer lead(const ScoreQuestion& question);

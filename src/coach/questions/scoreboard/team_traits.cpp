@@ -8,6 +8,7 @@
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/item_prices.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 
@@ -74,10 +75,8 @@ LiveAnswer own_damage(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const LivePlayer* me = match.me();
     if (!me) return question.say("score.unknown");
-    const ItemPrices prices = item_prices_of(match);
-    const auto own = items_worth(prices, *me), theirs = team_items_worth(prices, match, other_team(match.own_team));
-    const auto enemies = std::max<std::int64_t>(std::ranges::distance(match.enemies()), 1);
-    const std::int64_t behind = own && theirs ? *theirs / enemies - *own : 0;
+    const auto own = items_worth(item_prices_of(match), *me), theirs = average_worth_of_enemies(match);
+    const std::int64_t behind = own && theirs ? *theirs - *own : 0;
     if (behind >= clearly_behind)
         return question.say("score.own_damage.behind", fmt::arg("gold", behind / unit * unit));
     const DamageKind kind = damage_kind_of(*me);
@@ -116,8 +115,7 @@ namespace {
 
 // How they stand now, one of the player's team and one of the others
 LiveAnswer present_comparison(const ScoreQuestion& question, const LivePlayer& one, const LivePlayer& other) {
-    Json plan =
-        Json::object({{"allyRef", fmt::format("p{}", one.place)}, {"targetRef", fmt::format("p{}", other.place)}});
+    Json plan = Json::object({{"allyRef", player_id(one)}, {"targetRef", player_id(other)}});
     if (question.match().is_enemy(one)) std::swap(plan.member("allyRef"), plan.member("targetRef"));
     return comparison({question.context, question.facts, plan, question.locale});
 }
@@ -137,6 +135,13 @@ LiveAnswer scaling_of_two(const ScoreQuestion& question, const LivePlayer& own, 
 
 }
 
+std::vector<std::string> strong_late(const ScoreQuestion& question, Team team) {
+    std::vector<std::string> names;
+    for (const LivePlayer& player : question.match().of(team))
+        if (champion_late_strength(player) == 1) names.push_back(question.name_of(player));
+    return names;
+}
+
 LiveAnswer scaling(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     if (question.enemy() && question.ally()) return scaling_of_two(question, *question.ally(), *question.enemy());
@@ -153,13 +158,7 @@ LiveAnswer scaling(const ScoreQuestion& question) {
                             fmt::arg("now", now.conclusion));
     }
     const LiveAnswer now = lead(question);
-    const auto strong_in = [&](Team team) {
-        std::vector<std::string> names;
-        for (const LivePlayer& player : match.of(team))
-            if (champion_late_strength(player) == 1) names.push_back(question.name_of(player));
-        return names;
-    };
-    const auto ours = strong_in(match.own_team), theirs = strong_in(other_team(match.own_team));
+    const auto ours = strong_late(question, match.own_team), theirs = strong_late(question, other_team(match.own_team));
     if (ours.size() == theirs.size())
         return ours.empty() ? question.say("score.late.unknown", fmt::arg("now", now.conclusion))
                             : question.say("score.late.both", fmt::arg("ours", question.list(ours)),

@@ -3,7 +3,6 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
-#include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/damage_kinds.hpp"
@@ -15,12 +14,14 @@
 #include "coach/questions/ganks/best_gank.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/question_scene.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
+#include "coach/questions/scoreboard/team_traits.hpp"
 
 namespace tarnivel::coach::strategy {
 
@@ -153,7 +154,7 @@ LiveAnswer despite_friend(const ScoreQuestion& question) {
     LiveAnswer answer =
         question.say("strategy.despite", fmt::arg("weak", question.name_of(*weak)),
                      fmt::arg("name", question.name_of(*best)), fmt::arg("score", scores::why_strong(question, *best)));
-    const Json plan = Json::object({{"allyRef", fmt::format("p{}", weak->place)}});
+    const Json plan = Json::object({{"allyRef", player_id(*weak)}});
     if (const LiveAnswer gap = scores::comparison({question.context, question.facts, plan, question.locale});
         gap.stance != "score.unknown")
         answer.situation = gap.conclusion;
@@ -210,13 +211,8 @@ LiveAnswer fight_job(const ScoreQuestion& question) {
 LiveAnswer tempo(const ScoreQuestion& question) {
     constexpr std::int64_t clear = 1500, unit = 100;
     const LiveMatch& match = question.match();
-    const auto strong_late = [&](Team team) {
-        std::vector<std::string> names;
-        for (const LivePlayer& player : match.of(team))
-            if (champion_late_strength(player) == 1) names.push_back(question.name_of(player));
-        return names;
-    };
-    const auto ours = strong_late(match.own_team), theirs = strong_late(other_team(match.own_team));
+    const auto ours = scores::strong_late(question, match.own_team),
+               theirs = scores::strong_late(question, other_team(match.own_team));
     const std::int64_t gold = team_gold_lead(match);
     const bool is_decided = std::abs(gold) >= clear;
     const std::string_view key = is_decided ? (gold > 0 ? "strategy.tempo.ahead" : "strategy.tempo.behind")
@@ -271,8 +267,7 @@ LiveAnswer approach(const ScoreQuestion& question) {
     if (is_about_ganks && enemy != question.match().lane_opponent())
         return question.say(
             "strategy.ganks", fmt::arg("name", question.name_of(*enemy)),
-            fmt::arg("place",
-                     answer_whereabouts(question.facts, fmt::format("p{}", enemy->place), question.locale).conclusion));
+            fmt::arg("place", answer_whereabouts(question.facts, player_id(*enemy), question.locale).conclusion));
     if (question.plan["wish"] == Json("team") && question.context.game_time >= laning_ends) {
         const ExpectedFight fight = fight_of_all(question.context, question.locale);
         return question.say(fight.is_even()  ? "strategy.together.even"
@@ -281,7 +276,7 @@ LiveAnswer approach(const ScoreQuestion& question) {
                             fmt::arg("name", question.name_of(*enemy)), fmt::arg("why", fight.why));
     }
     // It's about the next fights, so whoever is dead is back by then.
-    const std::string id = fmt::format("p{}", enemy->place);
+    const std::string id = player_id(*enemy);
     Json facts = question.facts;
     Json& players = facts.member("players");
     for (std::size_t i = 0; i < players.size(); ++i)
