@@ -15,6 +15,17 @@ const Json& lineup_table() {
     return table;
 }
 
+// What every player knows of champions and the reviewed table doesn't have
+const Json& said_of_champions() {
+    static const Json table = json_resource("game/champion_strengths.json");
+    return table;
+}
+
+bool is_listed(const LivePlayer& player, const Json& champions) {
+    return std::ranges::any_of(
+        champions.items(), [&](const Json& name) { return champion_key_from_alias(text_of(name)) == player.champion; });
+}
+
 }
 
 const Json& champion_lineup_facts(const LivePlayer& player) {
@@ -28,6 +39,11 @@ const Json& champion_lineup_facts(const LivePlayer& player) {
     }();
     const auto found = champions.find(player.champion);
     return found == champions.end() ? none : *found->second;
+}
+
+bool has_lineup_tag(const LivePlayer& player, std::string_view tag) {
+    const auto tags = champion_lineup_facts(player)["tags"].items();
+    return std::ranges::find(tags, Json(tag)) != tags.end();
 }
 
 const Json& champion_lineup_tags() { return lineup_table()["tags"]; }
@@ -52,18 +68,29 @@ std::optional<int> champion_phase_strength(const LivePlayer& player, int phase) 
     return strength ? std::optional(static_cast<int>(*strength)) : std::nullopt;
 }
 
-int champion_late_strength(const LivePlayer& player) {
-    constexpr int late = 2;
-    static const auto usual = [] {
-        const Json lists = json_resource("game/late_game.json");
-        std::map<std::string, int, std::less<>> strengths;
-        for (const auto& [list, strength] : {std::pair("strong", 1), {"weak", -1}})
-            for (const Json& name : lists[list].items()) strengths[champion_key_from_alias(text_of(name))] = strength;
-        return strengths;
-    }();
-    if (const auto strength = champion_phase_strength(player, late)) return *strength;
-    const auto found = usual.find(player.champion);
-    return found == usual.end() ? 0 : found->second;
+int champion_usual_strength(const LivePlayer& player, int phase) {
+    constexpr std::string_view phases[] = {"early", "mid", "late"};
+    if (const auto strength = champion_phase_strength(player, phase)) return *strength;
+    const Json &strong = said_of_champions()["strong"][phases[phase]],
+               &weak = said_of_champions()["weak"][phases[phase]];
+    return is_listed(player, strong) ? 1 : is_listed(player, weak) ? -1 : 0;
+}
+
+std::optional<std::string> champion_dashes(const LivePlayer& player) {
+    std::string slots;
+    const Json& dashes = said_of_champions()["dashes"];
+    for (const char* slot : {"P", "Q", "W", "E", "R"})
+        if (is_listed(player, dashes[slot])) slots += slot;
+    return slots.empty() && !is_listed(player, dashes["none"]) ? std::nullopt : std::optional(slots);
+}
+
+bool champion_can(const LivePlayer& player, std::string_view deed) {
+    return has_lineup_tag(player, deed) || (deed == "peel" && has_lineup_tag(player, "disengage")) ||
+           is_listed(player, said_of_champions()["can"][deed]);
+}
+
+bool has_ultimate_for_friends(const LivePlayer& player) {
+    return is_listed(player, said_of_champions()["ultimates_for_friends"]);
 }
 
 std::optional<int> game_phase_index(double game_time) {

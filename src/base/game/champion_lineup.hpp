@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <string>
 #include <string_view>
 #include "base/game/live_match.hpp"
 
@@ -9,6 +10,7 @@ namespace tarnivel {
 
 // {range, tags, reviewed, phases, phasesByRole, damage}, as far as it is known; null for a champion that isn't
 const Json& champion_lineup_facts(const LivePlayer& player);
+bool has_lineup_tag(const LivePlayer& player, std::string_view tag);  // "cc", "engage"
 const Json& champion_lineup_tags();    // each tag with its names and whether its list is complete
 const Json& champion_damage_shares();  // from which share of its damage on a team deals one kind
 
@@ -16,10 +18,17 @@ const Json& champion_damage_shares();  // from which share of its damage on a te
 // Nothing where that isn't known.
 std::optional<bool> champion_trait(std::string_view champion_key, std::string_view role, std::string_view trait);
 
+// The abilities that carry him over a distance, "QE", and "P" for the passive; empty for none, nothing where it isn't
+// known
+std::optional<std::string> champion_dashes(const LivePlayer& player);
+bool champion_can(const LivePlayer& player, std::string_view deed);  // "engage", "poke" or "peel", and do it well
+bool has_ultimate_for_friends(const LivePlayer& player);             // that is cast on one of them
+
 // -1, 0 or 1 in the phase that the match is in; it also depends on the role. Nothing where it isn't known.
 std::optional<int> champion_phase_strength(const LivePlayer& player, int phase);
-// The same for a long match, where it is known of every champion
-int champion_late_strength(const LivePlayer& player);
+// The same by what players say of him, where the table leaves it open; known of every champion
+int champion_usual_strength(const LivePlayer& player, int phase);
+inline int champion_late_strength(const LivePlayer& player) { return champion_usual_strength(player, 2); }
 std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late
 
 }

@@ -250,26 +250,54 @@ bool is_said_absent(const Sentence& sentence, const Word& player) {
            (!says_opponent(sentence) && is_elsewhere(goes_on));
 }
 
-// "Can Garen beat Darius?", "can Volibear dive Mundo?": the two about whom he asks, without himself; else nobody.
+const Json* player_where(const Json& facts, auto is_him) {
+    const auto players = facts["players"].items();
+    const auto found = std::ranges::find_if(players, is_him);
+    return found == players.end() ? nullptr : &*found;
+}
+
+// "Can Garen beat Darius?", "can my jungler kill him?": the two about whom he asks, without himself; else nobody.
 std::vector<const Json*> duel_of_others(const Sentence& sentence, const Json& facts) {
-    constexpr std::string_view beats[] = {"beat", "1v1",    "win",    "kill", "one shot", "oneshot", "dive",
-                                          "越",   "manage", "handle", "solo", "against",  "打得过",  "打不过",
-                                          "单杀", "打过",   "单挑",   "赢",   "秒"};
-    static const Slot with_me("self|we");
-    std::vector<const Word*> named;
+    constexpr std::string_view beats[] = {"beat", "1v1",    "win",    "kill", "one shot", "oneshot", "burst",  "dive",
+                                          "越",   "manage", "handle", "solo", "against",  "打得过",  "打不过", "单杀",
+                                          "杀",   "打过",   "单挑",   "赢",   "秒",       "带走"};
+    static const Slot with_me("self|we"), opponent("him|opponent");
+    struct Named {
+        const Word* word;
+        const Json* player;
+    };
+    std::vector<Named> named;
     for (const Word& word : sentence) {
         if (with_me.in(word) && !word.as("champion")) return {};
-        if (sentences::player_called(word, facts)) named.push_back(&word);
+        const Json* player = sentences::player_called(word, facts);
+        if (!player && opponent.in(word))
+            player = player_where(facts, [&](const Json& one) { return one["id"] == facts["laneOpponent"]; });
+        if (player) named.push_back({&word, player});
     }
     if (named.size() != 2 ||
-        is_joined_by(trim(std::string_view(sentence.front().text.begin(), named[0]->text.begin()))))
+        is_joined_by(trim(std::string_view(sentence.front().text.begin(), named[0].word->text.begin()))))
         return {};
-    const Json *first = sentences::player_called(*named[0], facts),
-               *second = sentences::player_called(*named[1], facts);
-    const std::string said = between(*named[0], *named[1]);
-    const bool is_duel = (*first)["side"] != (*second)["side"] &&
+    // "Can jungler kill Ahri?" leaves open whose he is, which is told by the other one.
+    for (std::size_t i = 0; i < named.size(); ++i) {
+        const Json &one = *named[i].player, &other = *named[1 - i].player;
+        if (!named[i].word->as("unsided") || named[i].word->as("champion") || one["side"] != other["side"]) continue;
+        named[i].player = player_where(facts, [&](const Json& player) {
+            return player["role"] == one["role"] && player["side"] != other["side"] && player["self"] != Json(true);
+        });
+        if (!named[i].player) return {};
+    }
+    const std::string said = between(*named[0].word, *named[1].word);
+    const bool is_duel = (*named[0].player)["side"] != (*named[1].player)["side"] &&
                          std::ranges::any_of(beats, [&](std::string_view word) { return said.contains(word); });
-    return is_duel ? std::vector{first, second} : std::vector<const Json*>();
+    return is_duel ? std::vector{named[0].player, named[1].player} : std::vector<const Json*>();
+}
+
+// "Can Veigar one-shot Ezreal?" asks for nothing else, however it's said; "did he" asks what has happened.
+bool asks_whether_he_can(std::string_view text) {
+    constexpr std::string_view can[] = {"can ", "could ", "would ", "will ", "does ", "能", "打得过", "打不过", "得掉"};
+    const std::string lower = ascii_lower(text);
+    return std::ranges::any_of(
+        can, [&](std::string_view word) { return is_ascii(word) ? lower.starts_with(word) : lower.contains(word); });
 }
 
 bool says_dive(std::string_view text) { return ascii_lower(text).contains(" dive ") || text.contains("越塔"); }
@@ -368,11 +396,13 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     auto [family, sureness] = family_of(sentence, text, traits);
     const auto others = duel_of_others(sentence, match_facts);
     if (!others.empty() && sentences::asks_something(sentence, text) && says_dive(text)) return dive_of_others(others);
-    if (family == not_question) return plan;
+    const bool is_plain_duel = !others.empty() && asks_whether_he_can(text);
+    if (family == not_question && !is_plain_duel) return plan;
     if (family == "fight_assessment" && joins_fighters(sentence, match_facts)) family = "group_fight";
     const bool is_about_others =
-        one_of(family, {"fight_assessment", "group_fight", "combat_budget"}) && !others.empty();
+        is_plain_duel || (!others.empty() && one_of(family, {"fight_assessment", "group_fight", "combat_budget"}));
     if (is_about_others) family = scoreboard;
+    if (is_plain_duel) sureness = 1;
 
     const auto guess = [&](std::string_view aspect) { return learned().guess(aspect, traits); };
 
@@ -385,7 +415,11 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         const auto topic = is_about_others ? sentences::LearnedMeanings::Guess{"comparison", 1} : guess("topic");
         add_topic(made, topic.value);
         sureness = std::min(sureness, topic.sureness);
-        add_compared(made, sentence, match_facts, topic.value);
+        if (is_about_others)
+            for (const Json* player : others)
+                made.set((*player)["side"] == Json("enemy") ? "targetRef" : "allyRef", (*player)["id"]);
+        else
+            add_compared(made, sentence, match_facts, topic.value);
     }
     if (family == "team_plan") {
         const auto topic = guess("plan");

@@ -62,12 +62,21 @@ public:
         const auto found = lists.find(list);
         return found != lists.end() && contains_any(spaced_, found->second);
     }
-    // What of a player is to be counted; empty for nothing
-    std::string_view measure() const {
-        static const PhraseLists measures = read_phrases(plain_questions()["measures"]);
-        const auto found =
-            std::ranges::find_if(measures, [&](const auto& list) { return contains_any(spaced_, list.second); });
-        return found == measures.end() ? std::string_view() : found->first;
+    // What he names of a kind, as a "measure": the one with the longest of its phrases; empty for nothing
+    std::string_view named(std::string_view kind) const {
+        static const auto kinds = [] {
+            std::map<std::string, PhraseLists, std::less<>> read;
+            for (const auto& [name, lists] : plain_questions()["named"].members()) read[name] = read_phrases(lists);
+            return read;
+        }();
+        std::string_view longest, found;
+        for (const auto& [name, phrases] : kinds.at(std::string(kind)))
+            for (const std::string& phrase : phrases)
+                if (phrase.size() > longest.size() && spaced_.contains(phrase)) {
+                    longest = phrase;
+                    found = name;
+                }
+        return found;
     }
 
     const QuestionWords words;
@@ -76,35 +85,100 @@ private:
     const std::string spaced_;
 };
 
-// All but himself whom he names by their champions, or by their roles as well
+// "Our jungler", and not "jungler" or "our mid", which may be the lane
+bool says_whose(const sentences::Word& word) {
+    return word.as("role") && !word.as("unsided") && !word.as("lane") && !word.as("short_lane");
+}
+
+// All but himself whom he names by their champions, or by their roles; with `by_role` also where he leaves open whose
+// they are
 std::vector<const Json*> players_named(std::string_view words, const Json& facts, bool by_role = false) {
     const std::string text = sentences::without_choices(words);
     std::vector<const Json*> named;
     for (const auto& word : sentences::read_question(text, facts))
-        if (const Json* player = by_role || word.as("champion") ? sentences::player_called(word, facts) : nullptr;
+        if (const Json* player =
+                by_role || word.as("champion") || says_whose(word) ? sentences::player_called(word, facts) : nullptr;
             player && (*player)["self"] != Json(true))
             named.push_back(player);
     return named;
 }
 
-Json own_id(const Json& facts) {
+const Json* find_player(const Json& facts, auto is_him) {
     const auto players = facts["players"].items();
-    const auto own = std::ranges::find(players, Json(true), [](const Json& player) { return player["self"]; });
-    return own == players.end() ? Json() : (*own)["id"];
-}
-
-bool names_himself(std::string_view words, const Json& facts) {
-    const std::string text = sentences::without_choices(words);
-    return std::ranges::any_of(sentences::read_question(text, facts),
-                               [](const auto& word) { return word.as("champion") && word.as("self"); });
-}
-
-// The player's own team has him where nothing else is said: "adc keeps dying".
-const Json* friend_in_role(const Json& role, const Json& facts) {
-    const auto players = facts["players"].items();
-    const auto found = std::ranges::find_if(
-        players, [&](const Json& player) { return player["side"] == Json("ally") && player["role"] == role; });
+    const auto found = std::ranges::find_if(players, is_him);
     return found == players.end() ? nullptr : &*found;
+}
+const Json* himself(const Json& facts) {
+    return find_player(facts, [](const Json& player) { return player["self"] == Json(true); });
+}
+Json own_id(const Json& facts) {
+    const Json* own = himself(facts);
+    return own ? (*own)["id"] : Json();
+}
+
+// The player's own team has him where nothing else is said: "adc keeps dying". Nobody where that is he himself.
+const Json* friend_in_role(const Json& role, const Json& facts) {
+    return find_player(facts, [&](const Json& player) {
+        return player["side"] == Json("ally") && player["role"] == role && player["self"] != Json(true);
+    });
+}
+
+// "Am I", "do they have": phrases with one of these in it
+bool has_part(const sentences::Word& word, Words parts) {
+    return std::ranges::any_of(split_white_space(ascii_lower(word.text)),
+                               [&](std::string_view part) { return tarnivel::one_of(part, parts); });
+}
+
+// Those about whom he asks, in the order in which he names them, himself as well: "who is better late, me or Jinx?"
+// Nobody where he asks about a team.
+std::vector<const Json*> people_asked_about(const Said& said, std::string_view words, const Json& facts) {
+    constexpr Phrase tells[] = {"tell", "let", "give", "for", "帮", "给", "告诉"};  // "tell me whether Jinx has a dash"
+    const std::string text = sentences::without_choices(words);
+    std::vector<const Json*> people;
+    std::string_view before;
+    for (const auto& word : sentences::read_question(text, facts)) {
+        const Json* player = sentences::player_called(word, facts);
+        const bool is_role = player && !word.as("champion");
+        const std::string_view rest = trim(std::string_view(word.text.end(), text.data() + text.size()));
+        // "More AP or AD?", "strong mid game?"
+        if (is_role && (has_part(word, {"ad", "ap"}) || word.text.ends_with("ap") || rest.starts_with("game")))
+            player = nullptr;
+        if (player && is_role && word.as("unsided"))
+            if (const Json* mate = friend_in_role((*player)["role"], facts)) player = mate;
+        const bool is_himself = word.as("self") || has_part(word, {"i", "im", "i'm", "my"});
+        if (!player && is_himself &&
+            std::ranges::none_of(tells, [&](Phrase verb) { return ascii_equal(before, verb); }))
+            player = himself(facts);
+        if (!player && (word.as("him") || word.as("opponent")))
+            player = find_player(facts, [&](const Json& one) { return one["id"] == facts["laneOpponent"]; });
+        const bool is_team = word.as("we") || word.as("side") || has_part(word, {"they", "we", "them", "us"});
+        if (!player && people.empty() && is_team) return {};
+        if (player && std::ranges::find(people, player) == people.end()) people.push_back(player);
+        before = word.text;
+    }
+    // "Who engages for Jinx?", "what do I do against their CC?"
+    const bool is_about_him = people.size() == 1 && people.front() == himself(facts);
+    if (people.size() == 1 && (said.one_of("who") || (is_about_him && said.one_of("they")))) return {};
+    return people;
+}
+
+// Whether there are any. "Can Rell peel for Corki?" is about the first of them alone.
+bool add_people(Json& plan, const Said& said, std::string_view words, const Json& facts) {
+    for (const char* key : {"allyRef", "targetRef", "players"}) plan.erase(key);
+    auto people = people_asked_about(said, words, facts);
+    const Json& known = plan;
+    if (people.size() > 1 && !one_of(known["about"], {"scaling", "spike", "comparison"})) people.resize(1);
+    // "What's my AD?" names no carry.
+    if (const Json* own = himself(facts); own && known["figure"] == Json("attack_damage") && said.one_of("i"))
+        people = {own};
+    if (people.size() == 1) {
+        const Json& player = *people.front();
+        plan.set(player["side"] == Json("enemy") ? "targetRef" : "allyRef", player["id"]);
+    } else if (!people.empty()) {
+        Json& players = plan.set("players", Json::array());
+        for (const Json* player : people) players.push((*player)["id"]);
+    }
+    return !people.empty();
 }
 
 // "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
@@ -140,9 +214,10 @@ std::string_view lane_named(const QuestionWords& said) {
 bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_view words, const Json& facts) {
     for (const Json& each : wanted.items()) {
         const std::string_view kind = text_of(each);
-        if (kind == "measure") {
-            if (said.measure().empty()) return false;
-            plan.set("measure", said.measure());
+        if (one_of(kind, {"measure", "figure", "trait", "stage"})) {
+            const std::string_view named = said.named(kind);
+            if (named.empty()) return false;
+            plan.set(std::string(kind), named);
         } else if (kind == "monster") {
             const auto monsters = monsters_named(words, facts);
             if (monsters.size() != 1) return false;
@@ -161,6 +236,10 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
                 mate = friend_in_role((*mate)["role"], facts);
             if (!mate || (*mate)["side"] != Json("ally")) return false;
             plan.set("allyRef", (*mate)["id"]);
+        } else if (one_of(kind, {"people", "one alone"})) {
+            // "Can Gangplank get out of my stun?" is about how abilities work.
+            if (kind == "one alone" && people_asked_about(said, words, facts).size() != 1) return false;
+            if (!add_people(plan, said, words, facts)) return false;
         } else if (kind == "himself") {
             plan.set("allyRef", own_id(facts));
         } else if (one_of(kind, {"he and I", "friend and I"})) {
@@ -201,10 +280,14 @@ void add_side(Json& plan, const Json& usual, const Said& said) {
         plan.set("side", usual);
 }
 
-Json plain_question(const Said& said, std::string_view words, const Json& facts) {
+// Some take the place of certain families alone, whether or not these are open to it.
+Json plain_question(const Said& said, std::string_view words, const Json& facts, std::string_view family,
+                    bool is_open) {
     const auto is_said = [&](const Json& list) { return said.one_of(text_of(list)); };
     for (const Json& question : plain_questions()["questions"].items()) {
-        if (!std::ranges::all_of(question["says"].items(), is_said) ||
+        const auto families = question["instead_of"].items();
+        const bool fits = families.empty() ? is_open : std::ranges::find(families, Json(family)) != families.end();
+        if (!fits || !std::ranges::all_of(question["says"].items(), is_said) ||
             std::ranges::any_of(question["not"].items(), is_said))
             continue;
         Json plan = question["plan"];
@@ -244,6 +327,20 @@ std::size_t party_said(const QuestionWords& said, std::string_view words, const 
                                                                           : 0;
 }
 
+// "Is Corki strong mid game?", "who's better early, Caitlyn or Ezreal?"
+void add_stage(Json& plan, const Said& said, std::string_view words, const Json& facts) {
+    const std::string_view stage = said.named("stage");
+    const Json& about = std::as_const(plan)["about"];
+    if (about == Json("comparison") && stage.empty()) return;
+    const bool has_people = add_people(plan, said, words, facts);
+    plan.erase("isAboutOtherTime");
+    if (!stage.empty()) plan.set("stage", stage);
+    if (!has_people && stage == "early")
+        plan.set("about", "lead");
+    else if (about == Json("comparison") || (about == Json("spike") && !stage.empty() && !said.one_of("spike")))
+        plan.set("about", "scaling");
+}
+
 // More of what he asks, where it was understood what that is
 void add_details(Json& plan, const Said& said, std::string_view words, const Json& facts) {
     constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
@@ -265,21 +362,30 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
     if (const auto creeps = creeps_said(said.words); creeps && known["wish"] == Json("good"))
         plan.set("creeps", *creeps);
     // "Top died again, how often is that?"
-    if (const auto lane = lane_role_codes(lane_named(said.words));
-        about == "kill_score" && !lane.empty() && said.measure() == "deaths" && !said.one_of("i") &&
-        !said.one_of("they") && players_named(words, facts).empty())
-        if (const Json* mate = friend_in_role(Json(lane.front()), facts)) {
-            plan.set("allyRef", (*mate)["id"]);
-            plan.erase("targetRef");
+    if (about == "kill_score" && said.named("measure") == "deaths" && !add_people(plan, said, words, facts))
+        if (const auto lane = lane_role_codes(lane_named(said.words)); !lane.empty() && !said.one_of("they"))
+            if (const Json* mate = friend_in_role(Json(lane.front()), facts)) plan.set("allyRef", (*mate)["id"]);
+    // "Is Vayne winning her lane?" is about hers.
+    if (const auto players = about == "lanes" ? players_named(words, facts) : std::vector<const Json*>();
+        !players.empty())
+        plan.set("targetRef", (*players.front())["id"]);
+    const bool asks_for_tank = about == "strongest" && known["wish"] == Json("tank");
+    if ((one_of(about, {"trait", "damage_kind"}) || asks_for_tank) && known["isDoubtful"] != Json(true) &&
+        !one_of(known["wish"], {"enough", "without"}) && add_people(plan, said, words, facts) && asks_for_tank) {
+        plan.set("about", "trait");
+        plan.set("trait", "tank");
+    }
+    if (one_of(about, {"scaling", "spike", "comparison"})) add_stage(plan, said, words, facts);
+    if (about == "level" && known["wish"] != Json("all") && said.one_of("until"))
+        if (const auto level = level_said(said.words)) {
+            plan.set("wish", "until");
+            plan.set("level", *level);
+            add_people(plan, said, words, facts);
         }
-    // "Is Corki AP or AD?", asked by Corki
-    if (about == "damage_kind" && !known["allyRef"].is_text() && !known["targetRef"].is_text() &&
-        !known["wish"].is_text() && !said.one_of("they") && !said.one_of("we") &&
-        (said.one_of("am i") || said.one_of("own damage") || names_himself(words, facts)))
-        plan.set("allyRef", own_id(facts));
-    // "Do I outscale Nilah?"
-    if (about == "scaling" && !known["allyRef"].is_text() && said.one_of("me") && !said.one_of("we"))
-        plan.set("allyRef", own_id(facts));
+    // "Can Veigar one-shot Ezreal?"
+    if (about == "comparison" && known["targetRef"].is_text() && known["allyRef"].is_text() &&
+        known["allyRef"] != own_id(facts) && said.one_of("combo"))
+        plan.set("wish", "combo");
     if (about == "towers" && known["lane"].is_text() && !known["tier"].is_text() && said.words.say(stands))
         plan.set("wish", "stands");
     if (about == "items" && known["targetRef"].is_text() && said.words.say(better_items))
@@ -317,12 +423,6 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
                              {"targetRef", known["targetRef"]},
                              {"allyRef", own_id(facts)}});
     }
-    if (known["about"] == Json("scaling") && said.one_of("early") && !said.one_of("late"))
-        plan.set("about", known.contains("targetRef") || known.contains("allyRef") ? "spike" : "lead");
-    // "Who wins if it goes to 40 minutes?" is about nobody.
-    if (known["about"] == Json("scaling") && !said.one_of("me") && !said.one_of("him") &&
-        players_named(words, facts, true).empty())
-        plan.erase("targetRef");
     const bool is_open =
         one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
         known["isDoubtful"] == Json(true) || (is_duel && said.one_of("why")) ||
@@ -330,8 +430,9 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         (one_of(family, {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(words, facts));
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
                              !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
-    if (!is_open || chooses_one || known.contains("voiceLine")) return plan;
-    Json plain = plain_question(said, words, facts);
+    if (chooses_one || known.contains("voiceLine")) return plan;
+    Json plain = plain_question(said, words, facts, family, is_open);
+    if (plain.is_null() && !is_open) return plan;
     if (plain.is_null()) plain = std::move(plan);
     add_details(plain, said, words, facts);
     return plain;

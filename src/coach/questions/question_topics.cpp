@@ -57,10 +57,14 @@ constexpr Phrase fears[] = {"怕",        "防",       "小心",    "威胁",   
                             " KILL ME ", " FEAR ",   " AVOID ", " CAREFUL ",   " WATCH ",    " STAY AWAY "};
 // "Whom do I stun?" has a hundred verbs.
 constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
-constexpr Phrase cares[] = {"之誓给",     "之誓绑",        " KNIGHTS VOW ", "保谁",   "保护",     "该保",
-                            "护谁",       "盾给",          "给谁套",        "给谁盾", "套谁",     "灯笼给",
-                            "挂谁",       "绑谁",          " PROTECT ",     " PEEL ", " SHIELD ", " FOLLOW ",
-                            " PLAY FOR ", " PLAY AROUND ", " SUPPORT ",     " HEAL ", " LINK ",   " STICK WITH "};
+constexpr Phrase cares[] = {
+    "之誓给",   "之誓绑",   " KNIGHTS VOW ", "保谁",          "保护",      "该保",     "护谁",      "盾给",
+    "给谁套",   "给谁盾",   "套谁",          "灯笼给",        "挂谁",      "绑谁",     " PROTECT ", " PEEL ",
+    " SHIELD ", " FOLLOW ", " PLAY FOR ",    " PLAY AROUND ", " SUPPORT ", " HEAL ",   " LINK ",    " STICK WITH ",
+    "奶谁",     "该奶",     "救谁",          "罩谁",          " SAVE ",    " ATTACH ", " LANTERN "};
+// What he gives is for a friend, but for what harms: "大给谁", "点燃给谁".
+constexpr Phrase gives_to[] = {"给谁", "给哪个"},
+                 harms[] = {"大", "点燃", "引燃", "虚弱", "技能", "晕", "控", "钩", "勾", "Q", "W", "E", "R"};
 
 constexpr Phrase weak[] = {"短板",     "谁落后",    " WEAK LINK ", " WEAKEST LINK ", "最弱",
                            "最菜",     "最差",      "在拖",        "拖后腿",         "在送",
@@ -316,10 +320,11 @@ void add_side(Json& plan, const QuestionWords& said) {
 void add_wish(Json& plan, const QuestionWords& said) {
     if (said.say(weak)) return plan.set("about", "weakest"), void();
     if (said.say(easy)) plan.set("about", "weakest");
-    if (said.say(cares)) plan.set("side", "ally");
-    const bool is_choice = said.say(easy) || ((said.say(targets) || said.say(chooses)) && !said.say(fears));
-    if (said.say(cares) || is_choice)
-        plan.set("wish", std::as_const(plan)["side"] == Json("ally") ? "protect" : "kill");
+    const bool is_gift = said.say(gives_to), is_harm = is_gift && said.say(harms) && !said.say(cares),
+               is_for_friend = said.say(cares) || (is_gift && !is_harm);
+    if (is_for_friend) plan.set("side", "ally");
+    const bool is_choice = is_harm || said.say(easy) || ((said.say(targets) || said.say(chooses)) && !said.say(fears));
+    if (is_for_friend || is_choice) plan.set("wish", std::as_const(plan)["side"] == Json("ally") ? "protect" : "kill");
 }
 
 bool is_about_mechanics(const Json& plan, const QuestionWords& said) {

@@ -119,6 +119,19 @@ std::optional<int> ultimate_level_said(const QuestionWords& said) {
     return said.say(six) ? std::optional(6) : std::nullopt;
 }
 
+std::optional<int> level_said(const QuestionWords& said) {
+    constexpr int lowest = 2, highest = 18;
+    constexpr std::string_view others[] = {"ITEM", "件", "MIN", "分", "GOLD", "块", "CS", "刀", "KILL", "个", "V", "/"};
+    for (std::size_t at = 0; at < said.all.size(); ++at) {
+        if (!is_digit(said.all, at) || (at > 0 && (is_digit(said.all, at - 1) || is_letter(said.all, at - 1))))
+            continue;
+        std::string_view rest = std::string_view(said.all).substr(at);
+        const int level = take_number(rest);
+        if (level >= lowest && level <= highest && !take(rest, others)) return level;
+    }
+    return ultimate_level_said(said);
+}
+
 std::optional<int> health_said(const QuestionWords& said) {
     constexpr std::string_view health[] = {"血", "滴血", "HP", "HEALTH"};
     return number_before(said.all, health);

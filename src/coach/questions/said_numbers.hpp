@@ -14,6 +14,9 @@ std::optional<SidesSaid> sides_said(const QuestionWords& said);
 // The level at which an ultimate is learned or grows, "is Kayle 6 yet?"
 std::optional<int> ultimate_level_said(const QuestionWords& said);
 
+// Any level: "farm until 13", "到十一级"
+std::optional<int> level_said(const QuestionWords& said);
+
 // His own health: "300 hp", "就剩三百血"
 std::optional<int> health_said(const QuestionWords& said);
 

@@ -65,8 +65,12 @@ TEST(QuestionPlanner, AnswersAreAboutWhoIsNamed) {
     for (const auto& [words, target] : targets)
         EXPECT_EQ(plan_question(words, facts)["targetRef"], Json(target)) << words;
 
-    EXPECT_EQ(plan_question("can garen beat volibear on his own?", facts),
-              parsed(R"({"family": "scoreboard", "about": "comparison", "allyRef": "p0", "targetRef": "p5"})"));
+    for (const char* words :
+         {"can garen beat volibear on his own?", "can volibear one shot garen yet", "盖伦秒得掉狗熊吗"})
+        EXPECT_EQ(plan_question(words, facts),
+                  parsed(R"({"family": "scoreboard", "about": "comparison", "allyRef": "p0", "targetRef": "p5"})"))
+            << words;
+    EXPECT_EQ(plan_question("can garen kill her", facts)["targetRef"], Json("p7"));
 
     const Json dive = plan_question("can volibear dive garen?", facts);
     EXPECT_EQ(dive["about"], Json("dive"));

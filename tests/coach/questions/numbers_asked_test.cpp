@@ -62,13 +62,13 @@ TEST_F(NumbersAsked, AreTold) {
         {"谁老是杀我", "还没人杀过你。"},
         {"how do we play teamfights without a tank", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
         {"why do i keep losing to syndra", "You and Syndra are about even."},
-        {"when do i get level 10", "I can't see your experience. You're level 9."},
+        {"when do i get level 10", "1 more level, you're level 9."},
         {"is the next dragon important", "Dragon in 4 min. 3 more for the soul, you have 1."},
         {"who's our tank", "Jinx can take the most, about 1750 health when full."},
         {"how do i position vs syndra", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
         {"adc老送怎么办", "让金克丝自己补发育，你跟着盖伦打（1杀1死1助攻）。"},
         {"do they have more gold than us", "You're about 1400 gold ahead."},
-        {"when does syndra beat me", "Syndra is better late than you."},
+        {"when does syndra beat me", "Syndra is stronger than you late."},
         {"is it too late to surrender or can we come back", "Your chance of winning is about 75%: you have more gold."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
@@ -76,11 +76,34 @@ TEST_F(NumbersAsked, AreTold) {
     EXPECT_EQ(ask("can we surrender yet"), "Don't give up, you have more gold. The vote is open since 15:00.");
 }
 
+// Friends, enemies and himself alike
+TEST_F(NumbersAsked, AreOfWhoeverIsNamed) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"does garen have a dash", "Garen can't dash."},
+        {"do i have a dash", "You can dash: R."},
+        {"does their jungler have cc", "Lee Sin has hard CC: R (knock-back)."},
+        {"金克丝有控制吗", "金克丝有硬控：E（定身）。"},
+        {"can my support engage", "Thresh can engage."},
+        {"is thresh tanky", "Thresh can take an average amount, about 1500 health when full."},
+        {"how much ap do i have", "You have 100 ability power."},
+        {"我法强多少", "你现在100法强。"},
+        {"how much ap does syndra have", "I only see that of you."},
+        {"what's jinx's vision score", "Jinx, a vision score of 5."},
+        {"how far is darius from level 11", "Darius needs 2 more levels, at level 9 now."},
+        {"is jinx strong late game", "Jinx is strong late."},
+        {"蔚中期强吗", "蔚中期很强。"},
+        {"who's stronger early, jinx or caitlyn", "Caitlyn is stronger than Jinx early."},
+        {"who is pushing top", "I see nobody there, it could be Darius."},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
+}
+
 // What to do, or to buy, is another question, whatever number it mentions.
 TEST_F(NumbersAsked, ArentReadIntoOtherQuestions) {
     for (const char* words :
          {"should i get a sweeper", "who should i kill", "which tower should we take next", "how do i avoid their cc",
-          "我该出真眼吗", "why do i lose trades", "先打谁", "who's strongest on our side"})
+          "我该出真眼吗", "why do i lose trades", "先打谁", "who's strongest on our side",
+          "can darius get out of my charm", "how much armor do i need"})
         EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
     const Json known = parsed(R"({"family": "objective_fight", "objective": "baron"})");
     const Json facts = build_live_match_facts(context, 1000, 1000);

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_lineup.hpp"
+#include "base/game/combat_values.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
@@ -121,12 +122,25 @@ LiveAnswer against_all_levels(const ScoreQuestion& question, std::uint64_t own) 
     return question.say("score.level.theirs", fmt::arg("own", own), fmt::arg("theirs", theirs));
 }
 
+// "How long until I'm 11?"
+LiveAnswer until_level(const ScoreQuestion& question, std::uint64_t asked) {
+    const LivePlayer* player = question.named() ? question.named() : question.match().me();
+    if (!player || !player->level) return question.say("score.unknown");
+    const std::uint64_t missing = asked - std::min(asked, *player->level);
+    const std::string_view key = player == question.match().me() ? "own" : "his";
+    return question.say(fmt::format("score.level.{}.{}", missing > 0 ? "until" : "passed", key),
+                        fmt::arg("name", question.name_of(*player)), fmt::arg("missing", missing),
+                        fmt::arg("s", missing == 1 ? "" : "s"), fmt::arg("level", *player->level));
+}
+
 }
 
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return question.say("score.unknown");
     if (question.plan["wish"] == Json("time")) return question.say("score.level.time", fmt::arg("own", *me->level));
+    if (question.plan["wish"] == Json("until"))
+        return until_level(question, question.plan["level"].as_u64().value_or(0));
     auto several = question.named_together();
     if (question.plan["wish"] == Json("all")) {
         if (!question.is_about_own_team()) return against_all_levels(question, *me->level);
@@ -154,23 +168,28 @@ LiveAnswer level(const ScoreQuestion& question) {
 LiveAnswer next_spike(const ScoreQuestion& question) {
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     if (!player || !player->level) return question.say("score.unknown");
+    const bool is_me = player == question.match().me();
     const auto next_level = [&] {
         for (const std::uint64_t ultimate : {6U, 11U, 16U})
             if (*player->level < ultimate)
-                return question.say("score.spike", fmt::arg("level", ultimate),
+                return question.say(is_me ? "score.spike" : "score.spike.his",
+                                    fmt::arg("name", question.name_of(*player)), fmt::arg("level", ultimate),
                                     fmt::arg("missing", ultimate - *player->level),
                                     fmt::arg("s", ultimate - *player->level == 1 ? "" : "s"));
         return question.say("score.spike.items");
     };
-    const std::string_view phase = champion_late_strength(*player) == 1       ? "late"
-                                   : champion_phase_strength(*player, 1) == 1 ? "mid"
-                                   : champion_phase_strength(*player, 0) == 1 ? "early"
-                                                                              : "";
-    if (!question.named() || phase.empty()) return next_level();
-    const LiveAnswer answer =
-        question.say(fmt::format("score.strong.{}", phase), fmt::arg("name", question.name_of(*player)));
-    // "At what level does Kayle get good?"
-    return question.plan["wish"] == Json("level") ? answer_with_second(answer, next_level().conclusion) : answer;
+    constexpr std::string_view phases[] = {"early", "mid", "late"};
+    for (int phase = 2; phase >= 0 && question.named(); --phase)
+        if (champion_usual_strength(*player, phase) == 1) {
+            const LiveAnswer answer =
+                question.say(fmt::format("score.strong.{}", phases[phase]), fmt::arg("name", question.called(*player)),
+                             fmt::arg("is", is_me ? "are" : "is"), fmt::arg("s", is_me ? "" : "s"));
+            if (is_me) return answer_with_second(next_level(), answer.conclusion);
+            // "At what level does Kayle get good?"
+            return question.plan["wish"] == Json("level") ? answer_with_second(answer, next_level().conclusion)
+                                                          : answer;
+        }
+    return next_level();
 }
 
 LiveAnswer kill_score(const ScoreQuestion& question) {
@@ -224,6 +243,68 @@ LiveAnswer gold(const ScoreQuestion& question) {
 
 namespace {
 
+// Only of himself the game tells all; of others what their champions, levels and items give.
+std::optional<double> figure_of(const LiveMatch& match, const LivePlayer& player, std::string_view figure) {
+    if (&player != match.me()) {
+        const auto defenses = target_defenses(player);
+        if (!defenses) return {};
+        if (figure == "armor") return defenses->armor + defenses->bonus_armor;
+        if (figure == "range") return combat_values()["champions"][player.champion]["attackRange"].as_f64();
+        return figure == "magic_resist" ? std::optional(defenses->magic_resist + defenses->bonus_magic_resist)
+                                        : std::nullopt;
+    }
+    const std::pair<std::string_view, std::optional<double>> own[] = {{"ability_power", match.own.ability_power},
+                                                                      {"attack_damage", match.own.attack_damage},
+                                                                      {"armor", match.own.armor},
+                                                                      {"magic_resist", match.own.magic_resist},
+                                                                      {"attack_speed", match.own.attack_speed},
+                                                                      {"crit", match.own.crit_chance},
+                                                                      {"haste", match.own.ability_haste},
+                                                                      {"move_speed", match.own.move_speed},
+                                                                      {"lethality", match.own.lethality},
+                                                                      {"range", match.own.attack_range},
+                                                                      {"health", match.own.health},
+                                                                      {"mana", match.own.resource}};
+    const auto* found = std::ranges::find(own, figure, &std::pair<std::string_view, std::optional<double>>::first);
+    return found == std::end(own) ? std::nullopt : found->second;
+}
+
+}
+
+LiveAnswer health(const ScoreQuestion& question) {
+    constexpr double unit = 50;
+    const LivePlayer* player = question.named();
+    if (player && player == question.match().me()) {
+        const Json plan = Json::object({{"figure", "health"}});
+        return figure({question.context, question.facts, plan, question.locale});
+    }
+    const auto defenses = player ? target_defenses(*player) : std::nullopt;
+    if (!defenses) return question.say("score.health");
+    return question.say("score.health.full", fmt::arg("name", question.name_of(*player)),
+                        fmt::arg("health", std::round(defenses->health / unit) * unit));
+}
+
+LiveAnswer figure(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer* player = question.named() ? question.named() : match.me();
+    const std::string_view figure = text_of(question.plan["figure"]);
+    if (figure == "health" && player != match.me()) return health(question);
+    const auto value = player ? figure_of(match, *player, figure) : std::nullopt;
+    const bool is_me = player == match.me();
+    if (!value) return question.say(is_me ? "score.unknown" : "score.figure.unseen");
+    const std::string amount = figure == "attack_speed" ? fmt::format("{:.2f}", *value)
+                               : figure == "crit"       ? fmt::format("{}", std::round(100 * *value))
+                                                        : fmt::format("{}", std::round(*value));
+    if (!is_me)
+        return question.say("score.figure.his", fmt::arg("name", question.name_of(*player)), fmt::arg("amount", amount),
+                            fmt::arg("figure", question.text(fmt::format("figure.{}", figure))));
+    const auto most = figure == "health" ? match.own.max_health : match.own.max_resource;
+    return question.say(fmt::format("score.figure.{}", figure), fmt::arg("amount", amount),
+                        fmt::arg("most", std::round(most.value_or(*value))));
+}
+
+namespace {
+
 constexpr std::int64_t even_gold = 300, gold_unit = 50;
 std::string_view verdict_of(std::int64_t gold) {
     return std::abs(gold) < even_gold ? "even" : gold > 0 ? "ahead" : "behind";
@@ -265,6 +346,9 @@ LiveAnswer comparison(const ScoreQuestion& question) {
     if (const std::int64_t all = overall_lead(prices, *one, *other, gold);
         one == match.me() && std::abs(all) >= even_gold)
         answer.affirms = question.holds_for_subject(all);
+    // Of others' abilities too little is known to tell what they'd kill.
+    if (question.plan["wish"] == Json("combo"))
+        return answer_with_second(std::move(answer), question.text("score.combo_of_others"));
     const std::string parts = differences(question, *one, *other, gold);
     return parts.empty() ? answer : answer_with_detail(std::move(answer), parts);
 }

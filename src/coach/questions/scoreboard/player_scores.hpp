@@ -11,6 +11,8 @@ LiveAnswer next_spike(const ScoreQuestion& question);  // the next level of an u
 LiveAnswer kill_score(const ScoreQuestion& question);
 LiveAnswer farm(const ScoreQuestion& question);
 LiveAnswer gold(const ScoreQuestion& question);
+LiveAnswer health(const ScoreQuestion& question);
+LiveAnswer figure(const ScoreQuestion& question);  // armor, ability power and the like
 LiveAnswer comparison(const ScoreQuestion& question);
 LiveAnswer items(const ScoreQuestion& question);   // what somebody has, or who has a certain one
 LiveAnswer spells(const ScoreQuestion& question);  // the same of summoner spells

@@ -66,7 +66,8 @@ LiveAnswer ranking(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const std::string_view measure = text_of(question.plan["measure"]);
     if (const LivePlayer* named = question.named())
-        return question.say("score.ranking", fmt::arg("name", question.name_of(*named)),
+        return question.say(named == match.me() ? "score.ranking.own" : "score.ranking",
+                            fmt::arg("name", question.name_of(*named)),
                             fmt::arg("amount", told_amount(question, *named)));
     const double sign = question.plan["wish"] == Json("least") ? -1 : 1;
     std::vector<std::pair<double, const LivePlayer*>> ranked;

@@ -28,6 +28,7 @@ struct ScoreQuestion {
     bool holds_for_subject(std::int64_t lead) const { return plan["isAboutThem"] == Json(true) ? lead < 0 : lead > 0; }
 
     std::string name_of(const LivePlayer& player) const;
+    std::string called(const LivePlayer& player) const;  // the same, and himself "You"
     std::string list(const std::vector<std::string>& entries) const;
 
     template <class... Parts>

@@ -121,13 +121,6 @@ LiveAnswer taken(const ScoreQuestion& question) {
 
 // What the game shows on the screen alone
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
-LiveAnswer health(const ScoreQuestion& question) {
-    const LivePlayer* player = question.named();
-    const auto defenses = player && player != question.match().me() ? target_defenses(*player) : std::nullopt;
-    if (!defenses) return question.say("score.health");
-    return question.say("score.health.full", fmt::arg("name", question.name_of(*player)),
-                        fmt::arg("health", std::round(defenses->health / 50) * 50));
-}
 LiveAnswer bounty(const ScoreQuestion& question) {
     return question.say("score.bounty", fmt::arg("score", scores::kill_score(question).conclusion));
 }
@@ -160,6 +153,7 @@ constexpr Topic topics[] = {
     {"kill_score", scores::kill_score},
     {"farm", scores::farm},
     {"gold", scores::gold},
+    {"figure", scores::figure},
     {"comparison", scores::comparison},
     {"items", scores::items},
     {"spells", scores::spells},
@@ -169,7 +163,7 @@ constexpr Topic topics[] = {
     {"buffs", scores::buffs, true},
     {"cooldown", scores::cooldown},
     {"camps", camps, true},
-    {"health", health},
+    {"health", scores::health},
     {"bounty", bounty},
     {"first_blood", first_blood},
     {"damage_kind", scores::damage_kinds},
@@ -203,6 +197,10 @@ std::vector<const LivePlayer*> ScoreQuestion::named_together() const {
 std::string ScoreQuestion::name_of(const LivePlayer& player) const {
     return everyday_champion_name(
         player.champion_name.empty() ? std::string_view(player.champion) : player.champion_name, locale);
+}
+
+std::string ScoreQuestion::called(const LivePlayer& player) const {
+    return &player == match().me() ? text("score.you") : name_of(player);
 }
 
 std::string ScoreQuestion::list(const std::vector<std::string>& entries) const {

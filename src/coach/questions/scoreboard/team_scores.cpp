@@ -3,6 +3,7 @@
 #include <cmath>
 #include <ranges>
 #include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/item_prices.hpp"
@@ -349,17 +350,11 @@ LiveAnswer who_tanks(const ScoreQuestion& question) {
                         fmt::arg("health", std::round(defenses->health / 50) * 50));
 }
 
-// Who takes clearly longer to kill than most players of this match
 LiveAnswer all_tanks(const ScoreQuestion& question) {
-    constexpr double clearly_more = 1.25;
-    std::vector<double> all;
-    for (const LivePlayer& player : question.match().players) all.push_back(toughness_of(player).value_or(0));
-    std::ranges::sort(all);
-    if (all.empty()) return question.say("score.unknown");
-    const double usual = all[all.size() / 2];
     std::vector<std::string> names;
     for (const LivePlayer* player : asked_about(question))
-        if (toughness_of(*player).value_or(0) >= clearly_more * usual) names.push_back(question.name_of(*player));
+        if (relative_toughness(question.match(), *player) >= clearly_tougher)
+            names.push_back(question.name_of(*player));
     return names.empty()
                ? question.say("score.tanks.none")
                : question.say("score.tanks", fmt::arg("count", names.size()), fmt::arg("list", question.list(names)));
@@ -379,6 +374,14 @@ LiveAnswer extreme(const ScoreQuestion& question, std::string_view which, double
     return tell_extreme(question, *found, question.of_side(fmt::format("score.{}", which)), why);
 }
 
+}
+
+double relative_toughness(const LiveMatch& match, const LivePlayer& player) {
+    std::vector<double> all;
+    for (const LivePlayer& each : match.players) all.push_back(toughness_of(each).value_or(0));
+    std::ranges::sort(all);
+    const double usual = all.empty() ? 0 : all[all.size() / 2];
+    return usual > 0 ? toughness_of(player).value_or(0) / usual : 1;
 }
 
 const LivePlayer* toughest(const ScoreQuestion& question) {
@@ -401,10 +404,29 @@ std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, 
                          fmt::arg("gold", items_worth(item_prices_of(question.match()), player).value_or(0)));
 }
 
+namespace {
+
+// Whom he ults is a friend where his ultimate is for friends, or where he chooses between them.
+bool is_meant_for_friend(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const auto named = question.named_together();
+    if (!named.empty())
+        return std::ranges::all_of(named, [&](const LivePlayer* player) { return match.is_ally(*player); });
+    return question.plan["slot"] == Json("R") && match.me() && has_ultimate_for_friends(*match.me());
+}
+
+LiveAnswer protect(const ScoreQuestion& question) {
+    Json plan = question.plan;
+    plan.set("side", "ally");
+    return best_friend({question.context, question.facts, plan, question.locale}, "score.protect");
+}
+
+}
+
 LiveAnswer strongest(const ScoreQuestion& question) {
     const Json& wish = question.plan["wish"];
+    if (wish == Json("protect") || (wish == Json("kill") && is_meant_for_friend(question))) return protect(question);
     return one_of(wish, {"kill", "prey"}) ? best_target(question)
-           : wish == Json("protect")      ? best_friend(question, "score.protect")
            : wish == Json("follow")       ? best_friend(question, "score.follow")
            : wish == Json("front")        ? place_in_fight(question)
            : wish == Json("tank")         ? who_tanks(question)
@@ -465,7 +487,41 @@ bool may_be_at(const Json& player, std::string_view monster) {
 
 }
 
+namespace {
+
+// "Who is pushing top?": who is in sight there, else who was seen in the lane or its river last
+LiveAnswer who_is_in_lane(const ScoreQuestion& question, std::string_view lane) {
+    constexpr double lately = 45;
+    const std::string_view river = lane == "top" ? "上河道" : lane == "bot" ? "下河道" : "";  // as facts name regions
+    std::vector<std::string> there, before, perhaps;
+    for (const Json& player : question.facts["players"].items()) {
+        if (player["side"] != Json("enemy") || player["dead"] == Json(true)) continue;
+        const std::string name = champion_in(player, question.locale).value_or("");
+        const Json& seen = latest_sighting(player);
+        const double age = seen["ageSec"].as_f64().value_or(lately);
+        const std::string_view region = text_of(seen["region"]);
+        const bool is_in_lane = region == lane_phrase(lane, "zh-CN");
+        if (is_in_lane && player["observed"].is_object())
+            there.push_back(name);
+        else if ((is_in_lane || (!region.empty() && region == river)) && age < lately)
+            before.push_back(question.text("score.missing.entry", fmt::arg("name", name),
+                                           fmt::arg("region", region_in(region, question.locale)),
+                                           fmt::arg("time", timing_phrase(age, question.locale))));
+        else if (may_be_in_lane(player, lane, question.context.game_time))
+            perhaps.push_back(name);
+    }
+    const auto& list = !there.empty() ? there : !before.empty() ? before : perhaps;
+    return question.say(!there.empty()     ? "score.in_lane.now"
+                        : !before.empty()  ? "score.in_lane.before"
+                        : !perhaps.empty() ? "score.in_lane.perhaps"
+                                           : "score.in_lane.nobody",
+                        fmt::arg("list", question.list(list)));
+}
+
+}
+
 LiveAnswer missing(const ScoreQuestion& question) {
+    if (const auto lane = question.plan["lane"].as_text()) return who_is_in_lane(question, *lane);
     const auto monster = question.plan["objective"].as_text();
     if (monster) {
         const LiveAnswer timer = answer_objective_timer(question.context, *monster, question.locale);

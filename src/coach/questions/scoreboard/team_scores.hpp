@@ -16,6 +16,9 @@ LiveAnswer next_tower(const ScoreQuestion& question);
 LiveAnswer grubs(const ScoreQuestion& question);
 LiveAnswer strongest(const ScoreQuestion& question);
 LiveAnswer weakest(const ScoreQuestion& question);
+// How long he takes to kill beside most players of this match
+double relative_toughness(const LiveMatch& match, const LivePlayer& player);
+inline constexpr double clearly_tougher = 1.25;
 const LivePlayer* toughest(const ScoreQuestion& question);  // of the living whom he asks about
 // "5/1/2"; of who has no kill yet, what he has bought. Or worded by this text
 std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, std::string_view key = {});

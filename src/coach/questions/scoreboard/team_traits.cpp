@@ -4,7 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/combat_stats.hpp"
-#include "base/game/laning.hpp"
+#include "base/game/combat_values.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/item_prices.hpp"
@@ -35,10 +35,7 @@ std::optional<double> their_resistance(const LiveMatch& match, DamageKind kind) 
     return count > 0 ? std::optional(sum / count) : std::nullopt;
 }
 
-bool has_tag(const LivePlayer& player, std::string_view tag) {
-    const auto tags = champion_lineup_facts(player)["tags"].items();
-    return std::ranges::find(tags, Json(tag)) != tags.end();
-}
+bool can_dash(const LivePlayer& player) { return !champion_dashes(player).value_or("").empty(); }
 
 }
 
@@ -87,17 +84,83 @@ LiveAnswer own_damage(const ScoreQuestion& question) {
                         fmt::arg("percent", std::round(100 * resistance / (100 + resistance))));
 }
 
+namespace {
+
+std::string ability_name(const ScoreQuestion& question, std::string_view slot) {
+    return slot == "P" ? question.text("ability.passive") : std::string(slot);
+}
+
+// "W (root)", of the abilities that keep an enemy from acting
+std::vector<std::string> holding_abilities(const ScoreQuestion& question, const LivePlayer& player) {
+    std::vector<std::string> told;
+    for (const char* slot : {"Q", "W", "E", "R"})
+        for (const Json& effect : spell_catalog()["champions"][player.champion][slot]["effects"].items())
+            if (const auto name = find_native_text(question.locale, fmt::format("effect.{}", text_of(effect)))) {
+                told.push_back(
+                    fmt::format(fmt::runtime(question.locale == "en-US" ? "{} ({})" : "{}（{}）"), slot, *name));
+                break;
+            }
+    return told;
+}
+
+// How much he takes beside most players of this match
+LiveAnswer toughness(const ScoreQuestion& question, const LivePlayer& player) {
+    constexpr double unit = 50, clearly_softer = 0.9;
+    const auto defenses = target_defenses(player);
+    if (!defenses) return question.say("score.unknown");
+    const double share = relative_toughness(question.match(), player);
+    return question.say(share >= clearly_tougher  ? "score.can.tank"
+                        : share >= clearly_softer ? "score.can.tank.some"
+                                                  : "score.cant.tank",
+                        fmt::arg("name", question.called(player)),
+                        fmt::arg("health", std::round(defenses->health / unit) * unit));
+}
+
+// "Does Xerath have a dash?"
+LiveAnswer trait_of(const ScoreQuestion& question, const LivePlayer& player, std::string_view trait) {
+    const auto tell = [&](std::string_view key, const std::vector<std::string>& abilities = {}) {
+        return question.say(key, fmt::arg("name", question.called(player)),
+                            fmt::arg("has", &player == question.match().me() ? "have" : "has"),
+                            fmt::arg("list", question.list(abilities)));
+    };
+    if (trait == "tank") return toughness(question, player);
+    if (trait == "mobile") {
+        const auto slots = champion_dashes(player);
+        if (!slots) return question.say("score.unknown");
+        std::vector<std::string> abilities;
+        for (const char& slot : *slots) abilities.push_back(ability_name(question, {&slot, 1}));
+        return tell(abilities.empty() ? "score.cant.mobile" : "score.can.mobile", abilities);
+    }
+    const auto abilities =
+        one_of(trait, {"cc", "peel"}) ? holding_abilities(question, player) : std::vector<std::string>();
+    if (trait == "cc")
+        return tell(!abilities.empty()             ? "score.can.cc"
+                    : has_lineup_tag(player, "cc") ? "score.can.cc.somehow"
+                                                   : "score.cant.cc",
+                    abilities);
+    if (champion_can(player, trait)) return tell(fmt::format("score.can.{}", trait));
+    if (!abilities.empty()) return tell("score.can.peel.somewhat", abilities);
+    return tell(fmt::format("score.cant.{}", trait));
+}
+
+}
+
 LiveAnswer traits(const ScoreQuestion& question) {
     const std::string_view trait = text_of(question.plan["trait"]);
+    if (const LivePlayer* player = question.named()) return trait_of(question, *player, trait);
     const Json& tag = champion_lineup_tags()[trait];
     if (tag.is_null()) return question.say("score.unknown");
     const std::string_view word = text_of(tag[question.locale == "en-US" ? "en" : "zh"]);
-    const auto names = names_of(question, [&](const LivePlayer& player) { return has_tag(player, trait); });
-    if (!names.empty() && question.plan["wish"] == Json("without"))
-        return question.say("score.trait.without", fmt::arg("trait", word), fmt::arg("list", question.list(names)));
+    auto names = names_of(question, [&](const LivePlayer& player) { return has_lineup_tag(player, trait); });
+    if (trait == "mobile" && question.plan["wish"] == Json("without")) {
+        names = names_of(question, [](const LivePlayer& player) { return champion_dashes(player) == ""; });
+        return question.say(names.empty() ? question.of_side("score.dashes.all") : "score.dashes.without",
+                            fmt::arg("list", question.list(names)));
+    }
+    if (trait == "mobile" && names.empty()) names = names_of(question, can_dash);
     // "Do we have enough?" is told by what they have.
     const auto others = std::ranges::count_if(question.match().of(other_team(question.team())),
-                                              [&](const LivePlayer& player) { return has_tag(player, trait); });
+                                              [&](const LivePlayer& player) { return has_lineup_tag(player, trait); });
     if (!names.empty())
         return question.say(trait == "cc"       ? question.of_side("score.trait.cc")
                             : trait == "engage" ? "score.trait.starts"
@@ -120,16 +183,48 @@ LiveAnswer present_comparison(const ScoreQuestion& question, const LivePlayer& o
     return comparison({question.context, question.facts, plan, question.locale});
 }
 
+std::string present(const ScoreQuestion& question, const LivePlayer& one, const LivePlayer& other) {
+    return native_text(question.locale, "answer.right_now",
+                       fmt::arg("line", present_comparison(question, one, other).conclusion));
+}
+
+// The part of the match that he asks about
+struct Stage {
+    int phase;
+    std::string name;
+};
+Stage stage_of(const ScoreQuestion& question) {
+    const std::string_view stage = question.plan["stage"].as_text().value_or("late");
+    return {stage == "early" ? 0 : stage == "mid" ? 1 : 2, question.text(fmt::format("stage.{}", stage))};
+}
+
 // "Who scales better, me or Nilah?"
-LiveAnswer scaling_of_two(const ScoreQuestion& question, const LivePlayer& own, const LivePlayer& enemy) {
-    const int lead = champion_late_strength(own) - champion_late_strength(enemy);
-    LiveAnswer answer = question.say(fmt::format("score.late.{}.{}", &own == question.match().me() ? "you" : "he",
+LiveAnswer strength_of_two(const ScoreQuestion& question, const LivePlayer& first, const LivePlayer& second) {
+    const bool is_turned = &second == question.match().me();
+    const LivePlayer &one = is_turned ? second : first, &other = is_turned ? first : second;
+    const Stage stage = stage_of(question);
+    const int lead = champion_usual_strength(one, stage.phase) - champion_usual_strength(other, stage.phase);
+    LiveAnswer answer = question.say(fmt::format("score.stage.{}.{}", &one == question.match().me() ? "you" : "he",
                                                  lead > 0   ? "ahead"
                                                  : lead < 0 ? "behind"
                                                             : "even"),
-                                     fmt::arg("one", question.name_of(own)), fmt::arg("name", question.name_of(enemy)));
-    if (lead != 0) answer.affirms = question.holds_for_subject(lead);
-    answer.situation = present_comparison(question, own, enemy).conclusion;
+                                     fmt::arg("one", question.name_of(one)), fmt::arg("name", question.name_of(other)),
+                                     fmt::arg("when", stage.name));
+    if (one.team != other.team) answer.situation = present(question, one, other);
+    return answer;
+}
+
+LiveAnswer strength_of(const ScoreQuestion& question, const LivePlayer& player) {
+    const Stage stage = stage_of(question);
+    const int strength = champion_usual_strength(player, stage.phase);
+    LiveAnswer answer =
+        question.say(strength > 0   ? "score.stage.strong"
+                     : strength < 0 ? "score.stage.weak"
+                                    : "score.stage.usual",
+                     fmt::arg("name", question.called(player)),
+                     fmt::arg("is", &player == question.match().me() ? "are" : "is"), fmt::arg("when", stage.name));
+    const LivePlayer* opponent = question.match().in_role(other_team(player.team), player.role);
+    if (opponent) answer.situation = present(question, player, *opponent);
     return answer;
 }
 
@@ -144,19 +239,10 @@ std::vector<std::string> strong_late(const ScoreQuestion& question, Team team) {
 
 LiveAnswer scaling(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    if (question.enemy() && question.ally()) return scaling_of_two(question, *question.ally(), *question.enemy());
-    if (const LivePlayer* player = question.named()) {
-        const int strength = champion_late_strength(*player);
-        if (strength != 0)
-            return question.say(strength > 0 ? "score.strong.late" : "score.late.weak",
-                                fmt::arg("name", question.name_of(*player)));
-        const LivePlayer* opponent = match.in_role(other_team(player->team), player->role);
-        if (!opponent) return question.say("score.unknown");
-        const LiveAnswer now = present_comparison(question, *player, *opponent);
-        if (question.context.game_time >= late_game_begins) return now;
-        return question.say("score.late.usual", fmt::arg("name", question.name_of(*player)),
-                            fmt::arg("now", now.conclusion));
-    }
+    if (const auto named = question.named_together(); named.size() > 1)
+        return strength_of_two(question, *named[0], *named[1]);
+    if (question.enemy() && question.ally()) return strength_of_two(question, *question.ally(), *question.enemy());
+    if (const LivePlayer* player = question.named()) return strength_of(question, *player);
     const LiveAnswer now = lead(question);
     const auto ours = strong_late(question, match.own_team), theirs = strong_late(question, other_team(match.own_team));
     if (ours.size() == theirs.size())
