@@ -4,6 +4,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
+#include "base/game/sentences/spelling.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/speech/reminder_surface_guard.hpp"
 #include "coach/voice/flash/flash_operations.hpp"
@@ -57,7 +58,7 @@ public:
     explicit InputCommand(const VoiceCall& call)
         : call_(call),
           op_(text_of(call.payload["op"])),
-          text_(text_of(call.payload["text"])),
+          text_(sentences::in_simplified_characters(text_of(call.payload["text"]))),
           // The player in this match
           owner_(fmt::format("{}:{}", settings::auth_token_scope_hash(call.context.settings),
                              bridge::current_game_id_text(call.context.bridge))),
@@ -163,6 +164,7 @@ private:
 
     Result<Json> ask_reminders() const {
         Json request = call_.payload;
+        if (request.contains("text")) request.set("text", text_);
         request.set("voiceAuthoring", is_spoken());
         request.set("_restrictedInGame", is_restricted());
         request.set("_clientDraft", call_.is_from_main());
@@ -226,7 +228,8 @@ private:
     }
 
     const VoiceCall& call_;
-    const std::string_view op_, text_;
+    const std::string_view op_;
+    const std::string text_;
     const std::string owner_;
     const bool in_english_, match_runs_;
 };

@@ -146,6 +146,19 @@ TEST_F(InputCommands, ATemplateIsTriedForThisMatchAlone) {
     EXPECT_EQ(ask(request, "main")["message"], Json("Enter a match before trying this match's template."));
 }
 
+TEST_F(InputCommands, TraditionalCharactersAreReadAsSimplifiedOnes) {
+    const auto shown = [&](std::string_view text) {
+        const Json begin = Json::object({{"op", "reminders_parse_begin"}, {"text", text}});
+        Json read = Json::object({{"op", "reminders_parse_preview"}, {"parseFailed", true}});
+        read.set("ticket", ask(begin.to_text(), "main")["ticket"]);
+        const Json answer = ask(read.to_text(), "main");
+        return answer["preview"]["rule"]["conditions"];
+    };
+    const Json conditions = shown("對面輔助死掉了就叫我推線");
+    EXPECT_THAT(conditions.items(), SizeIs(1));
+    EXPECT_EQ(conditions, shown("对面辅助死掉了就叫我推线"));
+}
+
 TEST_F(InputCommands, AReminderGoesWhereThePlayerWantsIt) {
     room.bridge.inner.lock()->raw_gameflow_phase = "Lobby";
     const auto preview = [&] {

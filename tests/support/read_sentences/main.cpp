@@ -1,6 +1,7 @@
 #include <fstream>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/spelling.hpp"
 #include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_topics.hpp"
@@ -84,7 +85,7 @@ int read_file(std::istream& sentences, Understood (*understand)(std::string_view
         const auto parts = split(line, '|');
         const std::string_view said = trim(parts[0]), meant = parts.size() > 1 ? trim(parts[1]) : "";
         if (said.empty() || said.starts_with('#')) continue;
-        const auto [meaning, told, is_settled] = understand(said);
+        const auto [meaning, told, is_settled] = understand(sentences::in_simplified_characters(said));
         const char* verdict = "WRONG";
         const bool is_meant = fmt::format("/ {} /", meant).contains(fmt::format("/ {} /", meaning));
         if (is_meant && (is_settled || meaning == "none")) {

@@ -1,5 +1,8 @@
 #include "base/game/sentences/spelling.hpp"
 #include <algorithm>
+#include <unordered_map>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 
 namespace tarnivel::sentences {
@@ -84,6 +87,22 @@ private:
     std::vector<Piece> pieces_;
 };
 
+}
+
+std::string in_simplified_characters(std::string_view text) {
+    static const auto simplified = [] {
+        const Json table = json_resource("service/characters.json");
+        const auto from = characters(text_of(table["traditional"])), to = characters(text_of(table["simplified"]));
+        std::unordered_map<char32_t, char32_t> made;
+        for (std::size_t i = 0; i < from.size(); ++i) made.emplace(from[i], to.at(i));
+        return made;
+    }();
+    std::string written;
+    for (const char32_t character : characters(text)) {
+        const auto known = simplified.find(character);
+        append_character(written, known == simplified.end() ? character : known->second);
+    }
+    return written;
 }
 
 std::vector<Piece> split_pieces(std::string_view text) { return Pieces(text).all(); }

@@ -16,6 +16,9 @@ struct Piece {
 
 std::vector<Piece> split_pieces(std::string_view text);
 
+// "輔助" as "辅助": what the program knows of Chinese stands in simplified characters.
+std::string in_simplified_characters(std::string_view text);
+
 // Whether one is the other with a slip of the finger: a letter too many, too few, another one, or two that changed
 // places
 bool is_one_slip_away(std::string_view a, std::string_view b);

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/question_planner.hpp"
+#include "base/game/sentences/spelling.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/questions/abyss_questions.hpp"
 #include "coach/questions/answer_families.hpp"
@@ -71,7 +72,7 @@ public:
           moment_(QuestionMoment::now(services)),
           stages_(scope.clock()),
           deadline_ms_(question_deadline_ms(request, now_ms())),
-          text_(trim(text_of(request["rawText"]))),
+          text_(sentences::in_simplified_characters(trim(text_of(request["rawText"])))),
           is_for_coach_(request["isForCoach"].as_bool() == true),
           request_id_(text_of(request["requestId"])) {}
 
@@ -310,7 +311,7 @@ private:
     const QuestionMoment moment_;
     Stages stages_;
     const std::uint64_t deadline_ms_;
-    const std::string_view text_;
+    const std::string text_;
     const bool is_for_coach_;  // not merely overheard
     const std::string_view request_id_;
 
