@@ -93,6 +93,8 @@ bool has_ultimate_for_friends(const LivePlayer& player) {
     return is_listed(player, said_of_champions()["ultimates_for_friends"]);
 }
 
+bool heals_much(const LivePlayer& player) { return is_listed(player, said_of_champions()["healers"]); }
+
 std::optional<int> game_phase_index(double game_time) {
     constexpr double mid_game = 900, late_game = 1500;
     if (!std::isfinite(game_time) || game_time < 0) return {};

@@ -29,6 +29,7 @@ std::optional<int> champion_phase_strength(const LivePlayer& player, int phase);
 // The same by what players say of him, where the table leaves it open; known of every champion
 int champion_usual_strength(const LivePlayer& player, int phase);
 inline int champion_late_strength(const LivePlayer& player) { return champion_usual_strength(player, 2); }
+bool heals_much(const LivePlayer& player);              // himself or others, so that anti-heal is worth it
 std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late
 
 }

@@ -1,5 +1,6 @@
 #include "coach/facts/team_power.hpp"
 #include <algorithm>
+#include <numeric>
 
 namespace tarnivel::coach {
 
@@ -72,6 +73,31 @@ const LivePlayer* strongest_of(const LivePlayers& players, const LiveMatch& matc
     const std::vector<double> strengths = gathered_strengths(players, match);
     return players.empty() ? nullptr
                            : players[static_cast<std::size_t>(std::ranges::max_element(strengths) - strengths.begin())];
+}
+
+bool dies_often(const LivePlayer& player) {
+    constexpr std::uint64_t often = 3;
+    const auto& [kills, deaths, assists, creeps, wards] = player.scores;
+    return deaths.value_or(0) >= often && deaths.value_or(0) > kills.value_or(0) + assists.value_or(0) / 2;
+}
+
+bool is_fed(const LivePlayer& player, const LiveMatch& match) {
+    constexpr std::int64_t clear_score = 3, good_score = 2;
+    constexpr double clearly_more = 1.2;
+    const auto score = static_cast<std::int64_t>(player.scores.kills.value_or(0)) -
+                       static_cast<std::int64_t>(player.scores.deaths.value_or(0));
+    if (score >= clear_score || score < good_score) return score >= clear_score;
+    LivePlayers all;
+    for (const LivePlayer& each : match.players) all.push_back(&each);
+    const std::vector<double> strengths = gathered_strengths(all, match);
+    const double mean = std::accumulate(strengths.begin(), strengths.end(), 0.0) / static_cast<double>(all.size());
+    return player.place < strengths.size() && strengths[player.place] >= clearly_more * mean;
+}
+
+const LivePlayer* best_company(LivePlayers friends, const LiveMatch& match) {
+    const auto is_bad = [](const LivePlayer* player) { return dies_often(*player); };
+    if (!std::ranges::all_of(friends, is_bad)) std::erase_if(friends, is_bad);
+    return strongest_of(friends, match);
 }
 
 }

@@ -30,4 +30,9 @@ using LivePlayers = std::vector<const LivePlayer*>;
 std::vector<double> gathered_strengths(const LivePlayers& players, const LiveMatch& match);
 const LivePlayer* strongest_of(const LivePlayers& players, const LiveMatch& match);  // none of nobody
 
+bool dies_often(const LivePlayer& player);                      // and gives little for it
+bool is_fed(const LivePlayer& player, const LiveMatch& match);  // clearly stronger than players of this match are
+// The strongest of these friends with whom to play; who dies often only where all of them do
+const LivePlayer* best_company(LivePlayers friends, const LiveMatch& match);
+
 }

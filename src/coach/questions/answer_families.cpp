@@ -34,7 +34,10 @@
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
+#include "coach/questions/strategy/named_advice.hpp"
+#include "coach/questions/strategy/purchase_advice.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -182,6 +185,12 @@ bool is_there(const CoachLiveContext& context, std::string_view objective) {
     return timer && !timer->is_gone && whole_seconds(timer->spawns_at - context.game_time) == 0;
 }
 
+bool is_gone(const CoachLiveContext& context, std::string_view objective) {
+    const ObjectiveTimerSet timers = objective_timers(context.match(), context.game_time);
+    const ObjectiveTimer* timer = timers.find(objective, context.game_time);
+    return !timer || timer->is_gone;
+}
+
 Result<Json> answer_timer(const QuestionInputs& in) {
     const std::string_view objective = text_or(in.plan["objective"], "next");
     if (in.plan["about"].as_text() == "leaves")
@@ -235,6 +244,8 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
         if (const auto end = end_in_reach(in.context, in.locale); end && end->stance == "end")
             return written(*end, "objective_fight");
     const std::string_view objective = text_or(in.plan["objective"], "next");
+    if (in.plan["wish"] == Json("give") && !is_gone(in.context, objective))
+        return written(strategy::give_away({in.context, in.facts, in.plan, in.locale}, objective), "objective_fight");
     const auto too_few = answer_to_few(in, objective);
     const LiveAnswer answer = too_few ? *too_few : answer_objective_fight(in.context, objective, in.locale, in.now_ms);
     Json result = written(answer, "objective_fight");
@@ -394,6 +405,12 @@ Result<Json> answer_participation(const QuestionInputs& in) {
                                                   ? fight->voice_line()
                                                   : fmt::format("{}{}{}", fight->voice_line(), gap, told->way);
     }
+    if (match.own_dead() == true) {
+        const std::string then =
+            native_text(in.locale, "answer.short", fmt::arg("conclusion", todo_after_respawn(in.context, in.locale)));
+        for (std::string* line : {&told->conclusion, &told->voice_line})
+            *line += (in.locale == "en-US" ? " " : "") + then;
+    }
     told->evidence.set("participationV2", std::move(assessment));
     told->evidence.set("snapshotId", in.snapshot_id);
     constexpr std::size_t longest_caption = 80;
@@ -431,18 +448,38 @@ Result<Json> answer_place(const QuestionInputs& in) {
                                                fmt::arg("time", timing_phrase(static_cast<double>(*way), in.locale))));
     return written(place, "whereabouts");
 }
-Result<Json> answer_purchase(const QuestionInputs& in) {
+// What he asks about is weighed, and not merely followed by what comes next.
+std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
+    const std::string_view about = text_of(in.plan["about"]);
+    const ScoreQuestion question{in.context, in.facts, in.plan, in.locale};
     const LiveMatch& match = in.context.match();
-    if (in.plan["about"] == Json("resistance"))
-        return written(answer_resistance(match, planned_enemy(in.plan, match), in.locale), "next_item");
-    if (in.plan["about"] == Json("sell")) return written(answer_selling(match, in.locale), "next_item");
-    if (in.plan["about"] == Json("elixir")) return written(answer_elixir(match, in.locale), "next_item");
+    if (about == "resistance") return strategy::resistance(question);
+    if (about == "resist_or_damage") return strategy::resist_or_damage(question);
+    if (about == "penetration") return strategy::penetration(question);
+    if (about == "anti_heal") return strategy::anti_heal(question);
+    if (about == "describe") return strategy::describe_item(question);
+    if (about == "sell") return answer_selling(match, in.locale);
+    if (about == "elixir") return answer_elixir(match, in.locale);
     const auto item = parse_u64(text_of(in.plan["item"]));
-    if (item && in.plan["about"] == Json("price"))
-        return written(answer_item_price(match, *item, in.locale, in.plan["wish"] == Json("price")), "next_item");
+    if (!item || about != "price") return {};
+    return answer_item_price(match, {*item, in.plan["count"].as_u64().value_or(1), in.plan["wish"] == Json("price")},
+                             in.locale);
+}
+Result<Json> answer_purchase(const QuestionInputs& in) {
+    if (auto weighed = answer_thing_to_buy(in)) return written(*std::move(weighed), "next_item");
     LiveAnswer answer = answer_next_item(in.purchase, in.locale);
+    const auto item = parse_u64(text_of(in.plan["item"]));
+    // Who names something that isn't due wants to know whether it is any good.
+    const bool is_due =
+        item && item_display_name(*item, in.locale == "en-US") == in.purchase["target"]["name"].as_text();
+    if (auto weighed =
+            item && !is_due ? strategy::weigh_item({in.context, in.facts, in.plan, in.locale}) : std::nullopt) {
+        if (answer.stance != "unknown") weighed->situation = answer.conclusion;
+        return written(*weighed, "next_item");
+    }
     // What it costs is known without a plan, too.
-    if (item && answer.stance == "unknown") answer.situation = answer_item_price(match, *item, in.locale).conclusion;
+    if (item && answer.stance == "unknown")
+        answer.situation = answer_item_price(in.context.match(), {*item}, in.locale).conclusion;
     return written(answer, "next_item");
 }
 Result<Json> answer_scores(const QuestionInputs& in) {
@@ -476,6 +513,13 @@ std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
     if (about == "tempo") return strategy::tempo(question);
     if (about == "hold") return strategy::hold(question);
     if (about == "job") return strategy::fight_job(question);
+    if (about == "follow_in") return strategy::follow_in(question);
+    if (about == "farm_on") return strategy::farm_on(question);
+    if (about == "wait_for") return strategy::wait_for_friend(question);
+    if (about == "side_lane") return strategy::side_lane(question);
+    if (about == "splitter") return strategy::splitter(question);
+    if (about == "defend_or_push") return strategy::defend_or_push(question);
+    if (about == "company") return strategy::company(question);
     return {};
 }
 

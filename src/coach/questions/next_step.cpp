@@ -24,6 +24,12 @@ LiveAnswer shop_while_dead(const LiveMatch& match, std::string_view locale) {
                         native_text(locale, "next.dead", fmt::arg("time", timing_phrase(left, locale))), locale);
 }
 
+// Where he belongs while nothing else calls him
+std::string_view place_to_play(const CoachLiveContext& context) {
+    if (context.lcu_cycle.role == MatchRole::jungle) return "jungle";
+    return context.game_time < laning_ends ? "lane" : "team";
+}
+
 LiveAnswer answer_by_fight_of_all(const CoachLiveContext& context, std::string_view key, std::string_view locale) {
     const ExpectedFight fight = fight_of_all(context, locale);
     const std::string_view step = fight.is_even() ? "even" : fight.is_won() ? "fight" : "wait";
@@ -44,11 +50,12 @@ public:
           is_jungler_(context.lcu_cycle.role == MatchRole::jungle) {}
 
     LiveAnswer answer() const {
-        if (match_.own_dead() == true) return shop_while_dead(match_, locale_);
+        if (match_.own_dead() == true)
+            return answer_with_second(shop_while_dead(match_, locale_), todo_after_respawn(context_, locale_));
         if (const auto here = fight_here(context_, locale_)) return meet(*here);
         const bool comes_soon = does_monster_come_soon();
         const bool is_at_home = answer_at_home(context_, locale_).has_value();
-        if (is_at_home && !comes_soon) return say("home", after_shopping());
+        if (is_at_home && !comes_soon) return say("home", fmt::format("next.home.{}", place_to_play(context_)));
         if (!is_at_home)
             if (LiveAnswer recall = answer_recall(context_, Json(), purchase_, locale_, now_ms_);
                 recall.stance == "recall")
@@ -77,11 +84,6 @@ private:
         constexpr std::size_t a_team = 2;  // and himself
         const Json battlefield = battlefield_view(context_.sightings, match_, context_.game_time);
         return context_.game_time >= laning_ends && company_of_player(battlefield, match_).allies.size() >= a_team;
-    }
-
-    std::string_view after_shopping() const {
-        if (is_jungler_) return "next.home.jungle";
-        return context_.game_time < laning_ends ? "next.home.lane" : "next.home.team";
     }
 
     bool does_monster_come_soon() const {
@@ -144,6 +146,10 @@ private:
     const bool is_jungler_;
 };
 
+}
+
+std::string todo_after_respawn(const CoachLiveContext& context, std::string_view locale) {
+    return std::string(native_text(locale, fmt::format("next.then.{}", place_to_play(context))));
 }
 
 LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, const Json& purchase,

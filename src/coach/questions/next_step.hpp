@@ -8,6 +8,9 @@ namespace tarnivel::coach {
 LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, const Json& purchase,
                             std::string_view locale, std::uint64_t now_ms);
 
+// "Then go back to your lane", for who is dead
+std::string todo_after_respawn(const CoachLiveContext& context, std::string_view locale);
+
 // On the Howling Abyss, where all are in one lane: to fight or to wait
 LiveAnswer answer_next_step_on_abyss(const CoachLiveContext& context, std::string_view locale);
 

@@ -22,6 +22,10 @@ const Json& plain_questions() {
     static const Json document = json_resource("game/plain_questions.json");
     return document;
 }
+const Json& advice_questions() {
+    static const Json document = json_resource("game/advice_questions.json");
+    return document;
+}
 
 // "咱们 AD 太多" for "我们AD太多": letters with blanks around them are told from those of a longer word, and "we"
 // doesn't begin with the sign for "I".
@@ -38,8 +42,7 @@ std::string letters_apart(std::string_view said) {
 
 // English words count as whole ones.
 using PhraseLists = std::map<std::string, std::vector<std::string>, std::less<>>;
-PhraseLists read_phrases(const Json& lists) {
-    PhraseLists read;
+PhraseLists read_phrases(const Json& lists, PhraseLists read = {}) {
     for (const auto& [name, phrases] : lists.members())
         for (const Json& phrase : phrases.items())
             read[name].push_back(
@@ -58,7 +61,8 @@ public:
         : words(question), spaced_(fmt::format(" {} ", letters_apart(replace_all(words.all, "啥时候", "什么时候")))) {}
 
     bool one_of(std::string_view list) const {
-        static const PhraseLists lists = read_phrases(plain_questions()["words"]);
+        static const PhraseLists lists =
+            read_phrases(advice_questions()["words"], read_phrases(plain_questions()["words"]));
         const auto found = lists.find(list);
         return found != lists.end() && contains_any(spaced_, found->second);
     }
@@ -204,10 +208,56 @@ const Json* friend_who_comes(std::string_view words, const Json& facts) {
     return nullptr;
 }
 
+// The first friend of whom this holds: what stands before him, and how he is called
+template <class Test>
+const Json* friend_called(std::string_view words, const Json& facts, Test test) {
+    const std::string text = sentences::without_choices(words);
+    for (const auto& word : sentences::read_question(text, facts)) {
+        const Json* player = sentences::player_called(word, facts);
+        if (player && (*player)["side"] == Json("ally") && (*player)["self"] != Json(true) &&
+            test(fmt::format(" {} ", ascii_lower(trim(std::string_view(text.data(), word.text.begin())))),
+                 fmt::format(" {}", ascii_lower(word.text))))
+            return player;
+    }
+    return nullptr;
+}
+constexpr Phrase own_words[] = {" our ", " my ", "我们", "我家", "咱们", "咱"};
+
+// "Our jungler", "我家打野"
+const Json* own_friend(std::string_view words, const Json& facts) {
+    return friend_called(words, facts, [](std::string_view before, std::string_view name) {
+        return std::ranges::any_of(own_words, [&](Phrase own) {
+            return trim(before).ends_with(trim(own)) || trim(name).starts_with(is_ascii(own) ? own.substr(1) : own);
+        });
+    });
+}
+
+// "Wait for our Kayle", "跟着尼菈": who is named right behind one of these
+const Json* friend_behind(std::string_view words, const Json& facts, Phrases phrases) {
+    return friend_called(words, facts, [&](std::string before, std::string_view) {
+        for (const Phrase own : own_words)
+            if (before.ends_with(own)) before.resize(before.size() - own.size());
+        return std::ranges::any_of(phrases,
+                                   [&](Phrase phrase) { return fmt::format(" {}", trim(before)).ends_with(phrase); });
+    });
+}
+constexpr Phrase awaits[] = {" wait for", " waiting for", " wait on", " waiting on", " wait till", " wait until", "等"};
+constexpr Phrase accompanies[] = {
+    " stay with", " staying with", " stick with", " sticking with", " follow", " peel for", " play around", " sit with",
+    "跟",         "跟着",          "陪",          "陪着",           "保",      "守着"};
+
 // Where he names a single one
 std::string_view lane_named(const QuestionWords& said) {
     const auto lanes = lanes_named(said);
     return lanes.size() == 1 ? lanes.front() : std::string_view();
+}
+
+Json items_named(std::string_view words, const Json& facts) {
+    Json items = Json::array();
+    const std::string text = sentences::without_choices(words);
+    for (const auto& word : sentences::read_question(text, facts))
+        if (std::string item = sentences::item_called(word); !item.empty()) items.push(std::move(item));
+    return items;
 }
 
 // What the question names besides; false where it lacks what has to be there
@@ -240,6 +290,37 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             // "Can Gangplank get out of my stun?" is about how abilities work.
             if (kind == "one alone" && people_asked_about(said, words, facts).size() != 1) return false;
             if (!add_people(plan, said, words, facts)) return false;
+        } else if (one_of(kind, {"friend awaited", "friend accompanied", "own friend"})) {
+            const Json* mate = kind == "own friend"       ? own_friend(words, facts)
+                               : kind == "friend awaited" ? friend_behind(words, facts, awaits)
+                                                          : friend_behind(words, facts, accompanies);
+            if (!mate) return false;
+            plan.set("allyRef", (*mate)["id"]);
+        } else if (one_of(kind, {"any friend", "any enemy", "friend by name"})) {  // whomever else he names
+            const bool is_friend = kind != "any enemy";
+            const auto players = players_named(words, facts, kind != "friend by name");
+            const auto found = std::ranges::find_if(
+                players, [&](const Json* one) { return (*one)["side"] == Json(is_friend ? "ally" : "enemy"); });
+            if (found == players.end()) return false;
+            plan.set(is_friend ? "allyRef" : "targetRef", (**found)["id"]);
+        } else if (kind == "himself by name") {
+            const std::string text = sentences::without_choices(words);
+            if (std::ranges::none_of(sentences::read_question(text, facts),
+                                     [](const auto& word) { return word.as("champion") && word.as("self"); }))
+                return false;
+        } else if (one_of(kind, {"friends?", "two friends"})) {  // between whom he chooses, himself among them
+            Json ids = Json::array();
+            for (const Json* player : players_named(words, facts, true))
+                if ((*player)["side"] == Json("ally")) ids.push((*player)["id"]);
+            if (ids.size() == 1 && kind == "friends?" && said.one_of("me")) ids.push(own_id(facts));
+            if (ids.size() < 2 && kind == "two friends") return false;
+            if (ids.size() > 1) plan.set("players", std::move(ids));
+        } else if (kind == "item") {
+            const Json items = items_named(words, facts);
+            if (items.empty()) return false;
+            plan.set("item", items[0]);
+        } else if (kind == "level?") {
+            if (const auto level = level_said(said.words)) plan.set("level", *level);
         } else if (kind == "himself") {
             plan.set("allyRef", own_id(facts));
         } else if (one_of(kind, {"he and I", "friend and I"})) {
@@ -280,11 +361,12 @@ void add_side(Json& plan, const Json& usual, const Said& said) {
         plan.set("side", usual);
 }
 
-// Some take the place of certain families alone, whether or not these are open to it.
-Json plain_question(const Said& said, std::string_view words, const Json& facts, std::string_view family,
-                    bool is_open) {
+// The first of these questions of which he says all that it takes. Some take the place of certain families alone,
+// whether or not these are open to it.
+Json question_among(const Json& questions, const Said& said, std::string_view words, const Json& facts,
+                    std::string_view family, bool is_open) {
     const auto is_said = [&](const Json& list) { return said.one_of(text_of(list)); };
-    for (const Json& question : plain_questions()["questions"].items()) {
+    for (const Json& question : questions.items()) {
         const auto families = question["instead_of"].items();
         const bool fits = families.empty() ? is_open : std::ranges::find(families, Json(family)) != families.end();
         if (!fits || !std::ranges::all_of(question["says"].items(), is_said) ||
@@ -411,11 +493,6 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         return plan;
     }
     if (family == "objective_timer" && said.one_of("is it needed")) plan.set("wish", "needed");
-    // "Rumble is fed, do I need magic resist?"
-    if (known["about"] == Json("resistance"))
-        if (const auto players = players_named(words, facts);
-            players.size() == 1 && (*players.front())["side"] == Json("enemy"))
-            plan.set("targetRef", (*players.front())["id"]);
     const bool is_duel = family == "fight_assessment" && !known["about"].is_text();
     if (is_duel && said.one_of("late") && !said.one_of("at once")) {
         return Json::object({{"family", "scoreboard"},
@@ -431,11 +508,43 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
                              !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
     if (chooses_one || known.contains("voiceLine")) return plan;
-    Json plain = plain_question(said, words, facts, family, is_open);
+    Json plain = question_among(plain_questions()["questions"], said, words, facts, family, is_open);
     if (plain.is_null() && !is_open) return plan;
     if (plain.is_null()) plain = std::move(plan);
     add_details(plain, said, words, facts);
     return plain;
+}
+
+namespace {
+
+// How many, between which two, and whether against one kind of damage alone
+Json with_things_to_buy(Json plan, const Said& said, std::string_view words, const Json& facts) {
+    if (const auto count = count_said(said.words); count && std::as_const(plan)["about"] == Json("price"))
+        plan.set("count", *count);
+    const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
+    if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
+    if (Json items = items_named(words, facts); items.size() > 1) plan.set("items", std::move(items));
+    // "Rumble is fed, do I need magic resist?"
+    if (const auto players = players_named(words, facts);
+        players.size() == 1 && (*players.front())["side"] == Json("enemy"))
+        plan.set("targetRef", (*players.front())["id"]);
+    return plan;
+}
+
+}
+
+Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
+    const Json& known = plan;
+    // What can be told in numbers, and what somebody does, is no advice.
+    if (one_of(known["family"], {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"}) ||
+        known.contains("voiceLine"))
+        return plan;
+    const Said said(words);
+    if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
+    Json advice = question_among(advice_questions()["questions"], said, words, facts, text_of(known["family"]), true);
+    if (const Json& bought = advice.is_null() ? known : advice; bought["family"] == Json("next_item"))
+        return with_things_to_buy(advice.is_null() ? std::move(plan) : std::move(advice), said, words, facts);
+    return advice.is_null() ? plan : advice;
 }
 
 }

@@ -9,4 +9,8 @@ namespace tarnivel::coach {
 // plain, and where he asks what to do, stays as it was understood.
 Json plan_with_number(std::string_view words, Json plan, const Json& match_facts);
 
+// The same where he asks what to do about somebody or something that he names: "Rell engages, do I follow?", "should I
+// farm until 16?" (resources/game/advice_questions.json)
+Json plan_with_advice(std::string_view words, Json plan, const Json& match_facts);
+
 }

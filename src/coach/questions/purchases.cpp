@@ -62,40 +62,57 @@ LiveAnswer answer_next_item(const Json& purchase, std::string_view locale) {
         locale);
 }
 
-LiveAnswer answer_item_price(const LiveMatch& match, std::uint64_t item, std::string_view locale, bool asks_price) {
+std::int64_t rest_of_price(const LiveMatch& match, std::uint64_t item) {
+    auto owned = items_owned(match);
+    return cost_of_rest(item, owned);
+}
+bool has_item(const LiveMatch& match, std::uint64_t item) { return items_owned(match).contains(item); }
+
+LiveAnswer answer_item_price(const LiveMatch& match, const ItemWanted& wanted, std::string_view locale) {
+    const auto& [item, count, asks_price] = wanted;
     const auto name = item_display_name(item, locale == "en-US");
     const auto price = item_catalogue_entry(item)["totalGold"].as_i64();
     if (!name || !price || !match.own.gold || !match.me() || !match.me()->items)
         return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
-    auto owned = items_owned(match);
     const auto say = [&](std::string_view stance, std::string_view key, std::int64_t gold) {
         return plain_answer(
             kind, stance,
-            native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", gold), fmt::arg("price", *price)),
+            native_text(locale, count > 1 ? fmt::format("{}.many", key) : std::string(key), fmt::arg("item", *name),
+                        fmt::arg("gold", gold), fmt::arg("price", *price), fmt::arg("count", count)),
             locale);
     };
-    if (owned.contains(item)) return say("complete", "known.item.owned", 0);
-    const std::int64_t cost = cost_of_rest(item, owned), missing = cost - rounded_i64(*match.own.gold);
+    // A second ward is another one.
+    const bool is_used_up = item_kind(item) == "consumable";
+    if (has_item(match, item) && !is_used_up) return say("complete", "known.item.owned", 0);
+    const std::int64_t cost = count > 1 || is_used_up ? static_cast<std::int64_t>(count) * *price
+                                                      : rest_of_price(match, item),
+                       missing = cost - rounded_i64(*match.own.gold);
     if (missing > 0) return say("save", asks_price ? "known.item.price" : "known.item.short", missing);
     return say("buy", "known.item.affordable", cost);
 }
 
-std::string_view item_to_finish(const LiveMatch& match, std::string_view locale) {
+std::optional<BegunItem> item_to_finish(const LiveMatch& match, std::string_view locale) {
     const auto owned = items_owned(match);
+    const std::int64_t gold = rounded_i64(match.own.gold.value_or(0));
+    std::optional<BegunItem> found;
     std::int64_t most = 0;
-    std::uint64_t found = 0;
     const ItemPrices& catalog = embedded_item_price_catalog();
     if (!catalog) return {};
     for (const auto& [item, price] : catalog->prices) {
         if (!is_finished_item(item) || !is_announced_item(item) || owned.contains(item)) continue;
         auto parts = owned;
-        const std::int64_t cost = cost_of_rest(item, parts), paid = price - cost;
-        if (cost <= 0 || cost >= paid || static_cast<double>(cost) > match.own.gold.value_or(0) || paid <= most)
-            continue;
+        const std::int64_t cost = cost_of_rest(item, parts), paid = price - cost,
+                           missing = std::max<std::int64_t>(cost - gold, 0);
+        if (cost <= 0 || cost >= paid) continue;
+        // What he can have at once comes before what he has paid more of.
+        const bool is_better = !found || (missing == 0) > (found->missing == 0) ||
+                               ((missing == 0) == (found->missing == 0) && paid > most);
+        const auto name = item_display_name(item, locale == "en-US");
+        if (!is_better || !name) continue;
         most = paid;
-        found = item;
+        found = BegunItem{*name, missing};
     }
-    return found > 0 ? item_display_name(found, locale == "en-US").value_or("") : "";
+    return found;
 }
 
 namespace {
@@ -156,18 +173,7 @@ LiveAnswer answer_elixir(const LiveMatch& match, std::string_view locale) {
     return plain_answer(kind, key, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", price)), locale);
 }
 
-LiveAnswer answer_resistance(const LiveMatch& match, const LivePlayer* named, std::string_view locale) {
-    if (const DamageKind dealt = named ? damage_kind_of(*named) : DamageKind::unknown; dealt != DamageKind::unknown) {
-        const std::string_view helps = dealt == DamageKind::magic ? "score.magic_resist" : "score.armor";
-        LiveAnswer answer =
-            plain_answer(kind, "against",
-                         native_text(locale, "known.resist.against",
-                                     fmt::arg("name", everyday_champion_name(named->champion_name, locale)),
-                                     fmt::arg("resistance", native_text(locale, helps))),
-                         locale);
-        answer.situation = answer_resistance(match, nullptr, locale).conclusion;
-        return answer;
-    }
+LiveAnswer answer_resistance(const LiveMatch& match, std::string_view locale) {
     constexpr double next_to_nothing = 2500, clearly_more = 1.5;
     double physical = 0, magic = 0;
     int physical_players = 0, magic_players = 0;

@@ -119,6 +119,18 @@ std::optional<int> ultimate_level_said(const QuestionWords& said) {
     return said.say(six) ? std::optional(6) : std::nullopt;
 }
 
+std::optional<int> count_said(const QuestionWords& said) {
+    constexpr std::string_view each[] = {"个", "颗", "瓶"};
+    const std::string_view all = said.all;
+    for (std::size_t at = 0; at < all.size(); ++at) {
+        if (at > 0 && (is_digit(all, at - 1) || is_letter(all, at - 1))) continue;
+        std::string_view rest = all.substr(at);
+        const int count = take_count(rest);
+        if (count > 1 && (said.is_chinese ? take(rest, each) : rest.starts_with(' '))) return count;
+    }
+    return {};
+}
+
 std::optional<int> level_said(const QuestionWords& said) {
     constexpr int lowest = 2, highest = 18;
     constexpr std::string_view others[] = {"ITEM", "件", "MIN", "分", "GOLD", "块", "CS", "刀", "KILL", "个", "V", "/"};

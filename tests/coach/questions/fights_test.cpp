@@ -105,8 +105,8 @@ TEST_F(Fights, AreNotForTheDead) {
     constexpr const char* plan = R"({"family": "participation_brief", "destination": "top"})";
     at(360);
     set(2, R"({"isDead": true, "respawnTimer": 20.0})");
-    EXPECT_EQ(text_of(ask(plan, "zh-CN")["voiceLine"]), "你还要20秒才复活。");
-    EXPECT_EQ(text_of(ask(plan)["voiceLine"]), "You're dead for another 20 seconds.");
+    EXPECT_EQ(text_of(ask(plan, "zh-CN")["voiceLine"]), "你还要20秒才复活。之后回线上。");
+    EXPECT_EQ(text_of(ask(plan)["voiceLine"]), "You're dead for another 20 seconds. Then go back to your lane.");
     EXPECT_THAT(std::string(text_of(ask(plan)["caption"])), testing::Not(testing::HasSubstr("Ahri")))
         << "he knows who died";
 }

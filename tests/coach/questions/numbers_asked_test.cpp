@@ -66,7 +66,7 @@ TEST_F(NumbersAsked, AreTold) {
         {"is the next dragon important", "Dragon in 4 min. 3 more for the soul, you have 1."},
         {"who's our tank", "Jinx can take the most, about 1750 health when full."},
         {"how do i position vs syndra", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
-        {"adc老送怎么办", "让金克丝自己补发育，你跟着盖伦打（1杀1死1助攻）。"},
+        {"adc老送怎么办", "金克丝打得不差（6杀0死2助攻），跟着金克丝打。"},
         {"do they have more gold than us", "You're about 1400 gold ahead."},
         {"when does syndra beat me", "Syndra is stronger than you late."},
         {"is it too late to surrender or can we come back", "Your chance of winning is about 75%: you have more gold."},

@@ -51,7 +51,7 @@ TEST_F(Strategy, IsToldToTheDeadToo) {
         EXPECT_THAT(line, testing::Not(StartsWith("Shop now"))) << about;
     }
     EXPECT_THAT(ask(R"({"family": "team_plan", "about": "group"})"), HasSubstr("You're back in 19s."));
-    EXPECT_EQ(ask(R"({"family": "team_plan"})"), "Shop now, you're back in 19s.");
+    EXPECT_EQ(ask(R"({"family": "team_plan"})"), "Shop now, you're back in 19s. Then go back to your lane.");
 }
 
 TEST_F(Strategy, ChoosesALane) {

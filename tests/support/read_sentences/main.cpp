@@ -23,7 +23,8 @@ Json match = match_of_questions();
 
 Understood understand_question(std::string_view said) {
     const Json topic = coach::plan_with_topic(said, plan_question(fmt::format("{}?", said), match));
-    const Json read = coach::plan_with_options(said, coach::plan_with_number(said, topic, match), match);
+    const Json read = coach::plan_with_advice(
+        said, coach::plan_with_options(said, coach::plan_with_number(said, topic, match), match), match);
     std::string plan = plan_in_words(read);
     const auto& options = read["options"].items();
     if (options.size() > 1) plan += fmt::format(" or {}", plan_in_words(options[1]));

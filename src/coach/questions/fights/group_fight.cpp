@@ -34,8 +34,9 @@ bool is_among(const Players& players, const LivePlayer* player) {
 }
 
 // For a fight that is yet to come; who is back in a moment takes part, and so does who is back when the player is.
-Players everybody_but(const Players& absent, const LiveMatch& match) {
-    const double a_moment = std::max(10.0, match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0);
+Players everybody_but(const Players& absent, const LiveMatch& match, double begins_in = 10) {
+    const double a_moment =
+        std::max({10.0, begins_in, match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0});
     Players found;
     for (const LivePlayer& player : match.players)
         if ((player.dead != true || player.respawns_in.value_or(a_moment + 1) <= a_moment) &&
@@ -300,8 +301,8 @@ bool has_enemies(const LiveMatch& match, const Players& fighters) {
 
 }
 
-ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale) {
-    return GroupFight(context, locale, everybody_but({}, context.match())).told();
+ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale, const FightOfAll& fight) {
+    return GroupFight(context, locale, everybody_but({fight.without}, context.match(), fight.begins_in)).told();
 }
 
 std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale) {

@@ -21,7 +21,12 @@ struct ExpectedFight {
     bool is_even() const { return score > -2 && score < 2; }
     bool is_won() const { return score >= 2; }
 };
-ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale);  // who live
+// Between all who live then, in so many seconds, but for one of them
+struct FightOfAll {
+    double begins_in = 0;
+    const LivePlayer* without = nullptr;
+};
+ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale, const FightOfAll& fight = {});
 
 // The fight with those who are upon the player, with his friends there; none while nobody is
 struct FightHere {

@@ -46,7 +46,8 @@ std::optional<LiveAnswer> answer_safe_at_home(const CoachLiveContext& context, s
 
 LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,
                          std::string_view locale, std::uint64_t now_ms) {
-    constexpr double low = 0.3, no_mana = 0.1, worth_shopping = 1300;
+    constexpr double low = 0.3, weak = 0.5, no_mana = 0.1, little_mana = 0.25, worth_shopping = 1300;
+    constexpr std::int64_t next_wave = 200;  // about what a wave and its time bring
     const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
         return plain_answer("push_wave", stance, std::string(native_text(locale, key, parts...)), locale);
     };
@@ -73,14 +74,23 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     const bool needs_mana = match.own.resource_type == "MANA";
     if (needs_mana && match.own.resource_share().value_or(1) < no_mana) return go_home("push.recall.no_mana");
 
-    const std::string_view item = trim(text_of(purchase["target"]["name"]));
-    if (!item.empty() && purchase["canComplete"].as_bool() == true)
+    const auto planned = trim(text_of(purchase["target"]["name"]));
+    const auto begun = planned.empty() ? item_to_finish(match, locale) : std::nullopt;
+    const std::string_view item = begun ? begun->name : planned;
+    const std::int64_t missing = begun ? begun->missing : gold_missing(purchase);
+    if (!item.empty() && (begun ? missing == 0 : purchase["canComplete"].as_bool() == true))
         return go_home("push.recall.item", fmt::arg("item", item));
-    if (const std::string_view begun = item.empty() ? item_to_finish(match, locale) : ""; !begun.empty())
-        return go_home("push.recall.item", fmt::arg("item", begun));
+    // He would come back just to finish it.
+    const bool is_nearly_paid = !item.empty() && missing > 0 && missing <= next_wave;
+    if (is_nearly_paid && health >= weak)
+        return say("stay", "push.recall.one_more", fmt::arg("item", item), fmt::arg("gold", missing));
     if (const double gold = match.own.gold.value_or(0); gold >= worth_shopping)
         return go_home("push.recall.gold", fmt::arg("gold", rounded_i64(gold)));
-    if (const std::int64_t missing = gold_missing(purchase); missing > 0 && !item.empty())
+    const bool is_weak = health < weak,
+               has_little_mana = needs_mana && match.own.resource_share().value_or(1) < little_mana;
+    if (is_weak && (has_little_mana || !is_nearly_paid)) return go_home("push.recall.weak");
+    if (has_little_mana) return go_home("push.recall.little_mana");
+    if (missing > 0 && !item.empty())
         return say("stay", "push.recall.saving", fmt::arg("item", item), fmt::arg("gold", missing));
     return say("stay", "push.recall.little_gold");
 }

@@ -1,7 +1,10 @@
 #include "coach/questions/pushes/roam_answer.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
-#include "coach/questions/own_answers.hpp"
+#include "base/game/laning.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/question_scene.hpp"
 
 namespace tarnivel::coach {
@@ -10,7 +13,18 @@ LiveAnswer answer_roam(const CoachLiveContext& context, std::string_view locale)
     constexpr std::string_view kind = "push_wave";
     constexpr double low = 0.4;
     const LiveMatch& match = context.match();
-    if (auto waiting = self_respawn_answer(match, kind, locale)) return *std::move(waiting);
+    if (match.own_dead() == true) {
+        const std::string time = timing_phrase(match.me()->respawns_in.value_or(0), locale);
+        LivePlayers friends;
+        for (const LivePlayer& player : match.allies())
+            if (&player != match.me()) friends.push_back(&player);
+        const LivePlayer* best = context.game_time < laning_ends ? nullptr : best_company(friends, match);
+        return plain_answer(
+            kind, "wait_respawn",
+            native_text(locale, best ? "roam.dead.team" : "roam.dead.lane", fmt::arg("time", time),
+                        fmt::arg("name", best ? everyday_champion_name(best->champion_name, locale) : std::string())),
+            locale);
+    }
     const auto say = [&](std::string_view stance, std::string_view key) {
         return plain_answer(kind, stance, std::string(native_text(locale, key)), locale);
     };

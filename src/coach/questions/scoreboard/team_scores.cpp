@@ -328,8 +328,13 @@ LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
 LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
     auto friends = asked_about(question);
     std::erase(friends, question.match().me());
-    const LivePlayer* found = strongest_of(friends, question.match());
+    const LivePlayer *found = best_company(friends, question.match()), *named = question.ally();
     if (!found) return question.say("score.unknown");
+    // "Should I just follow Nocturne?"
+    if (named && named != found && key == "score.follow" && question.plan["players"].empty())
+        return question.say("score.follow.rather", fmt::arg("name", question.name_of(*found)),
+                            fmt::arg("why", why_strong(question, *found)), fmt::arg("named", question.name_of(*named)),
+                            fmt::arg("score", why_strong(question, *named)));
     return tell_extreme(question, *found, key, why_strong(question, *found));
 }
 

@@ -6,7 +6,6 @@
 #include "base/game/combat_stats.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/live_snapshot.hpp"
-#include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
@@ -23,7 +22,10 @@ std::vector<std::string> names_of(const ScoreQuestion& question, auto belongs) {
     return names;
 }
 
-// Against the damage that the player deals, on average of those enemies about whom it is known
+bool can_dash(const LivePlayer& player) { return !champion_dashes(player).value_or("").empty(); }
+
+}
+
 std::optional<double> their_resistance(const LiveMatch& match, DamageKind kind) {
     double sum = 0, count = 0;
     for (const LivePlayer& enemy : match.enemies())
@@ -33,10 +35,6 @@ std::optional<double> their_resistance(const LiveMatch& match, DamageKind kind) 
             ++count;
         }
     return count > 0 ? std::optional(sum / count) : std::nullopt;
-}
-
-bool can_dash(const LivePlayer& player) { return !champion_dashes(player).value_or("").empty(); }
-
 }
 
 LiveAnswer damage_kinds(const ScoreQuestion& question) {

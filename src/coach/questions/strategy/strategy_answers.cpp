@@ -22,56 +22,12 @@
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
+#include "coach/questions/strategy/goals.hpp"
+#include "coach/questions/strategy/named_advice.hpp"
 
 namespace tarnivel::coach::strategy {
 
 namespace {
-
-LivePlayers players_of(const LiveMatch& match, Team team) {
-    LivePlayers players;
-    for (const LivePlayer& player : match.of(team)) players.push_back(&player);
-    return players;
-}
-LivePlayers friends_of_player(const LiveMatch& match) {
-    LivePlayers friends = players_of(match, match.own_team);
-    std::erase(friends, match.me());
-    return friends;
-}
-
-// When the match was read
-std::uint64_t now_ms(const ScoreQuestion& question) { return question.facts["capturedAtMs"].as_u64().value_or(0); }
-
-double wait_for(const ObjectiveTimer& timer, double now) { return std::max(timer.spawns_at - now, 0.0); }
-
-// The great monster to play for: the first to be had, where one that decides the match may take a little longer
-const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now) {
-    constexpr int before_soul = 3;
-    constexpr double worth_waiting = 90;
-    const bool is_soul_near = std::max(timers.own_dragons, timers.enemy_dragons) >= before_soul;
-    const auto cost = [&](const ObjectiveTimer& timer) {
-        const bool decides =
-            one_of(timer.objective, {"elder", "baron"}) || (timer.objective == "dragon" && is_soul_near);
-        return wait_for(timer, now) - (decides ? worth_waiting : 0);
-    };
-    const ObjectiveTimer* goal = nullptr;
-    for (const ObjectiveTimer& timer : timers.timers) {
-        const bool is_unsure = timers.is_dragon_uncertain && one_of(timer.objective, {"dragon", "elder"});
-        if (!timer.is_gone && !is_unsure && (!goal || cost(timer) < cost(*goal))) goal = &timer;
-    }
-    return goal;
-}
-
-std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer) {
-    return answer_objective_timer(question.context, timer.objective, question.locale).conclusion;
-}
-
-// The same without one that he would be told to leave
-const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers) {
-    const double now = question.context.game_time;
-    const ObjectiveTimer *goal = next_goal(timers, now), *later = timers.find("next", now);
-    if (!goal || wait_for(*goal, now) > 0 || !later || later->spawns_at <= now) return goal;
-    return is_monster_left_alone(question.context, goal->objective, question.locale, now_ms(question)) ? later : goal;
-}
 
 // "Lillia was last seen in the top river, 10s ago"; empty while that says nothing of where she is
 std::string jungler_seen(const ScoreQuestion& question) {
@@ -114,7 +70,12 @@ LiveAnswer win(const ScoreQuestion& question) {
 
 LiveAnswer group(const ScoreQuestion& question) {
     constexpr double soon = 90;
+    if (question.plan["wish"] == Json("when")) return when_to_group(question);
     const LiveAnswer by_strength = answer_whether_to_group(question.context, question.locale);
+    if (const LivePlayer* mate = question.ally(); mate && by_strength.stance == "fight")
+        return question.say("advice.group.with", fmt::arg("name", question.name_of(*mate)),
+                            fmt::arg("score", scores::why_strong(question, *mate)),
+                            fmt::arg("why", fight_of_all(question.context, question.locale).why));
     const double now = question.context.game_time;
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
     const ObjectiveTimer* goal = next_goal(timers, now);
@@ -131,7 +92,9 @@ LiveAnswer come_back(const ScoreQuestion& question) {
     if (!me || !friendly) return question.say("score.unknown");
     constexpr std::array<std::uint64_t, 3> ultimates{6, 11, 16};
     const auto next = std::ranges::upper_bound(ultimates, me->level.value_or(1));
-    LiveAnswer answer = question.say(next == ultimates.end() ? "strategy.behind.late" : "strategy.behind",
+    LiveAnswer answer = question.say(me->role == MatchRole::support ? "strategy.behind.support"
+                                     : next == ultimates.end()      ? "strategy.behind.late"
+                                                                    : "strategy.behind",
                                      fmt::arg("level", next == ultimates.end() ? 0 : *next),
                                      fmt::arg("name", question.name_of(*friendly)),
                                      fmt::arg("score", scores::why_strong(question, *friendly)));
@@ -148,12 +111,19 @@ LiveAnswer despite_friend(const ScoreQuestion& question) {
                                               : nullptr;
     if (!weak || weak == match.me()) return come_back(question);
     LivePlayers others = friends_of_player(match);
+    // Whoever blames the one who does best may have lost a fight with him, and not the match.
+    if (best_company(others, match) == weak && is_fed(*weak, match))
+        return question.say("advice.weak.not", fmt::arg("name", question.name_of(*weak)),
+                            fmt::arg("score", scores::why_strong(question, *weak)));
     std::erase(others, weak);
-    const LivePlayer* best = strongest_of(others, match);
+    const LivePlayer* best = best_company(others, match);
     if (!best) return question.say("score.unknown");
+    if (const LivePlayer* me = match.me(); me && is_fed(*me, match) && strongest_of({best, me}, match) == me)
+        return question.say("advice.weak.alone", fmt::arg("weak", question.name_of(*weak)));
     LiveAnswer answer =
-        question.say("strategy.despite", fmt::arg("weak", question.name_of(*weak)),
-                     fmt::arg("name", question.name_of(*best)), fmt::arg("score", scores::why_strong(question, *best)));
+        question.say(weak->role == MatchRole::support ? "strategy.despite.support" : "strategy.despite",
+                     fmt::arg("weak", question.name_of(*weak)), fmt::arg("name", question.name_of(*best)),
+                     fmt::arg("score", scores::why_strong(question, *best)));
     const Json plan = Json::object({{"allyRef", player_id(*weak)}});
     if (const LiveAnswer gap = scores::comparison({question.context, question.facts, plan, question.locale});
         gap.stance != "score.unknown")
@@ -259,16 +229,24 @@ LiveAnswer ward(const ScoreQuestion& question) {
 
 LiveAnswer approach(const ScoreQuestion& question) {
     constexpr std::int64_t clear = 2;
-    const bool is_about_ganks = question.plan["wish"] == Json("ganks");
-    const LivePlayer* enemy = question.enemy() ? question.enemy()
-                              : is_about_ganks ? question.match().jungler(other_team(question.match().own_team))
-                                               : question.match().lane_opponent();
+    const Json& wish = question.plan["wish"];
+    const bool is_lane_phase = question.context.game_time < laning_ends;
+    const bool is_about_ganks =
+        wish == Json("ganks") ||
+        (wish == Json("survive") && is_lane_phase && question.enemy() && question.enemy()->role == MatchRole::jungle);
+    const LivePlayer* enemy =
+        question.enemy() ? question.enemy()
+        : wish == Json("guard")
+            ? strongest_of(players_of(question.match(), other_team(question.match().own_team)), question.match())
+        : is_about_ganks ? question.match().jungler(other_team(question.match().own_team))
+                         : question.match().lane_opponent();
     if (!enemy) return come_back(question);
     if (is_about_ganks && enemy != question.match().lane_opponent())
         return question.say(
             "strategy.ganks", fmt::arg("name", question.name_of(*enemy)),
             fmt::arg("place", answer_whereabouts(question.facts, player_id(*enemy), question.locale).conclusion));
-    if (question.plan["wish"] == Json("team") && question.context.game_time >= laning_ends) {
+    if (const LivePlayer* mate = question.ally(); mate && wish == Json("guard")) return guard(question, *enemy, *mate);
+    if (wish == Json("team") && question.context.game_time >= laning_ends) {
         const ExpectedFight fight = fight_of_all(question.context, question.locale);
         return question.say(fight.is_even()  ? "strategy.together.even"
                             : fight.is_won() ? "strategy.together.fight"
@@ -287,6 +265,13 @@ LiveAnswer approach(const ScoreQuestion& question) {
                duel = build_duel_context(question.context, facts, id, now_ms(question));
     const StrengthAnswer strength = assess_strength(facts, plan, duel, question.locale);
     const auto score = strength.evidence["vsYou"]["score"].as_i64();
+    // Two defend better than one.
+    if (wish == Json("dive")) return under_tower(question, *enemy, score.value_or(0) + (question.ally() ? clear : 0));
+    if (one_of(wish, {"survive", "guard"})) {
+        LiveAnswer answer = survive(question, *enemy);
+        answer.situation = strength.voice_line;
+        return answer;
+    }
     const DamageKind kind = damage_kind_of(*enemy);
     const std::string resist = question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
     const std::string champion = question.name_of(*enemy);

@@ -184,7 +184,7 @@ private:
             plan_with_all_named(text_, plan_with_number(text_, plan_with_topic(text_, plan), facts_), facts_);
         refined = context_.match().map == GameMap::abyss
                       ? plan_on_abyss(text_, std::move(refined), context_.match(), facts_)
-                      : plan_with_options(text_, std::move(refined), facts_);
+                      : plan_with_advice(text_, plan_with_options(text_, std::move(refined), facts_), facts_);
         // Whoever may have asked something else isn't told what to do.
         const bool is_order = one_of(std::as_const(refined)["family"],
                                      {"push_wave", "participation_brief", "objective_fight", "gank_risk", "team_plan"});

@@ -1,0 +1,54 @@
+#include "coach/questions/strategy/goals.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
+#include "coach/questions/own_answers.hpp"
+
+namespace tarnivel::coach::strategy {
+
+std::uint64_t now_ms(const ScoreQuestion& question) { return question.facts["capturedAtMs"].as_u64().value_or(0); }
+
+double wait_for(const ObjectiveTimer& timer, double now) { return std::max(timer.spawns_at - now, 0.0); }
+
+bool decides_match(const ObjectiveTimerSet& timers, std::string_view monster) {
+    constexpr int before_soul = 3;
+    return one_of(monster, {"elder", "baron"}) ||
+           (monster == "dragon" && std::max(timers.own_dragons, timers.enemy_dragons) >= before_soul);
+}
+
+const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now) {
+    constexpr double worth_waiting = 90;
+    const auto cost = [&](const ObjectiveTimer& timer) {
+        return wait_for(timer, now) - (decides_match(timers, timer.objective) ? worth_waiting : 0);
+    };
+    const ObjectiveTimer* goal = nullptr;
+    for (const ObjectiveTimer& timer : timers.timers) {
+        const bool is_unsure = timers.is_dragon_uncertain && one_of(timer.objective, {"dragon", "elder"});
+        if (!timer.is_gone && !is_unsure && (!goal || cost(timer) < cost(*goal))) goal = &timer;
+    }
+    return goal;
+}
+
+const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers) {
+    const double now = question.context.game_time;
+    const ObjectiveTimer *goal = next_goal(timers, now), *later = timers.find("next", now);
+    if (!goal || wait_for(*goal, now) > 0 || !later || later->spawns_at <= now) return goal;
+    return is_monster_left_alone(question.context, goal->objective, question.locale, now_ms(question)) ? later : goal;
+}
+
+std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer) {
+    return answer_objective_timer(question.context, timer.objective, question.locale).conclusion;
+}
+
+LivePlayers players_of(const LiveMatch& match, Team team) {
+    LivePlayers players;
+    for (const LivePlayer& player : match.of(team)) players.push_back(&player);
+    return players;
+}
+LivePlayers friends_of_player(const LiveMatch& match) {
+    LivePlayers friends = players_of(match, match.own_team);
+    std::erase(friends, match.me());
+    return friends;
+}
+
+}

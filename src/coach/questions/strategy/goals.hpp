@@ -1,0 +1,23 @@
+#pragma once
+#include "coach/facts/objective_timers.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/questions/scoreboard/score_question.hpp"
+
+// For what, and with whom, a team plays on
+namespace tarnivel::coach::strategy {
+
+std::uint64_t now_ms(const ScoreQuestion& question);  // when the match was read
+
+double wait_for(const ObjectiveTimer& timer, double now);  // seconds; 0 while it is there
+// The great monster to play for: the first to be had, where one that decides the match may take a little longer
+const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now);
+// Elder, Baron, and a dragon that makes a soul
+bool decides_match(const ObjectiveTimerSet& timers, std::string_view monster);
+// The same without one that he would be told to leave
+const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers);
+std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer);
+
+LivePlayers players_of(const LiveMatch& match, Team team);
+LivePlayers friends_of_player(const LiveMatch& match);  // without himself
+
+}

@@ -1,0 +1,294 @@
+#include "coach/questions/strategy/named_advice.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/game/champion_lineup.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
+#include "coach/facts/damage_kinds.hpp"
+#include "coach/questions/fights/group_fight.hpp"
+#include "coach/questions/next_step.hpp"
+#include "coach/questions/pushes/lane_choice.hpp"
+#include "coach/questions/pushes/push_verdict.hpp"
+#include "coach/questions/pushes/roam_answer.hpp"
+#include "coach/questions/question_scene.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
+#include "coach/questions/strategy/goals.hpp"
+
+namespace tarnivel::coach::strategy {
+
+namespace {
+
+// Those of a fight's verdicts that a text has: "advice.follow.win"
+std::string by_odds(std::string_view key, const ExpectedFight& fight) {
+    return fmt::format("{}.{}", key, fight.is_even() ? "even" : fight.is_won() ? "win" : "lose");
+}
+
+// What to play for next, and whether nobody may miss it: Elder, Baron or a soul, there now or in a moment
+struct Goal {
+    std::string_view monster;  // in the player's language
+    std::string timer;
+    double wait = 0;
+    bool is_decisive = false;
+};
+Goal goal_of(const ScoreQuestion& question) {
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* goal = next_goal(timers, now);
+    if (!goal) return {monster_phrase("", question.locale), "", 1e9};
+    return {monster_phrase(goal->objective, question.locale), timer_text(question, *goal), wait_for(*goal, now),
+            decides_match(timers, goal->objective)};
+}
+
+bool gets_strong_late(const LivePlayer& player) { return champion_late_strength(player) == 1; }
+
+constexpr double next_time = 120;  // seconds, by which all are back who are dead now
+
+ExpectedFight fight_in(const ScoreQuestion& question, double seconds, const LivePlayer* without = nullptr) {
+    return fight_of_all(question.context, question.locale, {seconds, without});
+}
+
+}
+
+LiveAnswer follow_in(const ScoreQuestion& question) {
+    const LivePlayer* mate = question.ally();
+    if (!mate) return question.say("score.unknown");
+    const ExpectedFight fight = fight_in(question, next_time);
+    const bool dies = question.plan["wish"] == Json("dies") || dies_often(*mate);
+    return question.say(dies ? "advice.follow.alone" : by_odds("advice.follow", fight),
+                        fmt::arg("name", question.name_of(*mate)),
+                        fmt::arg("score", scores::why_strong(question, *mate)), fmt::arg("why", fight.why));
+}
+
+LiveAnswer farm_on(const ScoreQuestion& question) {
+    constexpr double soon = 60;
+    constexpr std::uint64_t close = 3;
+    const LivePlayer* me = question.match().me();
+    if (!me || !me->level) return question.say("score.unknown");
+    const Goal goal = goal_of(question);
+    const std::uint64_t own = *me->level, level = question.plan["level"].as_u64().value_or(0);
+    const std::string_view key = level > 0 && own >= level               ? "advice.farm.reached"
+                                 : goal.is_decisive && goal.wait <= soon ? "advice.farm.not_now"
+                                 : level == 0
+                                     ? (gets_strong_late(*me) ? "advice.farm.items.late" : "advice.farm.items.early")
+                                 : gets_strong_late(*me) ? "advice.farm.late"
+                                 : level - own <= close  ? "advice.farm.soon"
+                                                         : "advice.farm.long";
+    return question.say(key, fmt::arg("own", own), fmt::arg("level", level), fmt::arg("timer", goal.timer),
+                        fmt::arg("monster", goal.monster),
+                        fmt::arg("group", answer_whether_to_group(question.context, question.locale).conclusion));
+}
+
+LiveAnswer when_to_group(const ScoreQuestion& question) {
+    const Goal goal = goal_of(question);
+    if (question.context.game_time < laning_ends)
+        return question.say("advice.group.later", fmt::arg("monster", goal.monster));
+    const ExpectedFight fight = fight_in(question, 0);
+    if (fight.is_won()) return question.say("advice.group.now", fmt::arg("why", fight.why));
+    if (goal.wait > 0) return question.say("advice.group.monster", fmt::arg("timer", goal.timer));
+    return fight.is_even()
+               ? question.say("next.group.even")
+               : question.say("strategy.group.monster", fmt::arg("timer", goal.timer), fmt::arg("why", fight.why));
+}
+
+namespace {
+
+// Whoever is made for it begins a fight; else who fights at close range
+bool begins_better(const LivePlayer& one, const LivePlayer& other) {
+    const auto worth = [](const LivePlayer& player) {
+        return 2 * champion_can(player, "engage") + (champion_lineup_facts(player)["range"] == Json("melee") ? 1 : 0);
+    };
+    return worth(one) >= worth(other);
+}
+
+}
+
+LiveAnswer wait_for_friend(const ScoreQuestion& question) {
+    const LivePlayer* mate = question.ally();
+    if (!mate) return question.say("score.unknown");
+    const ExpectedFight alone = fight_in(question, 0, mate), together = fight_in(question, 0);
+    const auto say = [&](std::string_view key, const ExpectedFight& fight) {
+        return question.say(key, fmt::arg("name", question.name_of(*mate)), fmt::arg("why", fight.why),
+                            fmt::arg("level", mate->level.value_or(1)),
+                            fmt::arg("time", timing_phrase(mate->respawns_in.value_or(0), question.locale)));
+    };
+    const LivePlayer* me = question.match().me();
+    if (question.plan["wish"] == Json("first") && mate->dead != true && me)
+        return say(begins_better(*mate, *me) ? "advice.first.he" : "advice.first.you", together);
+    if (alone.is_won()) return say("advice.wait.needless", alone);
+    if (mate->dead == true) return say("group.friend_dead", alone);
+    if (together.is_won())
+        return say(question.plan["wish"] == Json("grows") ? "advice.wait.grown" : "advice.wait.win", together);
+    if (gets_strong_late(*mate) && question.context.game_time < late_game_begins)
+        return say(together.is_even() ? "advice.wait.late.even" : "advice.wait.late", together);
+    return say(by_odds("advice.wait", together), together);
+}
+
+namespace {
+
+// Who does best alone, far from his team: first of all who plays alone anyway
+const LivePlayer* best_alone(const ScoreQuestion& question) {
+    auto asked = question.named_together();
+    if (asked.empty()) asked = players_of(question.match(), question.match().own_team);
+    const LivePlayer* found = nullptr;
+    int most = 0;
+    for (const LivePlayer* player : asked) {
+        const int worth = (player->role == MatchRole::top   ? 3
+                           : player->role == MatchRole::mid ? 2
+                                                            : 0) +
+                          (has_lineup_tag(*player, "split") ? 2 : 0) +
+                          (player->has_spell(SummonerSpell::teleport) == true ? 1 : 0) - (dies_often(*player) ? 2 : 0);
+        if (found && worth <= most) continue;
+        found = player;
+        most = worth;
+    }
+    return found;
+}
+
+}
+
+LiveAnswer side_lane(const ScoreQuestion& question) {
+    constexpr double soon = 60;
+    const LivePlayer* found = best_alone(question);
+    if (!found) return question.say("score.unknown");
+    const Goal goal = goal_of(question);
+    const bool is_me = found == question.match().me();
+    const std::string name = is_me ? question.text("advice.side.you") : question.name_of(*found);
+    const std::string_view key = question.context.game_time < laning_ends            ? "advice.side.lanes"
+                                 : goal.is_decisive && goal.wait <= soon             ? "advice.side.monster"
+                                 : is_me                                             ? "advice.side.me"
+                                 : found->has_spell(SummonerSpell::teleport) == true ? "advice.side.teleport"
+                                                                                     : "advice.side.who";
+    return question.say(key, fmt::arg("name", name), fmt::arg("timer", goal.timer),
+                        fmt::arg("score", scores::why_strong(question, *found)));
+}
+
+LiveAnswer splitter(const ScoreQuestion& question) {
+    constexpr double soon = 90;
+    const LivePlayer* mate = question.ally();
+    if (!mate) return question.say("score.unknown");
+    const Goal goal = goal_of(question);
+    const ExpectedFight fight = fight_in(question, next_time);
+    const std::string_view key = goal.is_decisive && goal.wait <= soon ? "advice.splitter.back"
+                                 : fight.is_even()                     ? "advice.splitter.even"
+                                 : fight.is_won()                      ? "advice.splitter.fight"
+                                                                       : "advice.splitter.stay";
+    LiveAnswer answer = question.say(key, fmt::arg("name", question.name_of(*mate)), fmt::arg("timer", goal.timer),
+                                     fmt::arg("monster", goal.monster), fmt::arg("why", fight.why));
+    if (mate->dead == true)
+        answer.situation =
+            question.text("known.place.dead_for", fmt::arg("name", question.name_of(*mate)),
+                          fmt::arg("time", timing_phrase(mate->respawns_in.value_or(0), question.locale)));
+    return answer;
+}
+
+LiveAnswer defend_or_push(const ScoreQuestion& question) {
+    if (question.context.game_time < laning_ends)
+        if (LiveAnswer own = answer_push_wave(question.context, "own", question.locale); own.stance != "unknown")
+            return own;
+    const QuestionScene scene(question.context);
+    for (const std::string_view lane : {"mid", "bot", "top"})
+        if (scene.wave(lane).at == LaneWaveReading::At::ally_turret)
+            return question.say("advice.defend.wave",
+                                fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))));
+    const ExpectedFight fight = fight_in(question, 0);
+    if (fight.is_won()) return answer_lane_choice(question.context, question.locale);
+    return question.say(fight.is_even() ? "advice.defend.even" : "advice.defend", fmt::arg("why", fight.why));
+}
+
+namespace {
+
+// Whom he names besides this friend, or who plays where he would go; else anybody
+LivePlayers others_than(const ScoreQuestion& question, const LivePlayer* mate) {
+    const LiveMatch& match = question.match();
+    LivePlayers others = question.named_together();
+    if (const auto roles = lane_role_codes(text_of(question.plan["lane"])); others.empty() && !roles.empty())
+        others = {match.ally_in(match_role_named(roles.front()))};
+    std::erase_if(others, [&](const LivePlayer* player) { return !player || player == mate || player == match.me(); });
+    if (!others.empty()) return others;
+    others = friends_of_player(match);
+    std::erase(others, mate);
+    return others;
+}
+
+// Nobody leaves a friend who does well for one who does a little better.
+bool is_worth_leaving(const LivePlayer& mate, const LivePlayer& other, const LiveMatch& match) {
+    constexpr double clearly_stronger = 1.4;
+    const std::vector<double> strengths = gathered_strengths({&mate, &other}, match);
+    return !dies_often(other) && (dies_often(mate) || strengths[1] > clearly_stronger * strengths[0]);
+}
+
+}
+
+LiveAnswer company(const ScoreQuestion& question) {
+    constexpr double a_moment = 10;
+    const LiveMatch& match = question.match();
+    const LivePlayer *mate = question.ally(), *other = best_company(others_than(question, mate), match);
+    if (!mate || !other) return question.say("score.unknown");
+    if (question.context.game_time < laning_ends && match.own_dead() != true)
+        return answer_roam(question.context, question.locale);
+    // Who is back before the player gets there is no worse for it.
+    const double back_in = match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0;
+    const bool is_away = mate->dead == true && mate->respawns_in.value_or(0) > back_in + a_moment;
+    return question.say(is_away                                  ? "advice.company.dead"
+                        : is_worth_leaving(*mate, *other, match) ? "advice.company.go"
+                                                                 : "advice.company.stay",
+                        fmt::arg("name", question.name_of(*mate)), fmt::arg("other", question.name_of(*other)),
+                        fmt::arg("score", scores::why_strong(question, *mate)),
+                        fmt::arg("better", scores::why_strong(question, *other)),
+                        fmt::arg("time", timing_phrase(mate->respawns_in.value_or(0), question.locale)));
+}
+
+LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster) {
+    const ObjectiveTimerSet timers = objective_timers(question.match(), question.context.game_time);
+    const ObjectiveTimer* timer = timers.find(monster, question.context.game_time);
+    const ExpectedFight fight = fight_in(question, timer ? wait_for(*timer, question.context.game_time) : 0);
+    const bool decides = timer && decides_match(timers, timer->objective);
+    LiveAnswer answer = question.say(
+        decides && !fight.is_won() ? "advice.give.decides" : by_odds("advice.give", fight), fmt::arg("why", fight.why),
+        fmt::arg("monster", monster_phrase(timer ? timer->objective : monster, question.locale)));
+    return timer ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
+}
+
+namespace {
+
+std::string resistance_against(const ScoreQuestion& question, const LivePlayer& enemy) {
+    return question.text(damage_kind_of(enemy) == DamageKind::magic ? "score.magic_resist" : "score.armor");
+}
+
+}
+
+LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
+    const LiveMatch& match = question.match();
+    const Json plan = Json::object({{"side", "ally"}});
+    const LivePlayer* front = scores::toughest({question.context, question.facts, plan, question.locale});
+    const auto lane = role_lane_word(enemy.role);
+    const bool is_lane =
+        question.context.game_time < laning_ends && lane && match.me() && lane == role_lane_word(match.me()->role);
+    return question.say(is_lane                         ? "advice.survive.lane"
+                        : !front || front == match.me() ? "advice.survive.front"
+                                                        : "advice.survive.behind",
+                        fmt::arg("name", question.name_of(enemy)),
+                        fmt::arg("front", front ? question.name_of(*front) : std::string()),
+                        fmt::arg("resistance", resistance_against(question, enemy)));
+}
+
+LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const LivePlayer& mate) {
+    const LivePlayer* me = question.match().me();
+    if (&mate == me) return survive(question, enemy);
+    return question.say(me && has_lineup_tag(*me, "cc") ? "advice.guard.cc" : "advice.guard",
+                        fmt::arg("friend", question.name_of(mate)), fmt::arg("name", question.name_of(enemy)));
+}
+
+LiveAnswer under_tower(const ScoreQuestion& question, const LivePlayer& enemy, std::int64_t strength) {
+    constexpr double low = 0.4;
+    constexpr std::int64_t tower = 2;  // as much as a clear lead
+    const LiveMatch& match = question.match();
+    const bool is_low = match.own_dead() != true && match.own.health_share().value_or(1) < low;
+    return question.say(is_low              ? "advice.dive.low"
+                        : strength > -tower ? "advice.dive.turn"
+                                            : "advice.dive.leave",
+                        fmt::arg("name", question.name_of(enemy)));
+}
+
+}

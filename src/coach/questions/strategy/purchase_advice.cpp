@@ -1,0 +1,198 @@
+#include "coach/questions/strategy/purchase_advice.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
+#include "base/game/champion_lineup.hpp"
+#include "base/game/combat_values.hpp"
+#include "base/game/item_haste.hpp"
+#include "coach/context/runtime_mechanics.hpp"
+#include "coach/facts/damage_kinds.hpp"
+#include "coach/facts/team_power.hpp"
+#include "coach/questions/purchases.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
+#include "coach/questions/scoreboard/team_traits.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
+
+namespace tarnivel::coach::strategy {
+
+namespace {
+
+// Whose damage of this kind counts more than the others': the strongest of them, where he is far ahead
+const LivePlayer* fed_enemy(const LiveMatch& match, DamageKind kind = DamageKind::unknown) {
+    LivePlayers enemies;
+    for (const LivePlayer& player : match.enemies())
+        if (is_fed(player, match) && (kind == DamageKind::unknown || damage_kind_of(player) == kind))
+            enemies.push_back(&player);
+    return strongest_of(enemies, match);
+}
+
+std::string resistance_to(const ScoreQuestion& question, DamageKind kind) {
+    return question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
+}
+
+LiveAnswer against(const ScoreQuestion& question, std::string_view key, const LivePlayer& enemy) {
+    return question.say(key, fmt::arg("name", question.name_of(enemy)),
+                        fmt::arg("score", scores::why_strong(question, enemy)),
+                        fmt::arg("resistance", resistance_to(question, damage_kind_of(enemy))));
+}
+
+LiveAnswer against_all(const ScoreQuestion& question) { return answer_resistance(question.match(), question.locale); }
+
+bool is_tank(const LivePlayer& player) {
+    const auto tags = combat_values()["champions"][player.champion]["tags"].items();
+    return !tags.empty() && tags.front() == Json("Tank");
+}
+
+}
+
+namespace {
+
+// Against which kind of damage he thinks of buying something, by what he calls it or by the item
+DamageKind kind_to_resist(const ScoreQuestion& question) {
+    const std::string_view said = text_of(question.plan["resists"]);
+    const Json& stats = combat_values()["items"][text_of(question.plan["item"])];
+    const auto gives = [&](const char* stat) { return stats[stat].as_f64().value_or(0) > 0; };
+    if (said == "magic" || (said.empty() && gives("magicResist") && !gives("armor"))) return DamageKind::magic;
+    if (said == "physical" || (said.empty() && gives("armor") && !gives("magicResist"))) return DamageKind::physical;
+    return DamageKind::unknown;
+}
+
+}
+
+LiveAnswer resistance(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer* named = question.enemy();
+    if (named && damage_kind_of(*named) == DamageKind::unknown) named = nullptr;
+    const LivePlayer* enemy = named ? named : fed_enemy(match, kind_to_resist(question));
+    if (!enemy || damage_kind_of(*enemy) == DamageKind::unknown) return against_all(question);
+    const bool is_ahead = is_fed(*enemy, match) || enemy->scores.kills.value_or(0) > enemy->scores.deaths.value_or(0);
+    LiveAnswer answer = against(question, is_ahead ? "advice.resist.fed" : "advice.resist.later", *enemy);
+    answer.situation = against_all(question).conclusion;
+    return answer;
+}
+
+LiveAnswer resist_or_damage(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const DamageKind kind = kind_to_resist(question);
+    const LivePlayer* enemy = question.enemy() ? question.enemy() : fed_enemy(match, kind);
+    if (enemy && is_fed(*enemy, match)) return against(question, "advice.resist.fed", *enemy);
+    const bool lasts = match.me() && is_tank(*match.me());
+    return question.say(lasts ? "advice.resist.tank" : "advice.resist.damage",
+                        fmt::arg("resistance", kind == DamageKind::unknown ? question.text("advice.resist.any")
+                                                                           : resistance_to(question, kind)));
+}
+
+LiveAnswer penetration(const ScoreQuestion& question) {
+    constexpr double much = 70;
+    const LivePlayer* me = question.match().me();
+    const DamageKind kind = me ? damage_kind_of(*me) : DamageKind::unknown;
+    const auto amount = scores::their_resistance(question.match(), kind);
+    if (kind == DamageKind::unknown || !amount) return question.say("score.unknown");
+    return question.say(*amount >= much ? "advice.penetration.yes" : "advice.penetration.no",
+                        fmt::arg("amount", std::round(*amount)), fmt::arg("resistance", resistance_to(question, kind)),
+                        fmt::arg("percent", std::round(100 * *amount / (100 + *amount))));
+}
+
+LiveAnswer anti_heal(const ScoreQuestion& question) {
+    constexpr std::size_t several = 2;
+    const LiveMatch& match = question.match();
+    std::vector<std::string> names;
+    bool is_urgent = question.enemy();  // who names one has seen him heal
+    for (const LivePlayer& enemy : match.enemies()) {
+        if (question.enemy() ? &enemy != question.enemy() : !heals_much(enemy)) continue;
+        names.push_back(question.name_of(enemy));
+        is_urgent |= is_fed(enemy, match);
+    }
+    return question.say(names.empty()                          ? "advice.anti_heal.no"
+                        : is_urgent || names.size() >= several ? "advice.anti_heal.yes"
+                                                               : "advice.anti_heal.later",
+                        fmt::arg("list", question.list(names)));
+}
+
+namespace {
+
+std::optional<std::uint64_t> item_of(const ScoreQuestion& question) {
+    return parse_u64(text_of(question.plan["item"]));
+}
+
+std::string name_of_item(const ScoreQuestion& question, std::uint64_t item) {
+    return std::string(item_display_name(item, question.locale == "en-US").value_or(""));
+}
+
+const Json& stats_of(std::uint64_t item) { return combat_values()["items"][std::to_string(item)]; }
+
+// "45 ability power, 350 health"
+std::string told_stats(const ScoreQuestion& question, std::uint64_t item) {
+    std::vector<std::string> told;
+    const auto tell = [&](std::string_view stat, double amount) {
+        if (amount > 0)
+            told.push_back(question.text(fmt::format("advice.stat.{}", stat), fmt::arg("amount", std::round(amount))));
+    };
+    for (const std::string_view stat :
+         {"ap", "ad", "attackSpeed", "critChance", "armor", "magicResist", "health", "mana"})
+        tell(stat, stats_of(item)[stat].as_f64().value_or(0) * (one_of(stat, {"attackSpeed", "critChance"}) ? 100 : 1));
+    tell("haste", item_ability_haste(item)["all"].as_f64().value_or(0));
+    return question.list(told);
+}
+
+// Ability power for who deals physical damage, or the other way round
+bool is_for_others(const LivePlayer& player, std::uint64_t item) {
+    const auto gives = [&](const char* stat) { return stats_of(item)[stat].as_f64().value_or(0) > 0; };
+    const DamageKind kind = damage_kind_of(player);
+    return (kind == DamageKind::physical && gives("ap")) || (kind == DamageKind::magic && gives("ad"));
+}
+
+// Of a great item's price, by the parts that he has
+double paid_share(const LiveMatch& match, std::uint64_t item) {
+    const auto price = item_catalogue_entry(item)["totalGold"].as_f64().value_or(0);
+    return price > 0 && is_finished_item(item) ? 1 - static_cast<double>(rest_of_price(match, item)) / price : 0;
+}
+
+// "Trinity or Manamune?": the one that he has begun
+std::optional<LiveAnswer> begun_item(const ScoreQuestion& question) {
+    constexpr double much = 0.4;
+    const LiveMatch& match = question.match();
+    std::optional<std::uint64_t> begun;
+    for (const Json& each : question.plan["items"].items()) {
+        const auto item = parse_u64(text_of(each));
+        if (!item || paid_share(match, *item) < much || has_item(match, *item)) continue;
+        if (begun) return {};
+        begun = item;
+    }
+    if (!begun) return {};
+    const std::int64_t missing = rest_of_price(match, *begun) - rounded_i64(match.own.gold.value_or(0));
+    return question.say(missing > 0 ? "advice.item.begun" : "advice.item.finish",
+                        fmt::arg("item", name_of_item(question, *begun)), fmt::arg("gold", missing));
+}
+
+}
+
+LiveAnswer describe_item(const ScoreQuestion& question) {
+    const auto item = item_of(question);
+    const std::string stats = item ? told_stats(question, *item) : "";
+    if (stats.empty()) return answer_item_price(question.match(), {item.value_or(0), 1, true}, question.locale);
+    return question.say("advice.item", fmt::arg("item", name_of_item(question, *item)), fmt::arg("stats", stats),
+                        fmt::arg("price", item_catalogue_entry(*item)["totalGold"].as_i64().value_or(0)));
+}
+
+std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
+    constexpr double much = 40;
+    if (question.plan["items"].size() > 1) return begun_item(question);
+    const LiveMatch& match = question.match();
+    const auto item = item_of(question);
+    if (item && category_has_item("anti_heal", *item)) return anti_heal(question);
+    if (!item || !match.me() || has_item(match, *item) || is_for_others(*match.me(), *item)) return {};
+    for (const auto& [stat, kind] : {std::pair("armor", DamageKind::physical), {"magicResist", DamageKind::magic}}) {
+        const LivePlayer* named = question.enemy();
+        const LivePlayer* enemy = named && damage_kind_of(*named) == kind ? named : fed_enemy(match, kind);
+        if (stats_of(*item)[stat].as_f64().value_or(0) < much || !enemy) continue;
+        return question.say("advice.item.against", fmt::arg("item", name_of_item(question, *item)),
+                            fmt::arg("name", question.name_of(*enemy)),
+                            fmt::arg("score", scores::why_strong(question, *enemy)));
+    }
+    return {};
+}
+
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "coach/questions/scoreboard/score_question.hpp"
+
+// What he thinks of buying, weighed against these enemies and his own damage
+namespace tarnivel::coach::strategy {
+
+LiveAnswer resistance(const ScoreQuestion& question);        // armor or magic resist, and whether against somebody
+LiveAnswer resist_or_damage(const ScoreQuestion& question);  // "magic resist or just more damage?"
+LiveAnswer penetration(const ScoreQuestion& question);
+LiveAnswer anti_heal(const ScoreQuestion& question);
+LiveAnswer describe_item(const ScoreQuestion& question);  // what it gives, and costs
+// Of the item that he names, or of two; none where nothing speaks for it or against it
+std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question);
+
+}

@@ -1,0 +1,107 @@
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/numbers_asked.hpp"
+#include "coach/questions/question_match.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+// He is Ahri, with Garen, Vi, Jinx and Thresh, and names somebody or something in what he asks.
+struct NamedAdvice : QuestionMatch, testing::Test {
+    NamedAdvice() {
+        set(3, R"({"scores": {"kills": 6, "deaths": 1, "assists": 2, "creepScore": 120, "wardScore": 1.0}})");
+        set(1, R"({"scores": {"kills": 0, "deaths": 5, "assists": 1, "creepScore": 60, "wardScore": 1.0}})");
+    }
+    Json plan_of(std::string_view words, std::string_view family = "not_question") {
+        return plan_with_advice(words, Json::object({{"family", family}}), build_live_match_facts(context, 1000, 1000));
+    }
+    std::string ask(std::string_view words, std::string_view family = "not_question") {
+        const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words, family);
+        const auto answer =
+            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
+        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
+    }
+};
+
+TEST_F(NamedAdvice, WeighsWhomOrWhatHeNames) {
+    at(960);
+    const std::pair<const char*, const char*> cases[] = {
+        {"vi keeps going in alone and dying, do i follow", "Don't follow Vi in alone, 0/5/1"},
+        {"蔚上了我跟不跟", "蔚一个人上别跟（0杀5死1助攻），队友都在再上。"},
+        {"garen engages, should i go in with him", "Follow Garen in only when your whole team is there: it's even."},
+        {"my jungler is useless, what do i do", "Let Vi farm, and play around Jinx, 6/1/2."},
+        {"our adc is trolling", "Jinx isn't doing badly, 6/1/2"},
+        {"should i farm until 11", "Yes, level 11 is close, you're 9."},
+        {"should i just farm until 16", "No, you're level 9, that takes too long"},
+        {"when do we start grouping", "Group, but only fight once one of them is dead."},
+        {"should i stay with jinx or go top", "Stay with Jinx, 6/1/2."},
+        {"do i go with vi or jinx", "Play around Jinx, 6/1/2."},
+        {"should i just follow vi", "Rather play around Jinx, 6/1/2: Vi is 0/5/1."},
+        {"骑士之誓给金克丝还是蔚", "保金克丝"},
+        {"who takes the side lane", "Garen"},
+        {"how do i survive syndra", "Keep your distance from Syndra"},
+        {"how do we keep lee off jinx", "Stay beside Jinx, and keep your CC for Lee Sin."},
+        {"达瑞斯越塔怎么办", "塔下"},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
+}
+
+TEST_F(NamedAdvice, WaitsForWhomAFightNeeds) {
+    constexpr const char* words = "do we fight or wait for jinx";
+    set(3, R"({"isDead": true, "respawnTimer": 30.0})");
+    for (const std::size_t enemy : {5, 6, 7})
+        set(enemy, R"({"scores": {"kills": 4, "deaths": 1, "assists": 1, "creepScore": 90}})");
+    EXPECT_EQ(ask(words), "Wait, Jinx is dead for another 30s.");
+    for (const std::size_t enemy : {5, 6, 7, 8}) set(enemy, R"({"isDead": true, "respawnTimer": 40.0})");
+    EXPECT_THAT(ask(words), StartsWith("Don't wait for Jinx, you'd win without"));
+}
+
+TEST_F(NamedAdvice, GivesAwayWhatIsLostAndDecidesNothing) {
+    const auto give = [&](const char* monster) {
+        const Json plan = plan_with_advice("should we give it to them",
+                                           Json::object({{"family", "objective_fight"}, {"objective", monster}}), {}),
+                   facts = build_live_match_facts(context, 1000, 1000);
+        return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
+    };
+    EXPECT_THAT(give("dragon"), StartsWith("No, "));
+    for (const std::size_t enemy : {5, 6, 7, 8, 9})
+        set(enemy, R"({"level": 13, "scores": {"kills": 5, "deaths": 0, "assists": 1, "creepScore": 120},
+                       "items": [{"itemID": 3031, "count": 1}, {"itemID": 3072, "count": 1}]})");
+    EXPECT_THAT(give("dragon"), StartsWith("Yes, you'd lose that fight"));
+    EXPECT_THAT(give("baron"), StartsWith("No, Baron decides too much"));
+}
+
+// What he thinks of buying is good or bad against these enemies.
+TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
+    set(7, R"({"scores": {"kills": 7, "deaths": 1, "assists": 1, "creepScore": 120}})");
+    const std::pair<const char*, const char*> cases[] = {
+        {"should i get mr or more damage", "One item of magic resist, against Syndra, 7/1/1."},
+        {"armor or more damage", "More damage: nobody of them is so far ahead that you'd need armor."},
+        {"do i need magic pen", "Not yet, more damage does more"},
+        {"要不要出重伤", "不用出重伤，对面没什么回复。"},
+        {"whats rod of ages", "Rod of Ages gives 45 ability power, 350 health, 500 mana, for 2600 gold."},
+        {"how much are 2 control wards", "You can afford 2: they cost 150 now."},
+        {"三个真眼多少钱", "买得起3个，一共225块。"},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words, "next_item"), HasSubstr(expected)) << words;
+}
+
+// Who merely talks of somebody, or asks for something else, isn't advised.
+TEST_F(NamedAdvice, IsntReadIntoOtherQuestions) {
+    for (const char* words :
+         {"my husband plays jinx, he's terrible but sweet", "老婆你先别上，等我六级", "how long is thresh's hook",
+          "who comes for me if i split", "is my jungler useless", "what does lee sin's kick do"})
+        EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
+    const Json known = Json::object({{"family", "objective_timer"}, {"objective", "dragon"}});
+    EXPECT_EQ(plan_with_advice("when is dragon, do we wait for vi", known, build_live_match_facts(context, 1000, 1000)),
+              known);
+}
+
+}
+}
