@@ -37,6 +37,7 @@
 #include "coach/questions/strategy/named_advice.hpp"
 #include "coach/questions/strategy/purchase_advice.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
+#include "coach/questions/strategy/verdicts.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
@@ -496,31 +497,49 @@ bool is_last_alive(const LiveMatch& match) {
 }
 
 // How to play on, which this very moment doesn't answer
+struct Strategy {
+    std::string_view about;
+    LiveAnswer (*answer)(const ScoreQuestion&);
+};
+constexpr Strategy strategies[] = {
+    {"group", strategy::group},
+    {"win", strategy::win},
+    {"comeback", strategy::come_back},
+    {"weak_friend", strategy::despite_friend},
+    {"lead", strategy::use_lead},
+    {"ward", strategy::ward},
+    {"approach", strategy::approach},
+    {"jungle", strategy::clear_camps},
+    {"stall", strategy::stall},
+    {"tempo", strategy::tempo},
+    {"hold", strategy::hold},
+    {"job", strategy::fight_job},
+    {"follow_in", strategy::follow_in},
+    {"farm_on", strategy::farm_on},
+    {"wait_for", strategy::wait_for_friend},
+    {"side_lane", strategy::side_lane},
+    {"splitter", strategy::splitter},
+    {"defend_or_push", strategy::defend_or_push},
+    {"company", strategy::company},
+    {"enough_tanks", strategy::enough_tanks},
+    {"frontline", strategy::frontline},
+    {"party", strategy::party},
+    {"thief", strategy::thief},
+    {"escape", strategy::escape},
+    {"save_mana", strategy::save_mana},
+    {"alone_in_lane", strategy::alone_in_lane},
+    {"without_friend", strategy::without_friend},
+    {"play_with", strategy::play_with},
+    {"send_friend", strategy::send_friend},
+};
+
 std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
     const std::string_view about = text_of(in.plan["about"]);
-    const ScoreQuestion question{in.context, in.facts, in.plan, in.locale};
     if (one_of(about, {"group", "win", "lead"}))
         if (auto end = end_in_reach(in.context, in.locale); end && end->stance == "end") return end;
-    if (about == "group") return strategy::group(question);
-    if (about == "win") return strategy::win(question);
-    if (about == "comeback") return strategy::come_back(question);
-    if (about == "weak_friend") return strategy::despite_friend(question);
-    if (about == "lead") return strategy::use_lead(question);
-    if (about == "ward") return strategy::ward(question);
-    if (about == "approach") return strategy::approach(question);
-    if (about == "jungle") return strategy::clear_camps(question);
-    if (about == "stall") return strategy::stall(question);
-    if (about == "tempo") return strategy::tempo(question);
-    if (about == "hold") return strategy::hold(question);
-    if (about == "job") return strategy::fight_job(question);
-    if (about == "follow_in") return strategy::follow_in(question);
-    if (about == "farm_on") return strategy::farm_on(question);
-    if (about == "wait_for") return strategy::wait_for_friend(question);
-    if (about == "side_lane") return strategy::side_lane(question);
-    if (about == "splitter") return strategy::splitter(question);
-    if (about == "defend_or_push") return strategy::defend_or_push(question);
-    if (about == "company") return strategy::company(question);
-    return {};
+    const auto* found = std::ranges::find(strategies, about, &Strategy::about);
+    return found == std::end(strategies) ? std::nullopt
+                                         : std::optional(found->answer({in.context, in.facts, in.plan, in.locale}));
 }
 
 // What to do now: as the service says it, else the player's task, else what the moment calls for

@@ -301,13 +301,22 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const auto players = players_named(words, facts, kind != "friend by name");
             const auto found = std::ranges::find_if(
                 players, [&](const Json* one) { return (*one)["side"] == Json(is_friend ? "ally" : "enemy"); });
-            if (found == players.end()) return false;
-            plan.set(is_friend ? "allyRef" : "targetRef", (**found)["id"]);
+            const Json* player = found == players.end() ? nullptr : *found;
+            // "Support keeps roaming"
+            if (!player && kind == "any friend" && players.size() == 1 && players_named(words, facts).empty())
+                player = friend_in_role((*players.front())["role"], facts);
+            if (!player) return false;
+            plan.set(is_friend ? "allyRef" : "targetRef", (*player)["id"]);
         } else if (kind == "himself by name") {
             const std::string text = sentences::without_choices(words);
             if (std::ranges::none_of(sentences::read_question(text, facts),
                                      [](const auto& word) { return word.as("champion") && word.as("self"); }))
                 return false;
+        } else if (kind == "enemies?") {
+            Json ids = Json::array();
+            for (const Json* player : players_named(words, facts))
+                if ((*player)["side"] == Json("enemy")) ids.push((*player)["id"]);
+            if (ids.size() > 1) plan.set("players", std::move(ids));
         } else if (one_of(kind, {"friends?", "two friends"})) {  // between whom he chooses, himself among them
             Json ids = Json::array();
             for (const Json* player : players_named(words, facts, true))
@@ -535,13 +544,18 @@ Json with_things_to_buy(Json plan, const Said& said, std::string_view words, con
 
 Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
     const Json& known = plan;
-    // What can be told in numbers, and what somebody does, is no advice.
-    if (one_of(known["family"], {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"}) ||
-        known.contains("voiceLine"))
-        return plan;
+    if (known.contains("voiceLine")) return plan;
+    // What can be told in numbers, and what somebody does, is mostly no advice.
+    const std::string family(text_of(known["family"]));
+    const bool is_open =
+        !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
     const Said said(words);
     if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
-    Json advice = question_among(advice_questions()["questions"], said, words, facts, text_of(known["family"]), true);
+    Json advice = question_among(advice_questions()["questions"], said, words, facts, family, is_open);
+    // "How do we win this fight at drake?"
+    if (const auto monsters = monsters_named(words, facts);
+        advice.is_null() && known["about"] == Json("win") && monsters.size() == 1)
+        plan.set("objective", monsters.front());
     if (const Json& bought = advice.is_null() ? known : advice; bought["family"] == Json("next_item"))
         return with_things_to_buy(advice.is_null() ? std::move(plan) : std::move(advice), said, words, facts);
     return advice.is_null() ? plan : advice;

@@ -18,6 +18,9 @@ struct NamedAdvice : QuestionMatch, testing::Test {
         set(3, R"({"scores": {"kills": 6, "deaths": 1, "assists": 2, "creepScore": 120, "wardScore": 1.0}})");
         set(1, R"({"scores": {"kills": 0, "deaths": 5, "assists": 1, "creepScore": 60, "wardScore": 1.0}})");
     }
+    void dies(std::size_t player, double respawns_in) {
+        set(player, fmt::format(R"({{"isDead": true, "respawnTimer": {}}})", respawns_in).c_str());
+    }
     Json plan_of(std::string_view words, std::string_view family = "not_question") {
         return plan_with_advice(words, Json::object({{"family", family}}), build_live_match_facts(context, 1000, 1000));
     }
@@ -75,6 +78,24 @@ TEST_F(NamedAdvice, GivesAwayWhatIsLostAndDecidesNothing) {
                        "items": [{"itemID": 3031, "count": 1}, {"itemID": 3072, "count": 1}]})");
     EXPECT_THAT(give("dragon"), StartsWith("Yes, you'd lose that fight"));
     EXPECT_THAT(give("baron"), StartsWith("No, Baron decides too much"));
+}
+
+// Whether, who or how many comes first.
+TEST_F(NamedAdvice, SaysAVerdictFirst) {
+    dies(6, 25);
+    const std::pair<const char*, const char*> cases[] = {
+        {"how many people do we need for baron", "All five, or two more than they are: now it's 5 against 4."},
+        {"do we have enough damage for baron as 5", "Yes, five of you can."},
+        {"can they steal baron", "Hardly, Lee Sin is dead for another 25s."},
+        {"who should go in first, garen or me", "Garen"},
+        {"should thresh stay with me or engage", "Thresh should"},
+        {"can i get away from darius", "Darius has no dash"},
+        {"what do i do if syndra jumps on me", "Hit back at once"},
+        {"老是没蓝咋整", "低于这个就回城"},
+        {"jinx is afk what do we do", "out Jinx"},
+        {"要不要点了，这把感觉没了", "胜率大概"},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
 }
 
 // What he thinks of buying is good or bad against these enemies.

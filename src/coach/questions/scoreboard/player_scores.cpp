@@ -208,24 +208,21 @@ LiveAnswer farm(const ScoreQuestion& question) {
     if (!me || !me->scores.creeps) return question.say("score.unknown");
     const auto creeps = static_cast<double>(*me->scores.creeps);
     const std::string rate = fmt::format("{:.1f}", creeps * minute / std::max(question.context.game_time, minute));
-    // Seven a minute is what good players have in their lane.
-    constexpr double good = 7, unit = 5;
+    // What good players have a minute
+    constexpr double good_in_lane = 7, good_in_jungle = 6, unit = 5, nearly = 0.9;
+    const double good = me->role == MatchRole::jungle ? good_in_jungle : good_in_lane,
+                 goal = std::round(good * question.context.game_time / minute / unit) * unit;
     const auto own = fmt::arg("own", *me->scores.creeps);
-    if (question.plan["wish"] == Json("goal") && role_lane_word(me->role) && me->role != MatchRole::support)
-        return question.say("score.farm.goal", own,
-                            fmt::arg("goal", std::round(good * question.context.game_time / minute / unit) * unit));
+    if (question.plan["wish"] == Json("goal") && me->role != MatchRole::support)
+        return question.say("score.farm.goal", own, fmt::arg("goal", goal));
     const auto each_minute = fmt::arg("rate", rate);
     if (question.plan["wish"] == Json("good") && me->role != MatchRole::support) {
-        constexpr double good_in_jungle = 6, nearly = 0.9;
-        const double goal =
-            (me->role == MatchRole::jungle ? good_in_jungle : good) * question.context.game_time / minute;
-        const double rounded = std::round(goal / unit) * unit;
         // "Is 60 cs bad by now?"
         if (const auto said = question.plan["creeps"].as_f64())
             return question.say(*said >= nearly * goal ? "score.farm.said.good" : "score.farm.said.low", own,
-                                fmt::arg("goal", rounded), fmt::arg("said", *said));
+                                fmt::arg("goal", goal), fmt::arg("said", *said));
         LiveAnswer answer = question.say(creeps >= nearly * goal ? "score.farm.good" : "score.farm.low", own,
-                                         each_minute, fmt::arg("goal", rounded));
+                                         each_minute, fmt::arg("goal", goal));
         if (!other || !other->scores.creeps) return answer;
         return answer_with_second(std::move(answer),
                                   question.text("score.farm.other", fmt::arg("name", question.name_of(*other)),

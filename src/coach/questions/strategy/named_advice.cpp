@@ -265,7 +265,9 @@ LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
     const auto lane = role_lane_word(enemy.role);
     const bool is_lane =
         question.context.game_time < laning_ends && lane && match.me() && lane == role_lane_word(match.me()->role);
+    const bool pokes = question.plan["trait"] == Json("poke") && front && front != match.me();
     return question.say(is_lane                         ? "advice.survive.lane"
+                        : pokes                         ? "advice.poke"
                         : !front || front == match.me() ? "advice.survive.front"
                                                         : "advice.survive.behind",
                         fmt::arg("name", question.name_of(enemy)),

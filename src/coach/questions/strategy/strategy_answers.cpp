@@ -45,7 +45,9 @@ LiveAnswer win(const ScoreQuestion& question) {
     constexpr int before_soul = 3;
     const LiveMatch& match = question.match();
     const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
-    const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
+    // "How do we win this fight at drake?"
+    const ObjectiveTimer* named = timers.find(text_of(question.plan["objective"]), question.context.game_time);
+    const ObjectiveTimer* goal = named && !named->is_gone ? named : goal_worth_fighting_for(question, timers);
     const LivePlayer *best = strongest_of(players_of(match, match.own_team), match),
                      *enemy = strongest_of(players_of(match, other_team(match.own_team)), match);
     if (!goal || !best || !enemy) return question.say("score.unknown");
@@ -267,6 +269,9 @@ LiveAnswer approach(const ScoreQuestion& question) {
     const auto score = strength.evidence["vsYou"]["score"].as_i64();
     // Two defend better than one.
     if (wish == Json("dive")) return under_tower(question, *enemy, score.value_or(0) + (question.ally() ? clear : 0));
+    if (wish == Json("jumped"))
+        return question.say(score.value_or(0) > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
+                            fmt::arg("name", question.name_of(*enemy)));
     if (one_of(wish, {"survive", "guard"})) {
         LiveAnswer answer = survive(question, *enemy);
         answer.situation = strength.voice_line;

@@ -1,0 +1,18 @@
+#pragma once
+#include "coach/questions/scoreboard/score_question.hpp"
+
+// Whoever asks whether, who or how many hears that first, and then why.
+namespace tarnivel::coach::strategy {
+
+LiveAnswer enough_tanks(const ScoreQuestion& question);
+LiveAnswer frontline(const ScoreQuestion& question);  // whether a friend can take enough
+LiveAnswer party(const ScoreQuestion& question);      // how many a great monster takes
+LiveAnswer thief(const ScoreQuestion& question);      // whether they can steal it
+LiveAnswer escape(const ScoreQuestion& question);     // from an enemy who is after him
+LiveAnswer save_mana(const ScoreQuestion& question);
+LiveAnswer alone_in_lane(const ScoreQuestion& question);   // while a friend roams
+LiveAnswer without_friend(const ScoreQuestion& question);  // who has left the match
+LiveAnswer play_with(const ScoreQuestion& question);       // how to fight beside a friend
+LiveAnswer send_friend(const ScoreQuestion& question);     // "Should Braum stay with me or engage?"
+
+}
