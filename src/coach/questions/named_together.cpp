@@ -42,7 +42,8 @@ std::set<std::string_view> sides_of(const Json& ids, const Json& facts) {
 
 bool is_told_of_each(const Json& plan) {
     if (plan["family"] == Json("scoreboard"))
-        return one_of(plan["about"], {"items", "kill_score", "farm", "spells", "cooldown"});
+        return one_of(plan["about"],
+                      {"items", "kill_score", "farm", "spells", "cooldown", "trait", "damage_kind", "figure"});
     return plan["family"] == Json("whereabouts");
 }
 
@@ -52,6 +53,7 @@ Json plan_with_all_named(std::string_view words, Json plan, const Json& match_fa
     const std::string_view family = text_of(std::as_const(plan)["family"]);
     if (!one_of(family, {"scoreboard", "whereabouts", "flash_state"})) return plan;
     const Json& about = std::as_const(plan)["about"];
+    if (one_of(about, {"scaling", "spike"})) return plan;  // which has whom it compares
     Json players = named_together(words, match_facts, about == Json("strongest"));
     if (players.size() == 0) return plan;
     // "Brand and Rumble are both AP, do they have magic resist?"

@@ -91,7 +91,8 @@ private:
 
 // "Our jungler", and not "jungler" or "our mid", which may be the lane
 bool says_whose(const sentences::Word& word) {
-    return word.as("role") && !word.as("unsided") && !word.as("lane") && !word.as("short_lane");
+    return word.as("role") && !word.as("unsided") && !word.as("lane") && !word.as("short_lane") &&
+           !word.text.ends_with("ap");
 }
 
 // All but himself whom he names by their champions, or by their roles; with `by_role` also where he leaves open whose
@@ -134,11 +135,18 @@ bool has_part(const sentences::Word& word, Words parts) {
 }
 
 // Those about whom he asks, in the order in which he names them, himself as well: "who is better late, me or Jinx?"
-// Nobody where he asks about a team.
-std::vector<const Json*> people_asked_about(const Said& said, std::string_view words, const Json& facts) {
-    constexpr Phrase tells[] = {"tell", "let", "give", "for", "帮", "给", "告诉"};  // "tell me whether Jinx has a dash"
+struct PeopleAsked {
+    std::vector<const Json*> named;
+    bool is_about_team = false, has_things = false;  // "do we have enough CC?", "does Jhin's arrow stun?"
+    bool is_asked = false;                           // "does Jhin …?", and not "Jhin hooked me, how come?"
+    bool has_own_name = false;                       // he names himself by his champion
+};
+PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
+    const Words asks{"is", "does", "has", "can", "could", "do", "am", "are", "have"};
+    const Words tells{"tell", "let", "give", "for", "帮", "给", "告诉"};  // "tell me whether Jinx has a dash"
     const std::string text = sentences::without_choices(words);
-    std::vector<const Json*> people;
+    PeopleAsked people;
+    const Json* opponent = nullptr;  // as "he"
     std::string_view before;
     for (const auto& word : sentences::read_question(text, facts)) {
         const Json* player = sentences::player_called(word, facts);
@@ -149,32 +157,55 @@ std::vector<const Json*> people_asked_about(const Said& said, std::string_view w
             player = nullptr;
         if (player && is_role && word.as("unsided"))
             if (const Json* mate = friend_in_role((*player)["role"], facts)) player = mate;
-        const bool is_himself = word.as("self") || has_part(word, {"i", "im", "i'm", "my"});
-        if (!player && is_himself &&
-            std::ranges::none_of(tells, [&](Phrase verb) { return ascii_equal(before, verb); }))
+        const bool is_himself = word.as("self") || has_part(word, {"i", "im", "i'm", "me", "my"});
+        if (!player && is_himself && !tarnivel::one_of(ascii_lower(before), tells) && !has_part(word, tells))
             player = himself(facts);
-        if (!player && (word.as("him") || word.as("opponent")))
-            player = find_player(facts, [&](const Json& one) { return one["id"] == facts["laneOpponent"]; });
-        const bool is_team = word.as("we") || word.as("side") || has_part(word, {"they", "we", "them", "us"});
-        if (!player && people.empty() && is_team) return {};
-        if (player && std::ranges::find(people, player) == people.end()) people.push_back(player);
+        people.has_own_name |= word.as("self") && word.as("champion");
+        people.has_things |= has_part(word, {"his", "her", "its"}) || word.text.ends_with("'s") ||
+                             (word.as("champion") && (rest.starts_with("'s ") || rest.starts_with("s ")));
+        if (!player && !has_part(word, {"it", "its"}) && (word.as("him") || word.as("opponent")))
+            player = opponent = find_player(facts, [&](const Json& one) { return one["id"] == facts["laneOpponent"]; });
+        people.is_about_team |=
+            !player && (word.as("we") || word.as("side") || has_part(word, {"they", "we", "them", "us"}));
+        if (player && std::ranges::find(people.named, player) == people.named.end()) people.named.push_back(player);
+        people.is_asked |=
+            player && (!is_ascii(text) || tarnivel::one_of(ascii_lower(before), asks) || has_part(word, asks));
         before = word.text;
     }
-    // "Who engages for Jinx?", "what do I do against their CC?"
-    const bool is_about_him = people.size() == 1 && people.front() == himself(facts);
-    if (people.size() == 1 && (said.one_of("who") || (is_about_him && said.one_of("they")))) return {};
+    // "Has she got a dash, Maokai?"
+    const bool names_another = std::ranges::any_of(
+        people.named, [&](const Json* player) { return player != opponent && player != himself(facts); });
+    if (opponent && names_another) std::erase(people.named, opponent);
     return people;
 }
 
-// Whether there are any. "Can Rell peel for Corki?" is about the first of them alone.
+// Whether there are any. Who is stronger, and when, can be asked of two; what somebody has is asked of the first, "can
+// Rell peel for Corki?", and who asks who has it wants to hear of all.
 bool add_people(Json& plan, const Said& said, std::string_view words, const Json& facts) {
     for (const char* key : {"allyRef", "targetRef", "players"}) plan.erase(key);
-    auto people = people_asked_about(said, words, facts);
+    const PeopleAsked asked = people_asked_about(words, facts);
+    auto people = asked.named;
     const Json& known = plan;
-    if (people.size() > 1 && !one_of(known["about"], {"scaling", "spike", "comparison"})) people.resize(1);
+    const Json* own = himself(facts);
+    const bool compares = one_of(known["about"], {"scaling", "spike", "comparison"});
+    const auto are_opponents = [&] {
+        return people.size() == 2 && (*people.front())["side"] != (*people.back())["side"];
+    };
+    // "May I ask how much armor Darius has?", "I want to invade, does Vi beat Lee early?"
+    const bool may_be_himself = said.one_of(compares ? "compares them" : "of mine") && people.size() < 3;
+    if (people.size() > 1 && known["about"] != Json("trait") && !may_be_himself)
+        std::erase_if(people, [&](const Json* one) { return (one == own) != asked.has_own_name; });
+    const bool is_choice = compares && people.size() == 2 && (said.one_of("who") || said.one_of("or"));
+    if (!is_choice && (asked.is_about_team || said.one_of("who")) && !(compares && are_opponents())) return false;
+    // "They have Volibear and Ezreal late, can we stall?"
+    if (compares && people.size() > 1 && !are_opponents() && !said.one_of("compares them")) return false;
+    // "Do I wait for Volibear to engage?"
+    if (one_of(known["about"], {"trait", "damage_kind"}) && !people.empty() && people.front() == own &&
+        !asked.has_own_name && !said.one_of("am i") && !said.one_of("can i") && !said.one_of("own damage"))
+        return false;
+    if (!compares && people.size() > 1) people.resize(1);
     // "What's my AD?" names no carry.
-    if (const Json* own = himself(facts); own && known["figure"] == Json("attack_damage") && said.one_of("i"))
-        people = {own};
+    if (own && known["figure"] == Json("attack_damage") && said.one_of("i")) people = {own};
     if (people.size() == 1) {
         const Json& player = *people.front();
         plan.set(player["side"] == Json("enemy") ? "targetRef" : "allyRef", player["id"]);
@@ -183,6 +214,16 @@ bool add_people(Json& plan, const Said& said, std::string_view words, const Json
         for (const Json* player : people) players.push((*player)["id"]);
     }
     return !people.empty();
+}
+
+// Whether he asks what somebody has, and not how one's abilities work on another: "can Gangplank get out of my stun?"
+bool asks_about_them(const Said& said, std::string_view words, const Json& facts) {
+    const PeopleAsked people = people_asked_about(words, facts);
+    const bool is_himself = !people.named.empty() && people.named.front() == himself(facts);
+    const bool is_with_him = std::ranges::find(people.named, himself(facts)) != people.named.end();
+    return people.is_asked && !people.has_things &&
+           (is_himself ? people.named.size() == 1 && (people.has_own_name || said.one_of("am i"))
+                       : !people.named.empty() && people.named.size() < 3 && !is_with_him);
 }
 
 // "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
@@ -286,9 +327,8 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
                 mate = friend_in_role((*mate)["role"], facts);
             if (!mate || (*mate)["side"] != Json("ally")) return false;
             plan.set("allyRef", (*mate)["id"]);
-        } else if (one_of(kind, {"people", "one alone"})) {
-            // "Can Gangplank get out of my stun?" is about how abilities work.
-            if (kind == "one alone" && people_asked_about(said, words, facts).size() != 1) return false;
+        } else if (one_of(kind, {"people", "whoever is asked about"})) {
+            if (kind == "whoever is asked about" && !asks_about_them(said, words, facts)) return false;
             if (!add_people(plan, said, words, facts)) return false;
         } else if (one_of(kind, {"friend awaited", "friend accompanied", "own friend"})) {
             const Json* mate = kind == "own friend"       ? own_friend(words, facts)
@@ -370,14 +410,18 @@ void add_side(Json& plan, const Json& usual, const Said& said) {
         plan.set("side", usual);
 }
 
-// The first of these questions of which he says all that it takes. Some take the place of certain families alone,
-// whether or not these are open to it.
+// The first of these questions of which he says all that it takes. Some take the place of certain others alone,
+// "not_question" or "scoreboard health", whether or not these are open to it.
 Json question_among(const Json& questions, const Said& said, std::string_view words, const Json& facts,
-                    std::string_view family, bool is_open) {
+                    const Json& known, bool is_open) {
+    const std::string_view family = text_of(known["family"]);
+    const std::string whole = fmt::format("{} {}", family, text_of(known["about"]));
     const auto is_said = [&](const Json& list) { return said.one_of(text_of(list)); };
     for (const Json& question : questions.items()) {
         const auto families = question["instead_of"].items();
-        const bool fits = families.empty() ? is_open : std::ranges::find(families, Json(family)) != families.end();
+        const bool fits = families.empty() ? is_open : std::ranges::any_of(families, [&](const Json& one) {
+            return text_of(one) == family || text_of(one) == whole;
+        });
         if (!fits || !std::ranges::all_of(question["says"].items(), is_said) ||
             std::ranges::any_of(question["not"].items(), is_said))
             continue;
@@ -420,7 +464,8 @@ std::size_t party_said(const QuestionWords& said, std::string_view words, const 
 
 // "Is Corki strong mid game?", "who's better early, Caitlyn or Ezreal?"
 void add_stage(Json& plan, const Said& said, std::string_view words, const Json& facts) {
-    const std::string_view stage = said.named("stage");
+    const bool says_both = said.one_of("early") && said.one_of("late");  // "is Lillia an early or a late champion?"
+    const std::string_view stage = says_both ? "" : said.named("stage");
     const Json& about = std::as_const(plan)["about"];
     if (about == Json("comparison") && stage.empty()) return;
     const bool has_people = add_people(plan, said, words, facts);
@@ -428,6 +473,8 @@ void add_stage(Json& plan, const Said& said, std::string_view words, const Json&
     if (!stage.empty()) plan.set("stage", stage);
     if (!has_people && stage == "early")
         plan.set("about", "lead");
+    else if (says_both && has_people && !plan.contains("players"))
+        plan.set("about", "spike");
     else if (about == Json("comparison") || (about == Json("spike") && !stage.empty() && !said.one_of("spike")))
         plan.set("about", "scaling");
 }
@@ -461,8 +508,8 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
         !players.empty())
         plan.set("targetRef", (*players.front())["id"]);
     const bool asks_for_tank = about == "strongest" && known["wish"] == Json("tank");
-    if ((one_of(about, {"trait", "damage_kind"}) || asks_for_tank) && known["isDoubtful"] != Json(true) &&
-        !one_of(known["wish"], {"enough", "without"}) && add_people(plan, said, words, facts) && asks_for_tank) {
+    if ((one_of(about, {"trait", "damage_kind"}) || asks_for_tank) && !one_of(known["wish"], {"enough", "without"}) &&
+        add_people(plan, said, words, facts) && asks_for_tank) {
         plan.set("about", "trait");
         plan.set("trait", "tank");
     }
@@ -471,7 +518,7 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
         if (const auto level = level_said(said.words)) {
             plan.set("wish", "until");
             plan.set("level", *level);
-            add_people(plan, said, words, facts);
+            if (Json of_named = plan; add_people(of_named, said, words, facts)) plan = std::move(of_named);
         }
     // "Can Veigar one-shot Ezreal?"
     if (about == "comparison" && known["targetRef"].is_text() && known["allyRef"].is_text() &&
@@ -517,7 +564,7 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
                              !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
     if (chooses_one || known.contains("voiceLine")) return plan;
-    Json plain = question_among(plain_questions()["questions"], said, words, facts, family, is_open);
+    Json plain = question_among(plain_questions()["questions"], said, words, facts, known, is_open);
     if (plain.is_null() && !is_open) return plan;
     if (plain.is_null()) plain = std::move(plan);
     add_details(plain, said, words, facts);
@@ -551,7 +598,7 @@ Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
         !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
     const Said said(words);
     if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
-    Json advice = question_among(advice_questions()["questions"], said, words, facts, family, is_open);
+    Json advice = question_among(advice_questions()["questions"], said, words, facts, known, is_open);
     // "How do we win this fight at drake?"
     if (const auto monsters = monsters_named(words, facts);
         advice.is_null() && known["about"] == Json("win") && monsters.size() == 1)

@@ -58,10 +58,10 @@ constexpr Phrase fears[] = {"怕",        "防",       "小心",    "威胁",   
 // "Whom do I stun?" has a hundred verbs.
 constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
 constexpr Phrase cares[] = {
-    "之誓给",   "之誓绑",   " KNIGHTS VOW ", "保谁",          "保护",      "该保",     "护谁",      "盾给",
-    "给谁套",   "给谁盾",   "套谁",          "灯笼给",        "挂谁",      "绑谁",     " PROTECT ", " PEEL ",
-    " SHIELD ", " FOLLOW ", " PLAY FOR ",    " PLAY AROUND ", " SUPPORT ", " HEAL ",   " LINK ",    " STICK WITH ",
-    "奶谁",     "该奶",     "救谁",          "罩谁",          " SAVE ",    " ATTACH ", " LANTERN "};
+    "之誓给",   "之誓绑",   " KNIGHTS VOW ", "保谁",          "保护",        "该保",     "护谁",      "盾给",
+    "给谁套",   "给谁盾",   "套谁",          "灯笼给",        "挂谁",        "绑谁",     " PROTECT ", " PEEL ",
+    " SHIELD ", " FOLLOW ", " PLAY FOR ",    " PLAY AROUND ", " SUPPORT ",   " HEAL ",   " LINK ",    " STICK WITH ",
+    "奶谁",     "该奶",     "救谁",          "罩谁",          " SAVE WITH ", " ATTACH ", " LANTERN "};
 // What he gives is for a friend, but for what harms: "大给谁", "点燃给谁".
 constexpr Phrase gives_to[] = {"给谁", "给哪个"},
                  harms[] = {"大", "点燃", "引燃", "虚弱", "技能", "晕", "控", "钩", "勾", "Q", "W", "E", "R"};
@@ -436,7 +436,10 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
     // "Are they doing Baron?", but not "is anybody near Baron?"
     if (known["about"] == Json("missing") && !said.say(nearby) && (said.say(baron) || said.say(dragon)))
         plan.set("objective", said.say(baron) ? "baron" : "dragon");
-    if (const std::string_view slot = ability_named(said); !slot.empty()) plan.set("slot", slot);
+    // "Whom does my ult kill?" is asked of enemies, whomever it's for otherwise.
+    constexpr Phrase kills[] = {"秒", "杀", " KILL ", " BURST ", " ONE SHOT ", " ONESHOT "};
+    const bool is_victim = known["about"] == Json("strongest") && said.say(kills);
+    if (const std::string_view slot = ability_named(said); !slot.empty() && !is_victim) plan.set("slot", slot);
     if (known["about"] == Json("cooldown") && !known["spell"].is_text()) {
         if (!known["slot"].is_text()) add_effect(plan, said);
         // "The cage" or "who of them has no ult": it isn't his own, and nobody knows whose.

@@ -9,6 +9,7 @@
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/questions/scoreboard/match_clocks.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach::scores {
@@ -138,7 +139,8 @@ LiveAnswer until_level(const ScoreQuestion& question, std::uint64_t asked) {
 LiveAnswer level(const ScoreQuestion& question) {
     const LivePlayer *me = question.match().me(), *other = question.named_or_opponent();
     if (!me || !me->level) return question.say("score.unknown");
-    if (question.plan["wish"] == Json("time")) return question.say("score.level.time", fmt::arg("own", *me->level));
+    if (question.plan["wish"] == Json("time") && (!question.named() || other == me))
+        return question.say("score.level.time", fmt::arg("own", *me->level));
     if (question.plan["wish"] == Json("until"))
         return until_level(question, question.plan["level"].as_u64().value_or(0));
     auto several = question.named_together();
@@ -179,8 +181,8 @@ LiveAnswer next_spike(const ScoreQuestion& question) {
         return question.say("score.spike.items");
     };
     constexpr std::string_view phases[] = {"early", "mid", "late"};
-    for (int phase = 2; phase >= 0 && question.named(); --phase)
-        if (champion_usual_strength(*player, phase) == 1) {
+    for (const int phase : {2, 0, 1})
+        if (question.named() && champion_usual_strength(*player, phase) == 1) {
             const LiveAnswer answer =
                 question.say(fmt::format("score.strong.{}", phases[phase]), fmt::arg("name", question.called(*player)),
                              fmt::arg("is", is_me ? "are" : "is"), fmt::arg("s", is_me ? "" : "s"));
@@ -238,17 +240,14 @@ LiveAnswer gold(const ScoreQuestion& question) {
     return gold ? question.say("score.gold", fmt::arg("gold", rounded_i64(*gold))) : question.say("score.unknown");
 }
 
-namespace {
-
-// Only of himself the game tells all; of others what their champions, levels and items give.
 std::optional<double> figure_of(const LiveMatch& match, const LivePlayer& player, std::string_view figure) {
     if (&player != match.me()) {
         const auto defenses = target_defenses(player);
         if (!defenses) return {};
         if (figure == "armor") return defenses->armor + defenses->bonus_armor;
         if (figure == "range") return combat_values()["champions"][player.champion]["attackRange"].as_f64();
-        return figure == "magic_resist" ? std::optional(defenses->magic_resist + defenses->bonus_magic_resist)
-                                        : std::nullopt;
+        if (figure == "magic_resist") return defenses->magic_resist + defenses->bonus_magic_resist;
+        return figure == "health" ? std::optional(defenses->health) : std::nullopt;
     }
     const std::pair<std::string_view, std::optional<double>> own[] = {{"ability_power", match.own.ability_power},
                                                                       {"attack_damage", match.own.attack_damage},
@@ -264,8 +263,6 @@ std::optional<double> figure_of(const LiveMatch& match, const LivePlayer& player
                                                                       {"mana", match.own.resource}};
     const auto* found = std::ranges::find(own, figure, &std::pair<std::string_view, std::optional<double>>::first);
     return found == std::end(own) ? std::nullopt : found->second;
-}
-
 }
 
 LiveAnswer health(const ScoreQuestion& question) {
@@ -286,6 +283,7 @@ LiveAnswer figure(const ScoreQuestion& question) {
     const LivePlayer* player = question.named() ? question.named() : match.me();
     const std::string_view figure = text_of(question.plan["figure"]);
     if (figure == "health" && player != match.me()) return health(question);
+    if (figure == "health" && match.own_dead() == true) return own_respawn(question);
     const auto value = player ? figure_of(match, *player, figure) : std::nullopt;
     const bool is_me = player == match.me();
     if (!value) return question.say(is_me ? "score.unknown" : "score.figure.unseen");

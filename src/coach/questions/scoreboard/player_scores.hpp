@@ -6,6 +6,10 @@ namespace tarnivel::coach::scores {
 
 std::optional<std::int64_t> average_worth_of_enemies(const LiveMatch& match);  // of what each has bought
 
+// "armor", "ability_power" and the like. Only of himself the game tells all; of others what their champions, levels and
+// items give.
+std::optional<double> figure_of(const LiveMatch& match, const LivePlayer& player, std::string_view figure);
+
 LiveAnswer level(const ScoreQuestion& question);
 LiveAnswer next_spike(const ScoreQuestion& question);  // the next level of an ultimate
 LiveAnswer kill_score(const ScoreQuestion& question);

@@ -37,6 +37,8 @@ std::optional<double> amount_of(const LiveMatch& match, const LivePlayer& player
     if (measure == "gold") return earned_gold(item_prices_of(match), player);
     if (measure == "participation") return kill_part(match, player);
     if (measure == "level") return number(player.level);
+    if (measure == "health" && &player == match.me()) return match.own.max_health;
+    if (one_of(measure, {"armor", "magic_resist", "health"})) return figure_of(match, player, measure);
     if (measure == "kda")
         return static_cast<double>(takedowns(player)) /
                static_cast<double>(std::max<std::uint64_t>(scores.deaths.value_or(0), 1));

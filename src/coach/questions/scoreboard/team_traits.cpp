@@ -146,6 +146,11 @@ LiveAnswer trait_of(const ScoreQuestion& question, const LivePlayer& player, std
 LiveAnswer traits(const ScoreQuestion& question) {
     const std::string_view trait = text_of(question.plan["trait"]);
     if (const LivePlayer* player = question.named()) return trait_of(question, *player, trait);
+    if (trait == "tank") {
+        Json plan = question.plan;
+        plan.set("wish", "tanks");
+        return strongest({question.context, question.facts, plan, question.locale});
+    }
     const Json& tag = champion_lineup_tags()[trait];
     if (tag.is_null()) return question.say("score.unknown");
     const std::string_view word = text_of(tag[question.locale == "en-US" ? "en" : "zh"]);
