@@ -179,6 +179,41 @@ PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
     return people;
 }
 
+// Where he names a single one
+std::string_view lane_named(const QuestionWords& said) {
+    const auto lanes = lanes_named(said);
+    return lanes.size() == 1 ? lanes.front() : std::string_view();
+}
+
+std::vector<const Json*> players_of(std::string_view lane, std::string_view side, const Json& facts) {
+    std::vector<const Json*> players;
+    for (const std::string_view role : lane_role_codes(lane))
+        if (const Json* player = find_player(facts, [&](const Json& one) {
+                return one["role"] == Json(role) && one["side"] == Json(side) && one["self"] != Json(true);
+            }))
+            players.push_back(player);
+    return players;
+}
+
+// "Their bot lane", "我们下路": who plays there. Nobody where he names somebody by his champion.
+std::vector<const Json*> players_of_lane_named(std::string_view words, const Json& facts) {
+    const std::string text = sentences::without_choices(words);
+    std::vector<const Json*> players;
+    for (const auto& word : sentences::read_question(text, facts)) {
+        if (word.as("champion")) return {};
+        if (const auto* lane = word.as("enemy_lane"))
+            players = players_of(lane->value, "enemy", facts);
+        else if (const auto* own = word.as("my_lane"))
+            players = players_of(own->value, "ally", facts);
+    }
+    return players;
+}
+
+void set_players(Json& plan, const std::vector<const Json*>& players) {
+    Json& ids = plan.set("players", Json::array());
+    for (const Json* player : players) ids.push((*player)["id"]);
+}
+
 // Whether there are any. Who is stronger, and when, can be asked of two; what somebody has is asked of the first, "can
 // Rell peel for Corki?", and who asks who has it wants to hear of all.
 bool add_people(Json& plan, const Said& said, std::string_view words, const Json& facts) {
@@ -196,6 +231,10 @@ bool add_people(Json& plan, const Said& said, std::string_view words, const Json
     if (people.size() > 1 && known["about"] != Json("trait") && !may_be_himself)
         std::erase_if(people, [&](const Json* one) { return (one == own) != asked.has_own_name; });
     const bool is_choice = compares && people.size() == 2 && (said.one_of("who") || said.one_of("or"));
+    if (const auto lane = compares ? std::vector<const Json*>() : players_of_lane_named(words, facts); !lane.empty()) {
+        set_players(plan, lane);
+        return true;
+    }
     if (!is_choice && (asked.is_about_team || said.one_of("who")) && !(compares && are_opponents())) return false;
     // "They have Volibear and Ezreal late, can we stall?"
     if (compares && people.size() > 1 && !are_opponents() && !said.one_of("compares them")) return false;
@@ -210,8 +249,7 @@ bool add_people(Json& plan, const Said& said, std::string_view words, const Json
         const Json& player = *people.front();
         plan.set(player["side"] == Json("enemy") ? "targetRef" : "allyRef", player["id"]);
     } else if (!people.empty()) {
-        Json& players = plan.set("players", Json::array());
-        for (const Json* player : people) players.push((*player)["id"]);
+        set_players(plan, people);
     }
     return !people.empty();
 }
@@ -286,12 +324,6 @@ constexpr Phrase awaits[] = {" wait for", " waiting for", " wait on", " waiting 
 constexpr Phrase accompanies[] = {
     " stay with", " staying with", " stick with", " sticking with", " follow", " peel for", " play around", " sit with",
     "跟",         "跟着",          "陪",          "陪着",           "保",      "守着"};
-
-// Where he names a single one
-std::string_view lane_named(const QuestionWords& said) {
-    const auto lanes = lanes_named(said);
-    return lanes.size() == 1 ? lanes.front() : std::string_view();
-}
 
 Json items_named(std::string_view words, const Json& facts) {
     Json items = Json::array();
@@ -479,8 +511,8 @@ void add_stage(Json& plan, const Said& said, std::string_view words, const Json&
         plan.set("about", "scaling");
 }
 
-// More of what he asks, where it was understood what that is
-void add_details(Json& plan, const Said& said, std::string_view words, const Json& facts) {
+// More of what he asks, where it was understood what that is; a plain question has whom it is about already.
+void add_details(Json& plan, const Said& said, std::string_view words, const Json& facts, bool is_plain) {
     constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
                                  "还在",    "在吗",   "没了", "掉了",   "破了",   "在不在"};
     constexpr Phrase better_items[] = {" BETTER ITEMS ", " MORE ITEMS ", "装备更好", "装备好", "装备领先"};
@@ -508,8 +540,8 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
         !players.empty())
         plan.set("targetRef", (*players.front())["id"]);
     const bool asks_for_tank = about == "strongest" && known["wish"] == Json("tank");
-    if ((one_of(about, {"trait", "damage_kind"}) || asks_for_tank) && !one_of(known["wish"], {"enough", "without"}) &&
-        add_people(plan, said, words, facts) && asks_for_tank) {
+    if (!is_plain && (one_of(about, {"trait", "damage_kind"}) || asks_for_tank) &&
+        !one_of(known["wish"], {"enough", "without"}) && add_people(plan, said, words, facts) && asks_for_tank) {
         plan.set("about", "trait");
         plan.set("trait", "tank");
     }
@@ -548,6 +580,23 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         plan.erase("isDoubtful");
         return plan;
     }
+    // "Do they have Flash bot?", "where did their bot lane go?"
+    const bool is_of_spells = family == "flash_state" || known["about"] == Json("spells");
+    if (is_of_spells || family == "whereabouts" ||
+        one_of(known["about"], {"items", "farm", "kill_score", "level", "missing"})) {
+        auto lane = players_of_lane_named(words, facts);
+        // "Who is diving our bot lane?" asks for no friend.
+        const bool asks_for_place = family == "whereabouts" || known["about"] == Json("missing");
+        if (asks_for_place && !lane.empty() && (*lane.front())["side"] == Json("ally")) lane.clear();
+        if (lane.empty() && is_of_spells && players_named(words, facts).empty())
+            lane = players_of(lane_named(said.words), said.one_of("we") ? "ally" : "enemy", facts);
+        if (known["about"] == Json("missing") && !lane.empty()) plan = Json::object({{"family", "whereabouts"}});
+        if (!lane.empty()) {
+            for (const char* key : {"targetRef", "allyRef"}) plan.erase(key);
+            set_players(plan, lane);
+            return plan;
+        }
+    }
     if (family == "objective_timer" && said.one_of("is it needed")) plan.set("wish", "needed");
     const bool is_duel = family == "fight_assessment" && !known["about"].is_text();
     if (is_duel && said.one_of("late") && !said.one_of("at once")) {
@@ -565,9 +614,10 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
                              !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
     if (chooses_one || known.contains("voiceLine")) return plan;
     Json plain = question_among(plain_questions()["questions"], said, words, facts, known, is_open);
-    if (plain.is_null() && !is_open) return plan;
-    if (plain.is_null()) plain = std::move(plan);
-    add_details(plain, said, words, facts);
+    const bool is_plain = !plain.is_null();
+    if (!is_plain && !is_open) return plan;
+    if (!is_plain) plain = std::move(plan);
+    add_details(plain, said, words, facts, is_plain);
     return plain;
 }
 

@@ -389,6 +389,7 @@ void add_effect(Json& plan, const QuestionWords& said) {
                                      {"silence", {"沉默", " SILENCE "}},
                                      {"sleep", {"睡", " SLEEP "}},
                                      {"polymorph", {"变羊", " POLYMORPH "}},
+                                     {"blind", {"致盲", " BLIND "}},
                                      {"heal", {"奶", "回血", " HEAL "}}};
     for (const Effect& effect : effects)
         if (said.say(effect.phrases)) return plan.set("effect", effect.name), void();

@@ -58,7 +58,7 @@ TEST_F(NumbersAsked, AreTold) {
         {"garen keeps dying what do i do", "Let Garen farm, and play around Jinx, 6/0/2."},
         {"who has more kills, me or syndra", "You're 1/1/1. Syndra is 1/1/1."},
         {"are we ahead in dragons", "Dragons: you have 1, they have 1."},
-        {"我有几件装备了", "阿狸有多兰之戒。"},
+        {"我有几件装备了", "你有0件大件。"},
         {"谁老是杀我", "还没人杀过你。"},
         {"how do we play teamfights without a tank", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
         {"why do i keep losing to syndra", "You and Syndra are about even."},
@@ -93,6 +93,11 @@ TEST_F(NumbersAsked, AreOfWhoeverIsNamed) {
         {"is jinx strong late game", "Jinx is strong late."},
         {"蔚中期强吗", "蔚中期很强。"},
         {"who's stronger early, jinx or caitlyn", "Caitlyn is stronger than Jinx early."},
+        {"is their bot lane ap or ad",
+         "Caitlyn is AD and deals mostly physical damage. Nautilus is AP and deals mostly "
+         "magic damage."},
+        {"why can't we kill darius", "Darius can take an average amount, about 1500 health when full."},
+        {"am i doing the least damage", "I can't see damage dealt. Nobody stands out yet."},
         {"who is pushing top", "I see nobody there, it could be Darius."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;

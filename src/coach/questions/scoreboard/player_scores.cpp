@@ -71,12 +71,14 @@ std::string item_list(const ScoreQuestion& question, const LivePlayer& player) {
 
 // The item that the player asks about, or one of its kind
 std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const LivePlayer& player) {
+    constexpr std::uint64_t plain_boots = 1001;  // which stand for all
     const auto category = item_category_called(text_of(question.plan["category"]));
     const auto item = parse_u64(text_of(question.plan["item"]));
     if (player.items && std::ranges::find(*player.items, item, &LiveItem::id) != player.items->end())
         return item;  // a ward or a trinket, too
     for (const std::uint64_t id : equipment_of(player))
-        if (category && category_has_item(*category, id)) return id;
+        if ((category && category_has_item(*category, id)) || (item == plain_boots && item_kind(id) == "boots"))
+            return id;
     return {};
 }
 
@@ -363,8 +365,26 @@ LiveAnswer trinket(const ScoreQuestion& question) {
 
 }
 
+// "How many items does he have?"
+LiveAnswer count_items(const ScoreQuestion& question) {
+    const auto count = [](const LivePlayer& player) {
+        return std::ranges::count_if(equipment_of(player), is_finished_item);
+    };
+    const LivePlayer *me = question.match().me(), *player = question.named() ? question.named() : me;
+    if (!me || !player || !player->items) return question.say("score.unknown");
+    const auto finished = count(*player);
+    const std::string champion = question.name_of(*player), all = item_list(question, *player);
+    const auto name = fmt::arg("name", champion);
+    LiveAnswer answer =
+        question.say(player == me ? "score.items.count" : "score.items.count.his", name, fmt::arg("count", finished),
+                     fmt::arg("s", finished == 1 ? "" : "s"), fmt::arg("own", count(*me)));
+    if (!all.empty()) answer.situation = question.text("score.items", name, fmt::arg("list", all));
+    return answer;
+}
+
 LiveAnswer items(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("trinket")) return trinket(question);
+    if (question.plan["wish"] == Json("count")) return count_items(question);
     const bool is_about_one = question.plan["item"].is_text() || question.plan["category"].is_text();
     if (is_about_one && !question.named()) return who_has_item(question);
     const LivePlayer* player = question.named_or_opponent();

@@ -64,6 +64,14 @@ std::string told_amount(const ScoreQuestion& question, const LivePlayer& player)
 }
 
 LiveAnswer ranking(const ScoreQuestion& question) {
+    // Nobody sees how much damage somebody has dealt; what he can deal goes with his gold.
+    if (question.plan["measure"] == Json("damage")) {
+        Json plan = question.plan;
+        plan.set("measure", "gold");
+        return question.say(
+            "score.ranking.no_damage",
+            fmt::arg("gold", ranking({question.context, question.facts, plan, question.locale}).conclusion));
+    }
     constexpr std::size_t most_names = 3;
     const LiveMatch& match = question.match();
     const std::string_view measure = text_of(question.plan["measure"]);
