@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/champion_identity.hpp"
+#include "base/game/laning.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/self_position.hpp"
 #include "coach/facts/team_power.hpp"
@@ -378,8 +379,12 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         return written(
             plain_answer("participation_brief", "recall", std::string(native_text(in.locale, "join.low")), in.locale),
             "participation_brief");
-    if (in.plan["about"].as_text() == "gank")
-        return written(answer_best_gank(in.context, in.facts, in.plan, in.locale, in.now_ms), "participation_brief");
+    if (in.plan["about"].as_text() == "gank") {
+        const LiveAnswer gank = answer_best_gank(in.context, in.facts, in.plan, in.locale, in.now_ms);
+        // Once lanes are over, "which lane do I go to?" is about towers.
+        const bool is_open = gank.stance == "unknown" && in.context.game_time >= laning_ends;
+        return written(is_open ? answer_lane_choice(in.context, in.locale) : gank, "participation_brief");
+    }
     if (in.plan_version == 1) return answer_in_its_words(in);
     const FightQuestion question{in.context, in.facts, in.plan, in.locale, in.now_ms};
     if (auto answer = answer_objective_trip(question, trip_tables(), in.snapshot_id)) return std::move(*answer);
@@ -531,6 +536,11 @@ constexpr Strategy strategies[] = {
     {"without_friend", strategy::without_friend},
     {"play_with", strategy::play_with},
     {"send_friend", strategy::send_friend},
+    {"keep_ultimate", strategy::keep_ultimate},
+    {"help_friend", strategy::help_friend},
+    {"take_farm", strategy::take_farm},
+    {"swap_lanes", strategy::swap_lanes},
+    {"wave_or_team", strategy::wave_or_team},
 };
 
 std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {

@@ -98,6 +98,19 @@ TEST_F(NamedAdvice, SaysAVerdictFirst) {
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
 }
 
+// Farm, lanes and the ultimate are his or a friend's.
+TEST_F(NamedAdvice, SharesFarmAndLanes) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"can i take jinx's farm", "No, leave it to Jinx"},
+        {"can i take the farm when jinx is dead", "Yes, it would be lost"},
+        {"garen is taking my farm", "tell Garen"},
+        {"how do we stop lee sin from stealing baron", "Kill Lee Sin first"},
+        {"how do i get on top of syndra", "Not from the front"},
+        {"should i save my ult for baron", "Baron"},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
+}
+
 // What he thinks of buying is good or bad against these enemies.
 TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
     set(7, R"({"scores": {"kills": 7, "deaths": 1, "assists": 1, "creepScore": 120}})");
@@ -115,9 +128,9 @@ TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
 
 // Who merely talks of somebody, or asks for something else, isn't advised.
 TEST_F(NamedAdvice, IsntReadIntoOtherQuestions) {
-    for (const char* words :
-         {"my husband plays jinx, he's terrible but sweet", "老婆你先别上，等我六级", "how long is thresh's hook",
-          "who comes for me if i split", "is my jungler useless", "what does lee sin's kick do"})
+    for (const char* words : {"my husband plays jinx, he's terrible but sweet", "老婆你先别上，等我六级",
+                              "how long is thresh's hook", "who comes for me if i split", "how far does syndra reach",
+                              "is my jungler useless", "what does lee sin's kick do"})
         EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
     const Json known = Json::object({{"family", "objective_timer"}, {"objective", "dragon"}});
     EXPECT_EQ(plan_with_advice("when is dragon, do we wait for vi", known, build_live_match_facts(context, 1000, 1000)),

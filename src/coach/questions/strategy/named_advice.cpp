@@ -55,7 +55,9 @@ LiveAnswer follow_in(const ScoreQuestion& question) {
     if (!mate) return question.say("score.unknown");
     const ExpectedFight fight = fight_in(question, next_time);
     const bool dies = question.plan["wish"] == Json("dies") || dies_often(*mate);
-    return question.say(dies ? "advice.follow.alone" : by_odds("advice.follow", fight),
+    return question.say(question.plan["wish"] == Json("lags") ? "advice.follow.lags"
+                        : dies                                ? "advice.follow.alone"
+                                                              : by_odds("advice.follow", fight),
                         fmt::arg("name", question.name_of(*mate)),
                         fmt::arg("score", scores::why_strong(question, *mate)), fmt::arg("why", fight.why));
 }
@@ -273,6 +275,15 @@ LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
                         fmt::arg("name", question.name_of(enemy)),
                         fmt::arg("front", front ? question.name_of(*front) : std::string()),
                         fmt::arg("resistance", resistance_against(question, enemy)));
+}
+
+LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy) {
+    const LivePlayer* first = nullptr;
+    for (const LivePlayer* mate : friends_of_player(question.match()))
+        if (mate->dead != true && champion_can(*mate, "engage") && (!first || begins_better(*mate, *first)))
+            first = mate;
+    return question.say(first ? "advice.reach.behind" : "advice.reach", fmt::arg("name", question.name_of(enemy)),
+                        fmt::arg("first", first ? question.name_of(*first) : std::string()));
 }
 
 LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const LivePlayer& mate) {

@@ -18,6 +18,7 @@ LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster);
 
 // Against an enemy: how to survive him, to guard a friend from him, and what to do when he dives
 LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy);
+LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy);  // in a fight
 LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const LivePlayer& mate);
 LiveAnswer under_tower(const ScoreQuestion& question, const LivePlayer& enemy, std::int64_t strength);
 

@@ -269,6 +269,11 @@ LiveAnswer approach(const ScoreQuestion& question) {
     const auto score = strength.evidence["vsYou"]["score"].as_i64();
     // Two defend better than one.
     if (wish == Json("dive")) return under_tower(question, *enemy, score.value_or(0) + (question.ally() ? clear : 0));
+    if (wish == Json("pressed"))
+        return question.say(score.value_or(0) >= clear ? "advice.pressed.push" : "advice.pressed.gank",
+                            fmt::arg("name", question.name_of(*enemy)));
+    if (wish == Json("hides")) return question.say("advice.hides", fmt::arg("name", question.name_of(*enemy)));
+    if (wish == Json("reach")) return reach(question, *enemy);
     if (wish == Json("jumped"))
         return question.say(score.value_or(0) > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
                             fmt::arg("name", question.name_of(*enemy)));

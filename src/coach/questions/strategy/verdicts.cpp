@@ -2,7 +2,9 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
+#include "base/core/text.hpp"
 #include "base/game/champion_lineup.hpp"
+#include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/fights/group_fight.hpp"
@@ -54,7 +56,9 @@ LiveAnswer thief(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const LivePlayer* enemy = question.enemy() ? question.enemy() : match.jungler(other_team(match.own_team));
     if (!enemy) return question.say("score.unknown");
-    return question.say(enemy->dead == true ? "advice.thief.dead" : "advice.thief",
+    return question.say(enemy->dead == true                     ? "advice.thief.dead"
+                        : question.plan["wish"] == Json("stop") ? "advice.thief.stop"
+                                                                : "advice.thief",
                         fmt::arg("name", question.name_of(*enemy)),
                         fmt::arg("time", timing_phrase(enemy->respawns_in.value_or(0), question.locale)));
 }
@@ -123,6 +127,73 @@ LiveAnswer send_friend(const ScoreQuestion& question) {
                                      : "advice.send.other";
     return question.say(key, fmt::arg("name", question.name_of(*mate)), fmt::arg("best", question.name_of(*best)),
                         fmt::arg("score", scores::why_strong(question, *best)));
+}
+
+LiveAnswer keep_ultimate(const ScoreQuestion& question) {
+    constexpr double back_again = 90;  // after which most ultimates are
+    const LiveMatch& match = question.match();
+    const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
+    const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), question.context.game_time);
+    if (monster && !monster->is_gone)
+        return question.say(wait_for(*monster, question.context.game_time) <= back_again ? "advice.ultimate.save"
+                                                                                         : "advice.ultimate.use",
+                            fmt::arg("timer", timer_text(question, *monster)));
+    const LivePlayer* best = best_company(friends_of_player(match), match);
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
+    const bool begins = match.me() && champion_can(*match.me(), "engage") && fight.is_won();
+    return question.say(begins || !best ? "advice.ultimate.begin" : "advice.ultimate.keep", fmt::arg("why", fight.why),
+                        fmt::arg("name", best ? question.name_of(*best) : std::string()));
+}
+
+LiveAnswer help_friend(const ScoreQuestion& question) {
+    const LivePlayer* mate = question.ally();
+    if (!mate) return question.say("score.unknown");
+    const auto lane = role_lane_word(mate->role);
+    if (question.context.game_time >= laning_ends) return play_with(question);
+    return question.say(lane ? "advice.help.lane" : "advice.help.jungle", fmt::arg("name", question.name_of(*mate)),
+                        fmt::arg("lane", lane ? ascii_lower(lane_phrase(*lane, question.locale)) : std::string()));
+}
+
+LiveAnswer take_farm(const ScoreQuestion& question) {
+    const LivePlayer* mate = question.ally();
+    if (!mate) return question.say("score.unknown");
+    const bool needs_it = mate->role == MatchRole::adc || champion_late_strength(*mate) == 1;
+    const Json& wish = question.plan["wish"];
+    const LivePlayer* me = question.match().me();
+    if (wish == Json("mine"))  // which a laner's support should leave him
+        return question.say(me && me->role != MatchRole::support ? "advice.farm_of.mine" : "advice.farm_of.shared",
+                            fmt::arg("name", question.name_of(*mate)));
+    return question.say(mate->dead == true     ? "advice.farm_of.dead"
+                        : wish == Json("dead") ? "advice.farm_of.lost"
+                        : needs_it             ? "advice.farm_of.no"
+                                               : "advice.farm_of.some",
+                        fmt::arg("name", question.name_of(*mate)),
+                        fmt::arg("time", timing_phrase(mate->respawns_in.value_or(0), question.locale)));
+}
+
+LiveAnswer swap_lanes(const ScoreQuestion& question) {
+    constexpr std::int64_t clearly_behind = -500;
+    const LiveMatch& match = question.match();
+    const auto named = question.ally() ? role_lane_word(question.ally()->role) : question.plan["lane"].as_text();
+    const auto own = match.me() ? role_lane_word(match.me()->role) : std::nullopt;
+    if (!own || !named || *own == *named) return question.say("score.unknown");
+    if (question.context.game_time >= laning_ends) return question.say("advice.swap.later");
+    const std::int64_t mine = scores::lane_lead(match, *own), theirs = scores::lane_lead(match, *named);
+    return question.say(mine > clearly_behind     ? "advice.swap.fine"
+                        : theirs > clearly_behind ? "advice.swap.no"
+                                                  : "advice.swap.yes",
+                        fmt::arg("own", ascii_lower(lane_phrase(*own, question.locale))),
+                        fmt::arg("other", ascii_lower(lane_phrase(*named, question.locale))));
+}
+
+LiveAnswer wave_or_team(const ScoreQuestion& question) {
+    constexpr double soon = 45;
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
+    return goal && wait_for(*goal, now) <= soon
+               ? question.say("advice.wave.team", fmt::arg("timer", timer_text(question, *goal)))
+               : question.say("advice.wave.first");
 }
 
 }

@@ -15,4 +15,11 @@ LiveAnswer without_friend(const ScoreQuestion& question);  // who has left the m
 LiveAnswer play_with(const ScoreQuestion& question);       // how to fight beside a friend
 LiveAnswer send_friend(const ScoreQuestion& question);     // "Should Braum stay with me or engage?"
 
+// "Should I save my ult for the fight?", or begin with it
+LiveAnswer keep_ultimate(const ScoreQuestion& question);
+LiveAnswer help_friend(const ScoreQuestion& question);
+LiveAnswer take_farm(const ScoreQuestion& question);     // that would be a friend's
+LiveAnswer swap_lanes(const ScoreQuestion& question);    // with a friend
+LiveAnswer wave_or_team(const ScoreQuestion& question);  // "catch the wave or go with them?"
+
 }
