@@ -4,6 +4,7 @@
 #include <map>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
+#include "base/game/combat_values.hpp"
 #include "base/game/player_champion.hpp"
 
 namespace tarnivel {
@@ -91,6 +92,17 @@ bool champion_can(const LivePlayer& player, std::string_view deed) {
 
 bool has_ultimate_for_friends(const LivePlayer& player) {
     return is_listed(player, said_of_champions()["ultimates_for_friends"]);
+}
+
+std::optional<bool> can_dodge_ultimate(const LivePlayer& player) {
+    const Json& said = said_of_champions();
+    if (is_listed(player, said["ultimates_to_dodge"])) return true;
+    return is_listed(player, said["ultimates_that_lock_on"]) ? std::optional(false) : std::nullopt;
+}
+
+bool is_tank(const LivePlayer& player) {
+    const auto tags = combat_values()["champions"][player.champion]["tags"].items();
+    return !tags.empty() && tags.front() == Json("Tank");
 }
 
 bool heals_much(const LivePlayer& player) { return is_listed(player, said_of_champions()["healers"]); }

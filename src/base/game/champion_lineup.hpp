@@ -24,11 +24,15 @@ std::optional<std::string> champion_dashes(const LivePlayer& player);
 bool champion_can(const LivePlayer& player, std::string_view deed);  // "engage", "poke" or "peel", and do it well
 bool has_ultimate_for_friends(const LivePlayer& player);             // that is cast on one of them
 
+// Whether one can step or dash out of his ultimate; nothing where it harms nobody, or isn't known
+std::optional<bool> can_dodge_ultimate(const LivePlayer& player);
+
 // -1, 0 or 1 in the phase that the match is in; it also depends on the role. Nothing where it isn't known.
 std::optional<int> champion_phase_strength(const LivePlayer& player, int phase);
 // The same by what players say of him, where the table leaves it open; known of every champion
 int champion_usual_strength(const LivePlayer& player, int phase);
 inline int champion_late_strength(const LivePlayer& player) { return champion_usual_strength(player, 2); }
+bool is_tank(const LivePlayer& player);                 // before anything else
 bool heals_much(const LivePlayer& player);              // himself or others, so that anti-heal is worth it
 std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late
 

@@ -107,6 +107,9 @@ TEST_F(NamedAdvice, SharesFarmAndLanes) {
         {"how do we stop lee sin from stealing baron", "Kill Lee Sin first"},
         {"how do i get on top of syndra", "Not from the front"},
         {"should i save my ult for baron", "Baron"},
+        {"how do i dodge darius ult", "You can't dodge Darius's ultimate"},
+        {"why cant we kill nautilus", "Nautilus takes too much: kill "},
+        {"why cant we kill lee sin", "Wait until Lee Sin has dashed"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
 }

@@ -286,6 +286,31 @@ LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy) {
                         fmt::arg("first", first ? question.name_of(*first) : std::string()));
 }
 
+LiveAnswer dodge_ultimate(const ScoreQuestion& question, const LivePlayer& enemy) {
+    const LivePlayer* me = question.match().me();
+    const auto can_dodge = can_dodge_ultimate(enemy);
+    if (!can_dodge || !me) return question.say("score.unknown");
+    const std::string dashes = champion_dashes(*me).value_or("");
+    const std::size_t dash = dashes.find_first_of("EWQ");
+    return question.say(!*can_dodge                 ? "advice.dodge.no"
+                        : dash == std::string::npos ? "advice.dodge.flash"
+                                                    : "advice.dodge.dash",
+                        fmt::arg("name", question.name_of(enemy)),
+                        fmt::arg("ability", dash == std::string::npos ? std::string() : dashes.substr(dash, 1)));
+}
+
+LiveAnswer kill_tough(const ScoreQuestion& question, const LivePlayer& enemy) {
+    LivePlayers others;
+    for (const LivePlayer& other : question.match().enemies())
+        if (&other != &enemy && other.dead != true) others.push_back(&other);
+    const LivePlayer* first = is_tank(enemy) ? strongest_of(others, question.match()) : nullptr;
+    return question.say(first                                       ? "advice.tough.later"
+                        : champion_dashes(enemy).value_or("") != "" ? "advice.tough.dash"
+                                                                    : "advice.tough",
+                        fmt::arg("name", question.name_of(enemy)),
+                        fmt::arg("first", first ? question.name_of(*first) : std::string()));
+}
+
 LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const LivePlayer& mate) {
     const LivePlayer* me = question.match().me();
     if (&mate == me) return survive(question, enemy);

@@ -40,15 +40,6 @@ LiveAnswer against(const ScoreQuestion& question, std::string_view key, const Li
 
 LiveAnswer against_all(const ScoreQuestion& question) { return answer_resistance(question.match(), question.locale); }
 
-bool is_tank(const LivePlayer& player) {
-    const auto tags = combat_values()["champions"][player.champion]["tags"].items();
-    return !tags.empty() && tags.front() == Json("Tank");
-}
-
-}
-
-namespace {
-
 // Against which kind of damage he thinks of buying something, by what he calls it or by the item
 DamageKind kind_to_resist(const ScoreQuestion& question) {
     const std::string_view said = text_of(question.plan["resists"]);

@@ -273,6 +273,8 @@ LiveAnswer approach(const ScoreQuestion& question) {
         return question.say(score.value_or(0) >= clear ? "advice.pressed.push" : "advice.pressed.gank",
                             fmt::arg("name", question.name_of(*enemy)));
     if (wish == Json("hides")) return question.say("advice.hides", fmt::arg("name", question.name_of(*enemy)));
+    if (wish == Json("ultimate")) return dodge_ultimate(question, *enemy);
+    if (wish == Json("tough")) return kill_tough(question, *enemy);
     if (wish == Json("reach")) return reach(question, *enemy);
     if (wish == Json("jumped"))
         return question.say(score.value_or(0) > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
