@@ -109,20 +109,23 @@ inline bool says_no_alike(std::string_view text, std::string_view meant) {
     return has_no(text) == has_no(meant) || (has_no(text) && ascii_lower(text).starts_with(ascii_lower(meant)));
 }
 
+// "They may be on {objective}", whatever is named there
+inline bool is_filled(std::string_view text, std::string_view usual) {
+    const std::size_t open = usual.find('{');
+    if (open == usual.npos) return ascii_equal(text, usual);
+    if (!ascii_lower(text).starts_with(ascii_lower(usual.substr(0, open)))) return false;
+    const std::string_view rest = usual.substr(usual.find('}') + 1);
+    for (std::size_t at = open + 1; at <= text.size(); ++at)
+        if (is_filled(text.substr(at), rest)) return true;
+    return false;
+}
+
 // None, or "There may be a fight": what the program says of the moment by itself
 inline bool is_usual(std::string_view text) {
     if (text.empty()) return true;
     for (const auto& [name, kind] : reminder_table()["near"].members())
-        for (const char* language : {"en", "zh"}) {
-            const std::string_view usual = text_of(kind[language]);
-            const std::size_t open = usual.find('{'), close = usual.find('}');
-            const bool is_same = open == usual.npos
-                                     ? ascii_equal(text, usual)
-                                     : ascii_lower(text).starts_with(ascii_lower(usual.substr(0, open))) &&
-                                           text.ends_with(usual.substr(close + 1)) &&
-                                           text.size() > usual.size() - (close - open);
-            if (is_same) return true;
-        }
+        for (const char* language : {"en", "zh"})
+            if (is_filled(text, text_of(kind[language]))) return true;
     return false;
 }
 

@@ -45,7 +45,7 @@ bool tells(const Word& word) {
     const std::string text = ascii_lower(word.text);
     const auto is_in = [&](std::string_view tell) { return text.contains(tell); };
     return std::ranges::any_of(Words{"tell", "let me know", "give me", "gimme", "告诉", "跟我说", "和我说", "给我说",
-                                     "说一", "报", "讲一"},
+                                     "说一", "说下", "说声", "报", "讲一"},
                                is_in) ||
            one_of(text, {"read", "read me", "announce", "update me on"});
 }
@@ -83,7 +83,8 @@ bool is_figure(Sentence fact, Sentence sentence) {
         const Meaning* figure = word.as("figure");
         return figure && !one_of(figure->value, {"cs", "gold", "level"});
     });
-    const bool is_named = is_read_out || is_clear ||
+    const bool are_several = std::ranges::count_if(fact, [](const Word& word) { return word.as("figure"); }) > 1;
+    const bool is_named = is_read_out || is_clear || are_several ||
                           says_any(fact, {"mine", "self", "both", "article", "foe", "him", "opponent"}) ||
                           (!fact.empty() && ascii_lower(fact.front().text).starts_with("the "));
     return says_any(fact, {"figure"}) && is_named &&
@@ -105,9 +106,12 @@ std::string_view asked_after_tell(Sentence sentence) {
         // "When dragon dies tell me | when the next one spawns"
         const bool asks_when = first != sentence.end() && ascii_equal(first->text, "when") &&
                                std::any_of(sentence.begin(), word, begins_clause);
-        const auto last = std::find_if(asks_when ? first + 1 : first, sentence.end(), [](const Word& next) {
+        const auto last = std::find_if(asks_when ? first + 1 : first, sentence.end(), [&](const Word& next) {
             const bool is_english = is_ascii(next.text);
-            return means_any(next, {"stop", "ask"}) ||
+            // "My kda, | cs and gold"
+            const bool goes_on = next.as("stop") && &next + 1 < sentence.data() + sentence.size() &&
+                                 says_any(words_of_fact((&next + 1)->text), {"figure"});
+            return (means_any(next, {"stop", "ask"}) && !goes_on) ||
                    one_of(ascii_lower(next.text), {"so", "so i", "so i can", "so we can", "because", "since"}) ||
                    (is_english && means_any(next, {"clause", "every", "whenever"}));
         });
@@ -134,6 +138,54 @@ std::string with_player(std::string text, Sentence asked) {
     return replace_all(std::move(text), "{person}", plain_name(*player));
 }
 
+// What the first row that fits tells of this
+struct Asking {
+    std::string_view kind, language;
+    std::vector<Word> sentence;
+
+    std::optional<AskedFact> about(Sentence fact) const {
+        const auto is_asked = [&](const Slot& slot) { return slot.is_in(fact); };
+        const auto is_said = [&](const Slot& slot) { return slot.is_in(sentence); };
+        for (const Fact& row : facts()) {
+            if (!row.at.empty() && std::ranges::find(row.at, kind) == row.at.end()) continue;
+            if (std::ranges::all_of(row.about, is_asked) && std::ranges::all_of(row.says, is_said) &&
+                std::ranges::none_of(row.unless, is_asked))
+                return AskedFact{with_player(std::string(text_of(row.told[language])), fact), text_of(row.told["why"]),
+                                 row.told["is_usual"].as_bool() == true};
+        }
+        return {};
+    }
+};
+
+// "My kda, | cs and | gold": each by itself, and about the same player
+std::optional<AskedFact> each_asked(const Asking& asking, Sentence fact) {
+    const auto parts_them = [](const Word& word) {
+        return word.as("stop") || one_of(ascii_lower(word.text), {"and", "和", "跟", "还有", "以及"});
+    };
+    const auto is_player = [](const Word& word) { return means_any(word, {"foe", "him", "opponent"}); };
+    const auto player = std::ranges::find_if(fact, is_player);
+    AskedFact all;
+    int count = 0;
+    for (auto begin = fact.begin(); begin != fact.end();) {
+        const auto end = std::find_if(begin, fact.end(), parts_them);
+        std::vector<Word> part(begin, end);
+        begin = end == fact.end() ? end : end + 1;
+        if (part.empty()) continue;
+        if (player != fact.end() && !says_any(part, {"mine", "self"}) && std::ranges::none_of(part, is_player))
+            part.push_back(*player);
+        const auto told = asking.about(part);
+        if (!told || told->text.empty()) return {};
+        if (all.text.contains(told->text.substr(1))) continue;  // "kills and deaths"
+        // "You're 3/1/2, you have 70 CS"
+        const std::string_view joint = asking.language == "en" ? ", " : "，";
+        const bool is_you = all.text.size() > 0 && told->text.starts_with("You");
+        all.text += (all.text.empty() ? "" : std::string(joint)) + (is_you ? "y" + told->text.substr(1) : told->text);
+        if (all.why.empty()) all.why = told->why;
+        ++count;
+    }
+    return count > 1 ? std::optional(std::move(all)) : std::nullopt;
+}
+
 }
 
 std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text, const std::vector<Word>& sentence,
@@ -158,16 +210,13 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
     const std::vector<Word> fact = words_of_fact(asked);
     const bool is_number = says_any(fact, {"amount"});
     if (!(asks && (is_to_be_told || is_number)) && !(is_to_be_told && is_figure(fact, sentence))) return {};
-    const std::vector<Word> all = words_of_fact(from_to(sentence.front(), sentence.back()));
-    const auto is_asked = [&](const Slot& slot) { return slot.is_in(fact); };
-    const auto is_said = [&](const Slot& slot) { return slot.is_in(all); };
-    for (const Fact& row : facts()) {
-        if (!row.at.empty() && std::ranges::find(row.at, kind) == row.at.end()) continue;
-        if (std::ranges::all_of(row.about, is_asked) && std::ranges::all_of(row.says, is_said) &&
-            std::ranges::none_of(row.unless, is_asked))
-            return AskedFact{with_player(std::string(text_of(row.told[language])), fact), text_of(row.told["why"]),
-                             row.told["is_usual"].as_bool() == true};
-    }
+    const Asking asking{kind, language, words_of_fact(from_to(sentence.front(), sentence.back()))};
+    const auto whole = asking.about(fact), each = each_asked(asking, fact);
+    const auto figures = [](const std::optional<AskedFact>& told) {
+        return told ? std::ranges::count(told->text, '{') : 0;
+    };
+    if (figures(each) > figures(whole)) return each;
+    if (whole) return whole;
     // "告诉我什么时候小龙刷" asks for a reminder.
     const bool asks_when = asked.contains("什么时候") || ascii_lower(asked).starts_with("when");
     return is_to_be_told && asks && !asks_when ? std::optional(AskedFact()) : std::nullopt;

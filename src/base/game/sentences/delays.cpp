@@ -37,7 +37,7 @@ bool is_preceded(Part before, Part rest) {
 }
 
 std::optional<double> take_delay(std::vector<Word>& words) {
-    if (std::ranges::none_of(words, happens)) return {};
+    if (std::ranges::none_of(words, happens) && !says_any(words, {"objective"})) return {};
     for (std::size_t at = 0; at < words.size(); ++at) {
         const Meaning* time = words[at].as("time");
         const Part all = words;

@@ -51,6 +51,13 @@ bool runs_out(Part when) {
 std::optional<bool> is_own_building(Part when) {
     const bool is_ours = says_any(when, {"self", "we", "my_structure"}),
                is_theirs = says_any(when, {"enemy_structure"}) || is_enemys(when);
+    // "When the enemy takes | a tower": it's ours.
+    const auto take = std::ranges::find_if(when, [](const Word& word) { return means_any(word, {"take", "destroy"}); });
+    const Part before(when.begin(), take), after(take, when.end());
+    const bool is_taken = take != when.end() && is_ours != is_theirs && says_any(before, {"side", "we", "self"}) &&
+                          says_any(after, {"structure", "tier"}) &&
+                          !says_any(after, {"my_structure", "enemy_structure", "fall"});
+    if (is_taken) return is_theirs;
     if (is_ours == is_theirs || !says_any(when, {"lose"})) return {};
     return is_ours;
 }
@@ -94,14 +101,17 @@ void heed_doer(Fitted& reminder, Part when) {
                                    {"level", "others_level", {"level", "small"}}};
     // "Dies for the third time", "第三次死"
     const auto is_nth_time = [](const Word& word, const Word& next) {
-        return word.as("nth") && (word.text.ends_with("次") || ascii_equal(next.text, "time"));
+        return word.as("nth") &&
+               (word.text.ends_with("次") || word.text.ends_with(" time") || ascii_equal(next.text, "time"));
     };
     const bool is_several =
         std::ranges::any_of(when,
                             [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; }) ||
         std::ranges::adjacent_find(when, is_nth_time) != when.end();
-    if (is_several)  // "dies twice"
-        reminder.kind = reminder.kind == "dies" ? "others_deaths" : reminder.kind == "i_die" ? "deaths" : reminder.kind;
+    if (is_several && says_any(when, {"die"}))  // "dies twice"
+        reminder.kind = one_of(reminder.kind, {"dies", "fewer_alive", "more_alive"}) ? "others_deaths"
+                        : reminder.kind == "i_die"                                   ? "deaths"
+                                                                                     : reminder.kind;
     // "If the same guy kills me twice"
     const auto kills_him = [](const Word& word, const Word& next) {
         return word.as("kill_verb") && ascii_equal(next.text, "me");
@@ -226,10 +236,28 @@ bool is_about_first_minutes(Part when) {
     return false;
 }
 
+// "When we start | Baron", "打 | 大龙 | 的时候": while it goes on
+bool is_at_monster(Part when) {
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        if (!when[at + 1].as("objective")) continue;
+        const std::string verb = ascii_lower(when[at].text);
+        const bool lasts = at + 2 < when.size() && one_of(when[at + 2].text, {"的时候", "时候", "时"});
+        if (one_of(verb, {"start", "starts", "starting", "doing", "do", "在打", "正在打", "在开"}) ||
+            (lasts && one_of(verb, {"打", "开", "偷"})))
+            return true;
+    }
+    return false;
+}
+
 // "Twelve thirty, herald" is a time of the match, and not so long before it.
 bool names_clock(Part when) {
-    return !says_any(when, {"before", "left", "soon", "notice"}) &&
-           std::ranges::any_of(when, [](const Word& word) { return word.as("time") && word.as("match_minute"); });
+    const auto is_clock = [](const Word& word) { return word.as("time") && word.as("match_minute"); };
+    // "At 3:15 scuttle is about to spawn"
+    const auto is_at = [&](const Word& word, const Word& next) {
+        return one_of(ascii_lower(word.text), {"at", "@"}) && is_clock(next);
+    };
+    if (std::ranges::adjacent_find(when, is_at) != when.end() && !says_any(when, {"before", "left"})) return true;
+    return !says_any(when, {"before", "left", "soon", "notice"}) && std::ranges::any_of(when, is_clock);
 }
 
 bool compares_numbers(Part when) {
@@ -281,6 +309,11 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (reminder.kind == "i_respawn" && std::ranges::adjacent_find(when, is_near) != when.end())
         reminder.kind = "respawns_soon";
     if (reminder.kind == "at_time" && is_about_first_minutes(when)) reminder.kind = "until_time";
+    const bool names_others =
+        is_enemys(when) || says_any(when, {"role", "champion", "him", "somebody", "anyone", "time"});
+    if (one_of(reminder.kind, {"we_take", "taken", "spawned", "spawns_soon", "cant", "enemies_at"}) && !names_others &&
+        is_at_monster(when))
+        reminder.kind = "we_do";
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
     const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
@@ -319,7 +352,18 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         reminder.kind = runs_out(when) ? "cant" : is_enemys(when) ? "they_take" : "we_take";
     if (kind == "they_take" && is_lost_by_enemy(when)) reminder.kind = "we_take";
     if (kind == "ends" && says_any(when, {"fight"})) reminder.kind = "cant";
-    if (kind == "no_flash" && says_any(when, {"time", "back", "respawn", "ready"})) reminder.kind = "cant";
+    // "No ghost" is never no Flash.
+    const auto is_spell = [&](bool is_flash) {
+        return std::ranges::any_of(when, [&](const Word& word) {
+            return word.as("spell") && (word.as("spell")->value == "flash") == is_flash;
+        });
+    };
+    if (kind == "no_flash" &&
+        (says_any(when, {"time", "back", "respawn", "ready"}) || (is_spell(false) && !is_spell(true))))
+        reminder.kind = "cant";
+    // "We're 10 kills down" doesn't speak of who is alive.
+    if (one_of(kind, {"more_alive", "fewer_alive"}) && says_any(when, {"kills", "kills_word"}))
+        reminder.kind = kind == "more_alive" ? "team_ahead" : "team_behind";
     const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
     const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)
                       : one_of(kind, {"our_tower", "their_tower"}) ? is_own_building(when)

@@ -47,20 +47,12 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
     if (text.empty() || !says_any(sentence, {"ask", "forbid"}) || std::ranges::any_of(sentence, may_say_when))
         return {};
     const bool has_talk = std::ranges::any_of(sentence, says_when);
-    const auto is_about = [&](std::string_view group) {
-        return std::ranges::any_of(sentence, [&](const Word& word) { return begins_in(text, word) && word.as(group); });
-    };
-    // "Leash", "write gg"
-    for (const Word& word : sentence)
-        if (const Meaning* usual = begins_in(text, word) ? word.as("usual_at") : nullptr)
-            return usual->value == "start" ? "starts" : "ends";
-    if (is_about("level_up") && is_about("ultimate")) return "each_level";
-    if (is_about("cannon")) return "cannon";
-    if (is_about("objective")) return "spawns_soon";
-    // "Buy wards", but not "buy potions at the start", nor "my trinket has two charges"
-    const bool is_supply = ascii_lower(text).starts_with("buy ") && (is_about("ward") || is_about("potion"));
-    const bool tells_time = is_about("start") || is_about("clause") || is_about("plates");
-    if (is_about("buy") && (is_about("item") || is_about("category") || is_supply) && !tells_time) return "recall";
+    std::vector<Word> deed;
+    std::ranges::copy_if(sentence, std::back_inserter(deed), [&](const Word& word) { return begins_in(text, word); });
+    for (const Json& usual : reminder_table()["deeds"].items())
+        if (!(has_talk && usual["alone"].as_bool() == true) && says_all(read_slots(usual["says"]), deed) &&
+            !says_one(read_slots(usual["unless"]), deed))
+            return text_of(usual["kind"]);
     return has_talk ? "" : "every";
 }
 
@@ -86,14 +78,28 @@ void count_the_same(std::vector<Word>& words) {
     }
 }
 
+// "I'm the ADC, …" tells who he is, "when I'm top" when it shall come.
+void mark_as_own_role(std::vector<Word>& words, std::size_t at) {
+    const auto begins =
+        std::find_if(words.rend() - static_cast<std::ptrdiff_t>(at), words.rend(), [](const Word& word) {
+            return means_any(word, {"stop", "ask", "clause"}) && !ascii_equal(word.text, "as");
+        });
+    const bool is_condition = (begins != words.rend() && begins->as("clause")) ||
+                              (at + 1 < words.size() && one_of(words[at + 1].text, {"的时候", "的话", "时"}));
+    words[at].meanings = {{"fill", ""}};
+    if (is_condition) words[at].meanings.push_back({"own_role", ""});
+}
+
 // "When I'm | Sivir": he plays her, and nobody does anything.
 void mark_own_champion(std::vector<Word>& words) {
     for (std::size_t at = 0; at < words.size(); ++at) {
         // "I'm | adc", "when I'm the | support": his role, and nobody else
         const std::size_t article = at > 1 && one_of(ascii_lower(words[at - 1].text), {"the", "a"}) ? 1 : 0;
         if (at > article && words[at].as("role") &&
-            one_of(ascii_lower(words[at - article - 1].text), {"im", "i'm", "i am", "as", "playing", "i play"}))
-            words[at].meanings = {{"fill", ""}};
+            (one_of(ascii_lower(words[at - article - 1].text), {"im", "i'm", "i am", "as", "playing", "i play"}) ||
+             (at > article + 1 && ascii_equal(words[at - article - 1].text, "play") &&
+              words[at - article - 2].as("self"))))
+            mark_as_own_role(words, at);
         const Meaning* champion = words[at].as("champion");
         const std::string before = at > 0 ? ascii_lower(words[at - 1].text) : "",
                           after = at + 1 < words.size() ? ascii_lower(words[at + 1].text) : "";
@@ -117,8 +123,11 @@ void mark_own_role(std::vector<Word>& words) {
                           one_of(next->text, {"的时候", "的话", "时"});
         const bool is_played = one_of(words[at - 1].text, {"玩", "打", "我玩", "我打", "是"}) &&
                                (words[at - 1].text.starts_with("我") || (at > 1 && words[at - 2].text == "我"));
-        if (words[at].as("role") && !is_ascii(words[at - 1].text) && ends && (is_played || words[at - 1].text == "我"))
-            words[at].meanings = words[at - 1].meanings = {{"fill", ""}};
+        if (!words[at].as("role") || is_ascii(words[at - 1].text) || !ends ||
+            !(is_played || words[at - 1].text == "我"))
+            continue;
+        mark_as_own_role(words, at);
+        words[at - 1].meanings = {{"fill", ""}};
     }
 }
 
@@ -555,7 +564,7 @@ std::vector<Word> without_text(std::string_view text, const std::vector<Word>& s
 
 std::string near_text(std::string_view why, const std::vector<Word>& sentence, std::string_view language) {
     std::string text(text_of(reminder_table()["near"][why][language]));
-    for (const char* named : {"person", "objective", "item"}) {
+    for (const char* named : {"person", "objective", "item", "level"}) {
         const auto is_named = [&](const Word& word) {
             return word.as(named) && !word.as("self") && !ascii_lower(word.text).starts_with("it");
         };

@@ -136,6 +136,8 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
         is_alternative(when, at, filling) || is_unknown_doer(kind, when, at))
         return true;
     if (kind == "recall" && word.as("nth")) return true;  // "on my second back"
+    // "When I play top", "the wave is at our turret and nobody's there"
+    if (word.as("own_role") || (kind.starts_with("wave_") && word.as("nobody"))) return true;
     if (word.as("champion")) return is_somebody_else(kind, when, at);
     if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
         return !is_repeated(when, at, filling);
@@ -191,7 +193,7 @@ bool is_denied(std::string_view kind, Part when, std::size_t at, const Filling& 
                                               "their_tower", "tower"});  // who has "no mana" is low on it
     const bool is_event =
         one_of(kind, {"i_die", "dies", "i_kill", "recall", "i_buy", "buys", "i_respawn", "respawns", "taken", "we_take",
-                      "they_take", "first_blood", "spawned", "gold", "kills", "we_ace", "they_ace"});
+                      "they_take", "first_blood", "spawned", "gold", "kills", "level", "we_ace", "they_ace"});
     const bool is_plain = when[at].as("negation") != nullptr;
     const bool is_no = is_event ? means_any(when[at], {"not", "no", "negation"}) : is_low_or_lost && is_plain;
     if (!is_no) return false;

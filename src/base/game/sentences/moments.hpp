@@ -37,6 +37,7 @@ struct Conditions {
     bool is_unsure_whose = false;  // of whom he speaks
     std::optional<double> delay;   // seconds after them
     bool is_for_once = false;      // though it goes on to happen: "our third dragon"
+    bool are_all = false;          // two moments that are plain by themselves and leave nothing out
 };
 
 // A number that was left out, "{?}" in the phrase, stays open: what it may be is "KIND FIELD" of the known conditions.

@@ -235,6 +235,14 @@ const std::map<std::string, double, std::less<>>& weights() {
     return weights;
 }
 
+// "When enemies are near | Baron"
+bool is_place(std::string_view text, const std::vector<Word>& sentence) {
+    const auto first =
+        std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() == text.data(); });
+    return !text.empty() && first != sentence.end() && first != sentence.begin() && first->as("objective") &&
+           (first - 1)->as("near") && is_ascii(text);
+}
+
 void weigh(std::vector<Reading>& readings) {
     double highest = -1e9, all = 0;
     for (Reading& reading : readings) {
@@ -268,7 +276,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             add_edges(evidence, whole, sentence, left);
             return evidence;
         };
-        if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence) ||
+        if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence) || is_place(text, sentence) ||
             (texts.size() > 1 && std::ranges::any_of(inside_of(text, sentence), tells_time_of_match)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
@@ -286,6 +294,9 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             // "A shout | 30 seconds before elder": the time that he says is never one to guess.
             const bool is_time_in_text = says_any(inside_of(text, sentence), {"time"});
             if (conditions->guessed > 0 && is_time_in_text && conditions->refusal.empty()) continue;
+            // "Tell me | if nobody's watching" is no habit.
+            const std::vector<Word> inside = inside_of(text, sentence);
+            if (moment.kind == "every" && !inside.empty() && inside.front().as("clause")) continue;
             std::string_view whole;
             Evidence evidence = wanted(*conditions, whole);
             const double alone = in_clauses.of(moment.kind);

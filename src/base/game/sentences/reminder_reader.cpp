@@ -5,6 +5,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/reminder_answer.hpp"
+#include "base/game/sentences/said_moment.hpp"
 
 namespace tarnivel {
 
@@ -49,32 +50,79 @@ void doubt(Conditions& conditions) {
     conditions.phrases = std::move(asked);
 }
 
+// Whether that moment is only a part of what the other one holds of his words. "We" are he, too.
+bool holds_less(const Conditions& one, const Conditions& other) {
+    const auto &held = one.left_out.held, &all = other.left_out.held;
+    const auto is_held = [&](const char* word) { return std::ranges::find(all, word) != all.end(); };
+    const auto is_more = [&](const char* word) {
+        return std::ranges::find(held, word) == held.end() && ascii_lower({word, 2}) != "we";
+    };
+    return std::ranges::all_of(held, is_held) && std::ranges::any_of(all, is_more);
+}
+
+// A moment of which he may choose one
+struct Moment {
+    std::string phrase;
+    double sureness = 0;
+    const Conditions* conditions = nullptr;
+};
+
+bool can_be_chosen(const Conditions& moment) {
+    return moment.refusal.empty() && moment.missing.items().empty() && moment.phrases.size() == 1 && !moment.delay;
+}
+
+std::vector<Moment> moments_beside(const Conditions& chosen, std::span<const Wish> wishes) {
+    std::vector<Moment> moments;
+    for (const Wish& wish : wishes) {
+        // What is only near to his words is no choice beside what may be meant itself.
+        const bool is_only_near = !wish.conditions.why.empty() && wish.conditions.phrases != chosen.phrases;
+        if (!can_be_chosen(wish.conditions) || is_only_near) continue;
+        std::string phrase = replace_all(std::string(text_of(wish.conditions.phrases[0])), perhaps, "");
+        const auto known =
+            std::ranges::find_if(moments, [&](const Moment& moment) { return are_alike(moment.phrase, phrase); });
+        if (known == moments.end())
+            moments.push_back({std::move(phrase), wish.sureness, &wish.conditions});
+        else
+            known->sureness += wish.sureness;
+    }
+    return moments;
+}
+
+// Who says "a teammate dies for the third time" doesn't mean his own death: that is only a part of his words. Whether a
+// time comes once or again and again isn't said by them.
+void drop_parts(std::vector<Moment>& moments, const Conditions& whole) {
+    const auto is_time = [](std::string_view phrase) {
+        if (phrase.starts_with(perhaps)) phrase.remove_prefix(std::string_view(perhaps).size());
+        return phrase.starts_with("开局") || phrase.starts_with("每隔");
+    };
+    std::erase_if(moments, [&](const Moment& moment) {
+        return !(is_time(moment.phrase) && is_time(text_of(whole.phrases[0]))) && holds_less(*moment.conditions, whole);
+    });
+}
+
 // Where several moments are likely, he chooses.
 void offer_others(Conditions& conditions, std::span<const Wish> wishes, double sureness) {
     constexpr double likely = 0.12;  // of the best one
     constexpr std::size_t most = 3;
-    const auto can_be_chosen = [](const Conditions& each) {
-        return each.refusal.empty() && each.missing.items().empty() && each.phrases.size() == 1 && !each.delay;
-    };
     if (!can_be_chosen(conditions)) return doubt(conditions);
-    std::vector<std::pair<std::string, double>> moments;
-    for (const Wish& wish : wishes) {
-        // What is only near to his words is no choice beside what may be meant itself.
-        const bool is_only_near = !wish.conditions.why.empty() && wish.conditions.phrases != conditions.phrases;
-        if (!can_be_chosen(wish.conditions) || is_only_near) continue;
-        std::string phrase = replace_all(std::string(text_of(wish.conditions.phrases[0])), perhaps, "");
-        const auto known =
-            std::ranges::find_if(moments, [&](const auto& moment) { return are_alike(moment.first, phrase); });
-        if (known == moments.end())
-            moments.emplace_back(std::move(phrase), wish.sureness);
-        else
-            known->second += wish.sureness;
+    std::vector<Moment> moments = moments_beside(conditions, wishes);
+    std::erase_if(moments, [&](const Moment& moment) { return moment.sureness < likely * sureness; });
+    if (moments.size() > most) moments.resize(most);
+    // "When enemies are near Baron": somebody near him leaves out Baron, where another moment leaves out nothing.
+    const bool is_end =
+        text_of(std::as_const(conditions.phrases)[0]) == "对局结束";  // "when we win" leaves out who has
+    const auto fuller = std::ranges::find_if(moments, [&](const Moment& moment) {
+        return !is_end && !conditions.left_out.words.empty() && moment.conditions->left_out.words.empty() &&
+               holds_less(conditions, *moment.conditions);
+    });
+    if (fuller != moments.end()) {
+        conditions = *fuller->conditions;
+        std::erase_if(moments, [](const Moment& moment) { return !moment.conditions->left_out.words.empty(); });
     }
+    drop_parts(moments, conditions);
     std::string choices;
-    std::size_t count = 0;
-    for (const auto& [phrase, sure] : moments)
-        if (sure >= likely * sureness && count++ < most)
-            choices += fmt::format("{}{}", choices.empty() ? perhaps : either, phrase);
+    for (const Moment& moment : moments)
+        choices += fmt::format("{}{}", choices.empty() ? perhaps : either, moment.phrase);
     conditions.phrases = Json::array({Json(choices)});
 }
 
@@ -88,6 +136,18 @@ double has_of(std::string_view heard, std::string_view wanted) {
            (too_few * static_cast<double>(wanted.size()) + (1 - too_few) * static_cast<double>(heard.size()));
 }
 
+// "Recall | if I have 1500 gold"
+bool ends_in_condition(std::string_view longer, std::string_view shorter) {
+    const auto asks = [](const Word& word) {
+        return word.as("question") ||
+               one_of(ascii_lower(word.text), {"check", "see", "ask", "look", "know", "find out", "watch"});
+    };
+    if (shorter.empty() || !longer.starts_with(shorter) || std::ranges::any_of(words_of_reminder(shorter), asks))
+        return false;
+    const std::vector<Word> rest = words_of_reminder(longer.substr(shorter.size()));
+    return !rest.empty() && means_any(rest.front(), {"clause"});
+}
+
 // One of all ways to understand him, and how surely he means that moment
 struct Choice {
     const Wish* wish = nullptr;
@@ -96,7 +156,10 @@ struct Choice {
 
 class Choices {
 public:
-    explicit Choices(std::span<const Wish> wishes) : wishes_(wishes) {}
+    Choices(std::span<const Wish> wishes, std::span<const Word> words)
+        : wishes_(wishes), has_condition_(std::ranges::any_of(words, [](const Word& word) {
+              return one_of(ascii_lower(word.text), {"if", "如果", "要是", "只要", "的话"});
+          })) {}
 
     // All that lead to the same moment speak for it.
     Choice of(const Wish& wish) const {
@@ -116,16 +179,24 @@ public:
         return best;
     }
 
-    // "At level 6, when I respawn": of two moments that he may mean together none is dropped.
+    // "At level 6, when I respawn": of two moments that he may mean together none is dropped. "40 seconds before drake
+    // if I've 1000 gold": where one leaves something out and both together nothing, both are meant.
     Choice with_all_moments(const Choice& one) const {
-        constexpr double may_be_both = 0.5;
-        const auto named = std::as_const(one.wish->conditions.phrases).items();
+        constexpr double may_be_both = 0.5, at_all = 0.01;
+        const Conditions& alone = one.wish->conditions;
+        const auto named = std::as_const(alone.phrases).items();
+        const bool leaves_out = !alone.refusal.empty() || alone.left_out.more > 0 || !alone.left_out.words.empty();
         for (const Wish& wish : wishes_) {
             const auto phrases = std::as_const(wish.conditions.phrases).items();
+            const bool is_plain =
+                wish.conditions.are_all && (((leaves_out || (has_condition_ && holds_less(alone, wish.conditions))) &&
+                                             wish.heard == one.wish->heard) ||
+                                            ends_in_condition(one.wish->heard, wish.heard));
             const bool has_more = !named.empty() && phrases.size() > named.size() &&
                                   std::ranges::find(phrases, named.front()) != phrases.end();
-            if (!has_more) continue;
-            if (const Choice both = of(wish); both.sureness > may_be_both * one.sureness) return both;
+            if (!is_plain && !has_more) continue;
+            const Choice both = of(wish);
+            if (both.sureness > (is_plain ? at_all : may_be_both) * one.sureness) return both;
         }
         return one;
     }
@@ -174,7 +245,13 @@ public:
 
 private:
     std::span<const Wish> wishes_;
+    bool has_condition_ = false;
 };
+
+// Other refusals tell him what he can do instead.
+bool may_be_half(const Conditions& conditions) {
+    return one_of(conditions.refusal, {"unseen", "own_cooldowns", "other_spells", "own_wards", "used_up"});
+}
 
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     // Of 500 sentences, three in a hundred were taken for something else more surely than that.
@@ -185,15 +262,17 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     if (wanted < likely_wish) return {};
     const std::vector<Wish> wishes = likely_wishes(said);
     if (wishes.empty()) return {};
-    const Choices choices(wishes);
+    const Choices choices(wishes, words);
     Choice choice = choices.likeliest();
-    const bool is_known = choice.wish->conditions.refusal.empty();
-    if (is_known)
-        choice = choices.with_all_moments(choice);
-    else if (place == WrittenIn::editor)
-        choice = choices.nearest_known(choice);
+    const bool is_editor = place == WrittenIn::editor;
+    if (choice.wish->conditions.refusal.empty() || is_editor) choice = choices.with_all_moments(choice);
+    // He hears what is left out of it: "when I have TP | and dragon is up".
+    const auto half =
+        is_editor && may_be_half(choice.wish->conditions) ? known_half_of(choice.wish->heard, words) : std::nullopt;
+    if (!half && !choice.wish->conditions.refusal.empty() && is_editor) choice = choices.nearest_known(choice);
     Wish meant = choices.with_best_words(*choice.wish);
     Conditions& conditions = meant.conditions;
+    if (half) conditions = *half;
     if (!conditions.refusal.empty()) {
         // Who writes where reminders are made hears why there is none; elsewhere it may be talk.
         const bool may_be_talk = place == WrittenIn::talk && (!says_any(words, {"ask"}) || wanted < asks_surely);

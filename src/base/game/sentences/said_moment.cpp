@@ -26,6 +26,8 @@ struct Phrase {
     bool is_for(Part when) const { return says_all(says, when) && !says_one(read_slots(told["unless"]), when); }
 };
 
+double value_in(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
+
 bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
 
 bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }
@@ -98,6 +100,7 @@ bool are_meant_together(Part when, std::string_view kind) {
         one_of(kind, {"spawns_soon", "at_time", "level", "taken", "we_take", "they_take", "each_level"});
     // "大龙小龙刷了都 | 提醒我": each of them
     const bool ends_so = !when.empty() && when.back().text == "都";
+    if (kind == "all_alive") return true;
     return says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them"}) &&
            !says_any(when, {"or"}) && !are_single;
 }
@@ -128,12 +131,23 @@ void add_company(Conditions& conditions, Part when, Filling& filling, std::vecto
     }
 }
 
+// How many seconds before its spawn; "20 minutes before Baron" is a time of the match.
+constexpr double longest_lead = 300;
+double lead_in(std::string_view phrase) {
+    constexpr std::string_view before = "刷新前";
+    const std::size_t at = phrase.find(before);
+    if (at == std::string_view::npos) return 0;
+    const std::string_view seconds = phrase.substr(at + before.size());
+    return parse_f64(seconds.substr(0, seconds.find("秒"))).value_or(0);
+}
+
 bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
     for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
         Phrase read{phrase};
         if (!read.is_for(when)) continue;
         Filling filling(when);
         auto filled = filling.fill(phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]));
+        if (kind == "spawns_soon" && filled && lead_in(*filled) > longest_lead) return false;
         // Who is named in both is the same: "EZ is 0/3".
         const std::string_view second = text_of(phrase["also"]);
         const auto also = second.starts_with("{person}") ? Filling(when).fill(second) : filling.fill(second);
@@ -206,7 +220,16 @@ struct Halves {
 std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
     std::vector<Halves> all;
     for (std::size_t at = 1; at < when.size(); ++at) {
-        if (when[at - 1].as("until") || when[at].as("times")) continue;  // "until | 6", "die | twice"
+        // "Until | 6", "die | twice", "十四分钟 | 之前"
+        const bool belongs_together = when[at - 1].as("until") || when[at].as("times") ||
+                                      (when[at - 1].as("moment") && when[at].as("before") && !is_ascii(when[at].text));
+        if (belongs_together) continue;
+        // "我们拿了大龙 | 对面又死了两个": who does it stands before the joint.
+        const auto is_joined_late = [&](std::size_t place) {
+            return place > 0 && place < when.size() && when[place].text == "又" &&
+                   means_any(when[place - 1], {"person", "objective"});
+        };
+        if (is_joined_late(at) || is_joined_late(at - 1)) continue;
         const auto before = without_joints(when.first(at)), after = without_joints(when.subspan(at));
         if (!names_something(before) || !names_something(after)) continue;
         if (is_mere_name(before) || is_mere_name(after)) continue;
@@ -220,8 +243,9 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
                              {"and", "or", "stop", "clause", "when", "then", "whenever", "every", "after", "until"});
         };
         // Where a word or a mark joins them they are parted, if that makes sense at all.
-        const double likely = (means_any(when[at], {"and", "or", "stop"}) ? 4 : 1) * one.sureness * other.sureness;
-        all.push_back({before, after, one, other, likely, joins(when[at]) || joins(when[at - 1]),
+        const bool is_and = means_any(when[at], {"and", "or", "stop"}) || is_joined_late(at + 1);
+        const double likely = (is_and ? 4 : 1) * one.sureness * other.sureness;
+        all.push_back({before, after, one, other, likely, is_and || joins(when[at]) || joins(when[at - 1]),
                        when[at].as("stop") || when[at - 1].as("stop")});
     }
     constexpr std::size_t most = 2;
@@ -246,10 +270,17 @@ bool goes_on(std::string_view kind) {
     return one_of(kind, {"at_time", "until_time", "before_level", "team_ahead", "team_behind", "against"});
 }
 
+// "十四分钟之前 | 对位死了": beside something else that goes on until then.
+std::string_view kind_beside(const LikelyMoment& moment, Part half) {
+    const auto is_before = [](const Word& word, const Word& next) { return word.as("moment") && next.as("before"); };
+    return moment.kind == "at_time" && std::ranges::adjacent_find(half, is_before) != half.end() ? "until_time"
+                                                                                                 : moment.kind;
+}
+
 std::optional<Conditions> both_in(const Halves& halves, Part when) {
     const auto& [first, second, one, other, likelihood, is_joined, is_marked] = halves;
     Conditions conditions;
-    if (!add_condition(conditions, one.kind, first)) return {};
+    if (!add_condition(conditions, kind_beside(one, first), first)) return {};
     const bool is_choice = conditions.joined == "or";
     // "When Rengar is 6 and I can't see | him", "when their adc is low and | has no Flash": the same one
     std::vector<Word> rest(second.begin(), second.end());
@@ -259,13 +290,15 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     for (Word& word : rest)
         if (doer != first.end() && is_pronoun(word) && !ascii_lower(word.text).starts_with("it"))
             word.meanings = doer->meanings;
-    if (!add_condition(conditions, other.kind, rest)) {
+    if (!add_condition(conditions, kind_beside(other, second), rest)) {
         if (doer == first.end() || !one_of(other.kind, {"no_flash", "his_health", "unseen"})) return {};
         rest.insert(rest.begin(), *doer);
         if (!add_condition(conditions, other.kind, rest)) return {};
     }
     const auto phrases = std::as_const(conditions.phrases).items();
-    if (phrases.size() > 1 && phrases.front() == phrases.back()) return {};
+    const bool are_opposites = text_of(reminder_table()["kinds"][one.kind]["opposite"]) == other.kind;
+    if (phrases.size() > 1 && (phrases.front() == phrases.back() || (are_opposites && !says_any(when, {"or"}))))
+        return {};
     // "They have Aatrox or Vladimir, and I've my first item": no reminder holds both kinds of joints.
     const Part between(first.data() + first.size(), second.data());
     if ((is_choice || conditions.joined == "or") && !says_any(between, {"or"})) return {};
@@ -292,8 +325,6 @@ void part_time(std::vector<Word>& when) {
     const double seconds = parse_f64(time->as("time")->value).value_or(0);
     time->meanings = {{"time", fmt::format("{:.0f}", seconds / count)}};
 }
-
-double value_in(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
 
 // "每分钟不到 | 六个", "CS per minute drops under | 8", "6 cs a minute"
 void tell_rate(std::vector<Word>& when) {
@@ -390,10 +421,16 @@ bool is_lead(const Word& word, const Word& next) {
     return (word.as("notice") && next.as("before")) || (word.as("before") && next.as("notice"));
 }
 
-// "Plates fall at 14 minutes, tell me a minute before", "提前一分钟": the time itself, less that
+// "Plates fall at 14 minutes, tell me a minute before", "提前一分钟", "出兵还有十秒": the time itself, less that
 void tell_lead(std::vector<Word>& when) {
-    std::erase_if(when, [](const Word& word) { return one_of(word.text, {"还有", "还剩"}); });
-    const auto found = std::ranges::adjacent_find(when, is_lead);
+    const auto is_left = [](const Word& word) { return one_of(word.text, {"还有", "还剩"}); };
+    const auto is_still = [&](const Word& word, const Word& next) { return is_left(word) && next.as("notice"); };
+    auto found = std::ranges::adjacent_find(when, is_still);
+    const auto is_other = [&](const Word& word) { return word.as("moment") && !word.as("notice"); };
+    if (found == when.end() || std::ranges::none_of(when, is_other)) {
+        std::erase_if(when, is_left);
+        found = std::ranges::adjacent_find(when, is_lead);
+    }
     if (found == when.end()) return;
     const auto lead = found->as("notice") ? found : found + 1;
     const auto time =
@@ -631,7 +668,7 @@ void forget_others(std::vector<Word>& when) {
 // "Gank Syndra when her Flash is down", "be at drake before it spawns": whom or what it is about stands in the text.
 const Word* named_in(std::string_view text, Part sentence) {
     const auto found = std::ranges::find_if(sentence, [&](const Word& word) {
-        return begins_in(text, word) && !is_pronoun(word) && means_any(word, {"objective", "rival", "mate"});
+        return begins_in(text, word) && !is_pronoun(word) && means_any(word, {"objective", "rival", "mate", "level"});
     });
     return found == sentence.end() ? nullptr : &*found;
 }
@@ -702,11 +739,17 @@ void count_more_than(std::vector<Word>& when) {
 void end_at_request(std::vector<Word>& when) {
     const auto asks = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") && !word.as("often"); });
     const auto tells_more = [](const Word& word) {
-        return means_any(word, {"time",  "number",   "moment",    "percent", "level",    "gold",  "before",
-                                "after", "until",    "when",      "clause",  "whenever", "every", "and",
-                                "or",    "negation", "exception", "untold",  "times",    "no",    "not"});
+        return means_any(word, {"time",      "number", "moment", "percent", "level",    "gold",      "before",
+                                "after",     "until",  "when",   "clause",  "whenever", "every",     "negation",
+                                "exception", "untold", "times",  "no",      "not",      "which_side"});
     };
-    if (asks == when.end() || !names_something({when.begin(), asks}) || std::any_of(asks, when.end(), tells_more))
+    // "When I die tell me | how long I'm dead and when dragon is"
+    const auto asked = std::find_if_not(asks, when.end(), [](const Word& word) {
+        return means_any(word, {"ask", "told"});
+    });
+    const bool is_question = asked != when.end() && asked->as("question");
+    if (asks == when.end() || !names_something({when.begin(), asks}) ||
+        (!is_question && std::any_of(asks, when.end(), tells_more)))
         return;
     when.erase(asks, when.end());
 }
@@ -819,12 +862,28 @@ template <class Fill>
 auto with_named(std::vector<Word>& when, std::string_view text, const std::vector<Word>& sentence, const Fill& fill) {
     const Word* const named = names_somebody(when) ? nullptr : named_in(text, sentence);
     const auto pronoun = std::ranges::find_if(when, is_pronoun);
-    const bool is_person = named && !named->as("objective") && pronoun != when.end();
+    const bool is_person = named && means_any(*named, {"rival", "mate"}) && pronoun != when.end();
     if (is_person) *pronoun = *named;
     auto found = fill();
     if (found || !named) return found;
     when.push_back(*named);
     return fill();
+}
+
+// "40 seconds before dragon | if I've 1000 gold": each half is a moment by itself, and nothing is left of what he said.
+bool are_plain(const Halves& halves, const Conditions& conditions, MomentsOfParts& known) {
+    constexpr double plain = 0.52;
+    const LeftOut& left = conditions.left_out;
+    const bool leaves_out = left.more > 0 || left.is_denied || !left.words.empty() || conditions.guessed > 0 ||
+                            !conditions.missing.empty(),
+               is_edge = one_of(halves.one.kind, {"starts", "ends"}) || one_of(halves.other.kind, {"starts", "ends"}),
+               are_times =
+                   one_of(halves.one.kind, {"every", "at_time"}) && one_of(halves.other.kind, {"every", "at_time"});
+    const auto is_plain = [&](Part half, const LikelyMoment& moment) {
+        return moment.sureness > plain && known.sureness_of_known(half) > plain;
+    };
+    return halves.is_joined && conditions.joined == "and" && !leaves_out && !are_times && !is_edge &&
+           is_plain(halves.first, halves.one) && is_plain(halves.second, halves.other);
 }
 
 }
@@ -845,6 +904,13 @@ LikelyMoment MomentsOfParts::likeliest(std::span<const Word> part) {
     }
     best.sureness /= std::max(all, 1e-9);
     return best;
+}
+
+double MomentsOfParts::sureness_of_known(std::span<const Word> part) {
+    double known = 0;
+    for (const LikelyMoment& moment : of(part))
+        if (!one_of(moment.kind, {several, "cant"})) known += moment.sureness;
+    return known;
 }
 
 std::optional<Conditions> moment_of(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
@@ -872,17 +938,70 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
         auto conditions = both_in(halves, when);
         if (!conditions) continue;
         if (is_for_friend(text)) ask_whose(conditions->phrases, when);
+        conditions->are_all = are_plain(halves, *conditions, known);
         TwoMoments two{halves.one.kind, halves.other.kind, *std::move(conditions),
                        std::min(halves.one.sureness, halves.other.sureness), halves.is_joined || halves.is_marked};
         // "Under 30% health or mana under | 20": parted elsewhere they say less.
         const auto same = std::ranges::find_if(
             all, [&](const TwoMoments& other) { return other.first == two.first && other.second == two.second; });
-        if (same == all.end())
+        if (same == all.end()) {
             all.push_back(std::move(two));
-        else if (two.conditions.left_out.more < same->conditions.left_out.more)
-            *same = std::move(two);
+            continue;
+        }
+        const bool is_same = two.conditions.phrases == same->conditions.phrases &&
+                             two.conditions.joined == same->conditions.joined,
+                   is_said = is_same && two.conditions.are_all;
+        if (two.conditions.left_out.more < same->conditions.left_out.more) *same = std::move(two);
+        same->conditions.are_all |= is_said;
     }
     return all;
+}
+
+std::optional<Conditions> known_half_of(std::string_view text, const std::vector<Word>& sentence) {
+    constexpr double surely = 0.75, hardly = 0.4;
+    const std::vector<Word> when = words_for(several, text, sentence);
+    MomentsOfParts known;
+    std::optional<Conditions> best;
+    double sureness = surely;
+    const auto try_half = [&](Part half, Part other) {
+        const LikelyMoment moment = known.likeliest(half);
+        const double sure = moment.sureness * known.sureness_of_known(half);
+        if (sure <= sureness || known.sureness_of_known(other) > hardly) return;
+        Conditions conditions;
+        // Of these he would name the other half's time.
+        const bool is_at = std::ranges::any_of(half, [](const Word& word) {
+            return one_of(ascii_lower(word.text), {"at", "by", "到"});
+        });
+        if (one_of(moment.kind, {"every", "against", "starts", "ends"}) || (moment.kind == "at_time" && !is_at) ||
+            !add_condition(conditions, moment.kind, half))
+            return;
+        const LeftOut& left = conditions.left_out;
+        if (!conditions.refusal.empty() || text_of(conditions.phrases[0]).empty() || conditions.guessed > 0 ||
+            left.more > 0 || left.is_denied)
+            return;
+        conditions.left_out.words.assign(other.front().text.data(), other.back().text.end());
+        conditions.left_out.is_condition = true;
+        sureness = sure;
+        best = std::move(conditions);
+    };
+    const auto joins = [](const Word& word) { return means_any(word, {"and", "stop", "clause", "when", "then"}); };
+    const auto is_mark = [](const Word& word) { return word.as("stop") != nullptr; };
+    for (std::size_t at = 1; at < when.size(); ++at) {
+        // Beyond a comma may stand anything.
+        const bool is_joined =
+            (joins(when[at]) && !is_mark(when[at])) || (joins(when[at - 1]) && !is_mark(when[at - 1]));
+        if (!is_joined) continue;
+        const auto without_edges = [&](Part part) {
+            while (!part.empty() && joins(part.front())) part = part.subspan(1);
+            while (!part.empty() && joins(part.back())) part = part.first(part.size() - 1);
+            return part;
+        };
+        const Part before = without_edges(Part(when).first(at)), after = without_edges(Part(when).subspan(at));
+        if (!names_something(before) || !names_something(after)) continue;
+        try_half(before, after);
+        try_half(after, before);
+    }
+    return best;
 }
 
 }

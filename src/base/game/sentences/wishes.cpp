@@ -102,6 +102,8 @@ std::vector<Wish> likely_wishes(std::string_view said) {
                   reading.sureness,      std::move(reading.evidence)};
         if (wish.conditions.refusal.empty()) wish.conditions.refusal = words.refusal;
         if (!words.why.empty()) wish.conditions.why = words.why;
+        // "When we're aced tell me how long I'm dead": only of somebody who has died it is known.
+        if (wish.kind == "they_ace" && wish.text.contains("{respawn_in}")) wish.conditions.phrases.push("我阵亡");
         wish.settings.is_for_once |= wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions);
         wish.settings.is_for_once |= wish.conditions.is_for_once;
         if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;

@@ -46,6 +46,11 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
         if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
         text = {text.data(), word->text.data()};
     }
+    // "Say gg | no matter what"
+    for (const std::string_view end :
+         {"no matter what", "whatever happens", "either way", "regardless", "不管怎样", "无论如何"})
+        if (ascii_lower(text).ends_with(end) && text.size() > end.size())
+            text = trim(text.substr(0, text.size() - end.size()));
     for (const std::string_view call : {"就喊", "就说"})  // "连杀了就喊 | 666"
         if (const std::size_t at = text.find(call); at != text.npos && at + call.size() < text.size())
             text.remove_prefix(at + call.size());
@@ -121,11 +126,14 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
         });
     // "Tell me | whenever I level up"
     const bool is_when = ascii_lower(text).starts_with("whenever ") || ascii_lower(text).starts_with("every time ") ||
-                         ascii_lower(text).starts_with("because ");
+                         ascii_lower(text).starts_with("because ") || ascii_lower(text).starts_with("since ");
     const bool is_price = kind == "gold" && ascii_lower(text).starts_with("for ");  // "2900 | for Deathcap"
     return is_mere_time || is_when || is_price || (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text),
-                  {"now", "just now", "shortly", "right", "not to", "in the shop", "in base", "位置", "呗", "好了"}) ||
+                  {"now",           "just now",  "shortly", "right",       "not to",      "in the shop", "in base",
+                   "位置",          "呗",        "好了",    "right away",  "immediately", "asap",        "at once",
+                   "straight away", "instantly", "quickly", "first thing", "下",          "马上",        "立刻",
+                   "立马",          "第一时间",  "赶紧",    "尽快"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
@@ -173,6 +181,7 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
     const auto begin = std::find_if_not(no, words.end(), denies);
     const auto end = std::find_if(begin, words.end(), [](const Word& word) {
         return means_any(word, {"ask", "then", "stop", "time", "moment", "clause", "when", "told"}) ||
+               one_of(word.text, {"超过", "超过了", "已经", "连续", "持续"}) ||
                one_of(ascii_lower(word.text), {"by", "at", "for", "in", "before", "yet", "after"});
     });
     if (begin == end) return "";

@@ -22,11 +22,14 @@ const Words friendly{"group with", "go with",   "move with", "roam with", "gank 
                      "一块儿走",   "跟他一起",  "跟她一起",  "一起走",    "我们家",      "我家",       "咱家",
                      "to heal",    "heal them", "my heal",   "use heal",  "shield them", "help them",  "camp ",
                      "救",         "奶",        "加血",      "治疗",      "套盾",        "加盾",       "给他",
-                     "给她",       "帮一",      "去帮",      "帮帮",      "照顾",        "多去",       "peel",
-                     "给盾",       "上盾",      "开盾",      "支援",      "叫他",        "喊他",       "让他"},
+                     "cover ",     "to help",   "给她",      "帮一",      "去帮",        "帮帮",       "照顾",
+                     "多去",       "peel",      "给盾",      "上盾",      "开盾",        "支援",       "叫他",
+                     "喊他",       "让他"},
     hostile{"kill", "dive", "punish", "all in", "engage", "poke", "finish", "go in",
             "杀",   "越塔", "收",     "单挑",   "打他",   "上了", "压他"},
-    unopposed{"龙", "推", "反野", "去反", "反他", "入侵", "开团", "一波", "抓", "压", "偷"},
+    unopposed{"dragon", "drake",     "baron",      "herald", "grubs", "plates", "push",
+              "invade", "his camps", "his jungle", "龙",     "推",    "反野",   "去反",
+              "反他",   "入侵",      "开团",       "一波",   "抓",    "压",     "偷"},
     careful{"don't", "dont", "do not", "not ", "stop", "safe", "careful", "back off",    "hide", "别",  "不要",
             "小心",  "守",   "撤",     "退",   "缩",   "没人", "defend",  "under tower", "回塔", "塔下"};
 
@@ -84,6 +87,7 @@ std::optional<std::string> moment_of_side(std::string_view phrase, const WhatHeS
 }
 
 std::string one_moment(std::string phrase, const WhatHeSaid& said) {
+    if (phrase.contains("等级达到") && !phrase.starts_with("哪方")) phrase = as_it_is_known(std::move(phrase));
     if (auto turret = any_turret(phrase)) return *std::move(turret);
     if (auto own = own_building(phrase, said)) return *std::move(own);
     if (auto sided = moment_of_side(phrase, said)) return *std::move(sided);

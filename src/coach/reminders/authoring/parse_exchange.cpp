@@ -179,8 +179,11 @@ private:
         if (!result_.is_null()) return {};
         return parse_.in_game ? give_up({}) : dialogue_reply(state_, turn_, "clarify", "not_understood");
     }
-    // "每两分钟提醒我插眼，到二十分钟为止": the form takes all that follows for what he wants to hear.
+    // "每两分钟提醒我插眼，到二十分钟为止", "六级提醒我回家如果打野死了": the form takes all that follows for what he
+    // wants to hear.
     bool tells_more_after(const LocalReminderRequest& draft) const {
+        const Json& conditions = reading()["conditions"];
+        if (conditions.is_array() && conditions.size() > draft.conditions.size()) return true;
         return !told_reason().empty() && (draft.text.contains("，") || draft.text.contains(","));
     }
     static bool is_complete(const LocalReminderRequest& draft) {

@@ -181,6 +181,22 @@ void take_deaths_as_states(Json& conditions) {
     }
 }
 
+// People pass the pits all through the match: it's told only while the monster is there.
+std::optional<Json> monster_of_pit(const Json& conditions) {
+    const auto pit = std::ranges::find_if(conditions.items(), [](const Json& condition) {
+        return condition_kind(condition) == ConditionKind::enemy_sighted_area &&
+               (text_of(condition["area"]) == "baron" || text_of(condition["area"]) == "dragon");
+    });
+    const bool is_named = std::ranges::any_of(conditions.items(), [](const Json& condition) {
+        return condition_kind(condition) == ConditionKind::objective_state;
+    });
+    if (pit == conditions.items().end() || is_named) return {};
+    Json monster = own_condition("objective_state");
+    monster.set("objective", (*pit)["area"]);
+    monster.set("state", "up");
+    return monster;
+}
+
 Json new_rule(const LocalReminderRequest& request, std::string_view id) {
     const std::string name = request.text.empty() ? authoring_text("light_name")
                                                   : std::string(first_characters(request.text, longest_reminder_name));
@@ -247,6 +263,10 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
         Json later = own_condition("at_time");
         later.set("value", has_left);
         std::get<Json>(conditions).push(std::move(later));
+        request.logic = "and";
+    }
+    if (auto monster = is_one_event ? monster_of_pit(std::get<Json>(conditions)) : std::nullopt) {
+        std::get<Json>(conditions).push(*std::move(monster));
         request.logic = "and";
     }
     if (request.logic == "and") take_deaths_as_states(std::get<Json>(conditions));

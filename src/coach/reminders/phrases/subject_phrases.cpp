@@ -154,7 +154,11 @@ std::optional<Json> parse_side_list(std::string_view text, std::string_view team
 namespace {
 
 // Where somebody is, or that he leaves his lane, is known of some roles alone, and of each in its own way.
+std::string usual_moment_of_level(std::string_view level);
+
 std::string of_role(std::string_view side, std::string_view role, std::string_view action) {
+    if (std::string_view level = action; side != "我方" && take_start(level, "等级达到"))
+        return usual_moment_of_level(level);
     constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
     std::string_view place = action;
     const bool is_ours = side == "我方", is_place = take_start(place, "在"), is_jungler = role == "打野";
@@ -193,10 +197,12 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
 
 namespace {
 
-// Enemies' levels are known too late: those with an ultimate come at much the same time in each match, and the first
-// ones when the player has them himself.
+// Enemies' levels are known too late, but they come at much the same time in each match.
 std::string usual_moment_of_level(std::string_view level) {
-    constexpr PhraseWord seconds[] = {{"6", "390"}, {"11", "900"}, {"16", "1500"}};
+    constexpr PhraseWord seconds[] = {{"2", "110"},   {"3", "160"},   {"4", "210"},   {"5", "290"},   {"6", "390"},
+                                      {"7", "470"},   {"8", "570"},   {"9", "680"},   {"10", "790"},  {"11", "900"},
+                                      {"12", "1080"}, {"13", "1200"}, {"14", "1320"}, {"15", "1410"}, {"16", "1500"},
+                                      {"17", "1640"}, {"18", "1800"}};
     const auto usual = meaning_of(seconds, level);
     return usual ? fmt::format("{}开局{}秒", sentences::perhaps, *usual)
                  : fmt::format("{}我到{}级", sentences::perhaps, level);
@@ -243,6 +249,9 @@ std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
 }
 
 std::string phrase_known_of_role(std::string_view phrase) {
+    if (const auto level = split_once(phrase, "等级达到");
+        level && !phrase.starts_with("我方") && !phrase.starts_with("哪方"))
+        return usual_moment_of_level(level->second);
     constexpr PhraseWord sides[] = {{"敌方", "对面"}, {"对面", "对面"}, {"我方", "我方"}},
                          names[] = {{"上单", "上单"}, {"打野", "打野"}, {"中单", "中单"},
                                     {"射手", "射手"}, {"AD", "射手"},   {"辅助", "辅助"}};

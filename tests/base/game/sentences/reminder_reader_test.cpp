@@ -51,6 +51,7 @@ TEST(ReminderReader, TellsWhatHeWantsToKnow) {
         {"每次小龙被打掉以后，报一下下一条几分几秒刷", "小龙被击杀: 现在{game_time}，下一条小龙五分钟后刷新"},
         {"我死了告诉我还有多久复活", "我阵亡: 你还有{respawn_in}秒复活"},
         {"if he has no flash tell me to kill him", "对位没有闪现: Kill him"},
+        {"every 5 minutes tell me my kda and cs", "每隔300秒: You're {my_kda} with {my_cs} CS"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -78,6 +79,10 @@ TEST(ReminderReader, MakesNoScraps) {
         {"when i'm low tell me to flash", "我的血量低于30%: Flash"},
         {"先锋拿了别忘了提醒我放 我老忘", "我方拿下先锋: 放先锋"},
         {"say full clear done, look for gank when i hit level 4", "我到4级: Full clear done, look for gank"},
+        {"when the game is over say gg no matter what", "对局结束: Gg"},
+        {"蓝不够放大的时候提醒下", "我的蓝量低于30%"},
+        {"remind me to ask for second blue", "也许：开局400秒: Ask for second blue"},
+        {"when their kayle gets to 11 tell me to back off", "敌方「天使」等级达到11: Back off"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -93,6 +98,9 @@ TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
         {"tell me when their mid hits 6 to back off", "too late", "也许：开局390秒: Back off"},
         {"够买无尽了叫我回家", "整件的价钱", "也许：我金币至少3500: 回家"},
         {"if they have 3 drakes tell me to contest", "can't count", "也许：敌方拿下小龙, 开局900秒: Contest"},
+        {"remind me to use zhonyas in teamfights", "how many enemies",
+         "也许：我身边看得到的敌方至少3人: Use zhonyas in teamfights"},
+        {"tell me when darius has no ghost", "only keep track of Flash", "none"},
     };
     for (const Case& c : cases) {
         const auto answer = read_reminder(Json::object({{"text", c.said}}));
@@ -110,6 +118,11 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         const char *said, *understood, *left_out = "";
     };
     const Case cases[] = {
+        {"40 seconds before dragon tell me to recall if i have 1500 gold",
+         "也许：小龙刷新前40秒, 也许：我金币至少1500: Recall"},
+        {"at 10 minutes remind me to check if i have 2000 gold", "开局600秒: Check if i have 2000 gold"},
+        {"when dragon is up and i have tp tell me to be ready for it",
+         "也许：小龙已经刷新且还没被拿: Be ready for dragon", "i have tp"},
         {"对面打野露头了告诉我他在哪里", "对面打野30秒内在任意区域露过头"},
         {"还差50块就够卢登了，够了马上说", "也许：我金币至少2750: 够买卢登了"},
         {"请在五分钟后提醒我回家", "从现在起300秒: 回家"},
