@@ -314,15 +314,22 @@ Json dive_of_others(const std::vector<const Json*>& duel) {
 }
 
 // All who are named in "me and Jinx against Caitlyn and Lux"; who names enemies alone stands against them by himself,
-// unless he says "we".
+// unless he says "we". "Can Garen and Vi kill Darius?" is about a fight of others.
 void add_fighters(Json& plan, const Sentence& sentence, const Json& facts) {
-    static const Slot we("we");
+    static const Slot we("we"), with_me("self|we");
     Json ids = Json::array(), absent = Json::array();
+    const Json* first = nullptr;
     for (const Word& word : sentence)
-        if (const Json* player = sentences::player_called(word, facts))
+        if (const Json* player = sentences::player_called(word, facts)) {
             (is_said_absent(sentence, word) ? absent : ids).push((*player)["id"]);
+            if (!first) first = player;
+        }
+    const std::string_view text(sentence.front().text.begin(), sentence.back().text.end());
+    const bool is_of_others = first && (*first)["side"] == Json("ally") && !with_me.is_in(sentence) &&
+                              asks_whether_he_can(text) && absent.size() == 0;
     if (absent.size() > 0) plan.set("absent", std::move(absent));
-    if (ids.size() > 0 && !we.is_in(sentence))
+    if (is_of_others) plan.set("isOfOthers", true);
+    if (ids.size() > 0 && !we.is_in(sentence) && !is_of_others)
         for (const Json& player : facts["players"].items())
             if (player["self"] == Json(true)) ids.push(player["id"]);
     plan.set("players", std::move(ids));

@@ -332,7 +332,8 @@ Result<Json> answer_fight(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "group") {
         LiveAnswer fight = answer_group_fight(in.context, in.plan, in.locale);
         if (fight.affirms && in.plan["isAboutThem"] == Json(true)) fight.affirms = !*fight.affirms;
-        return written(with_respawn(in, std::move(fight)), "fight_assessment");
+        const bool is_of_others = in.plan["isOfOthers"] == Json(true);
+        return written(is_of_others ? fight : with_respawn(in, std::move(fight)), "fight_assessment");
     }
     if (in.plan_version == 1) return answer_in_its_words(in);
     const LiveMatch& match = in.context.match();

@@ -62,6 +62,11 @@ Json plan_with_all_named(std::string_view words, Json plan, const Json& match_fa
     if (about == Json("missing")) {
         plan.set("family", "whereabouts");
         plan.erase("about");
+    } else if (const Json mate = std::as_const(plan)["allyRef"];
+               about == Json("comparison") && sides_of(players, match_facts) == std::set<std::string_view>{"enemy"} &&
+               mate.is_text()) {
+        players.push(mate);  // "can Nilah beat Lucian and Teemo?"
+        plan = Json::object({{"family", "fight_assessment"}, {"about", "group"}, {"isOfOthers", true}});
     } else if (about == Json("comparison") && sides_of(players, match_facts).size() == 1) {
         plan.set("about", "strongest");
     }

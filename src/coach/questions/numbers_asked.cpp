@@ -121,11 +121,17 @@ Json own_id(const Json& facts) {
     return own ? (*own)["id"] : Json();
 }
 
-// The player's own team has him where nothing else is said: "adc keeps dying". Nobody where that is he himself.
-const Json* friend_in_role(const Json& role, const Json& facts) {
+// But for himself
+const Json* player_in_role(const Json& role, std::string_view side, const Json& facts) {
     return find_player(facts, [&](const Json& player) {
-        return player["side"] == Json("ally") && player["role"] == role && player["self"] != Json(true);
+        return player["side"] == Json(side) && player["role"] == role && player["self"] != Json(true);
     });
+}
+// The player's own team has him where nothing else is said: "adc keeps dying".
+const Json* friend_in_role(const Json& role, const Json& facts) { return player_in_role(role, "ally", facts); }
+
+const Json* counterpart_of(const Json& player, const Json& facts) {
+    return player_in_role(player["role"], player["side"] == Json("enemy") ? "ally" : "enemy", facts);
 }
 
 // "Am I", "do they have": phrases with one of these in it
@@ -188,10 +194,7 @@ std::string_view lane_named(const QuestionWords& said) {
 std::vector<const Json*> players_of(std::string_view lane, std::string_view side, const Json& facts) {
     std::vector<const Json*> players;
     for (const std::string_view role : lane_role_codes(lane))
-        if (const Json* player = find_player(facts, [&](const Json& one) {
-                return one["role"] == Json(role) && one["side"] == Json(side) && one["self"] != Json(true);
-            }))
-            players.push_back(player);
+        if (const Json* player = player_in_role(Json(role), side, facts)) players.push_back(player);
     return players;
 }
 
@@ -352,6 +355,11 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             if (!coming) return false;
             plan.set("targetRef", (*coming)["id"]);
             if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("destination", lane);
+        } else if (kind == "friend in danger") {  // where he is, and where their jungler
+            const auto players = players_named(words, facts, true);
+            const Json* jungler = player_in_role(Json("JUNGLE"), "enemy", facts);
+            if (players.size() != 1 || (*players.front())["side"] != Json("ally") || !jungler) return false;
+            set_players(plan, {jungler, players.front()});
         } else if (kind == "friend") {
             const auto players = players_named(words, facts, true);
             const Json* mate = players.empty() ? nullptr : players.front();
@@ -552,6 +560,17 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
             plan.set("level", *level);
             if (Json of_named = plan; add_people(of_named, said, words, facts)) plan = std::move(of_named);
         }
+    // "Is their jungler better than ours?"
+    if (about == "comparison" && known["about"] == Json("comparison")) {
+        const auto people = people_asked_about(words, facts).named;
+        const Json* first = people.empty() ? nullptr : people.front();
+        const Json* second = people.size() == 2                       ? people.back()
+                             : first && said.one_of("ours or theirs") ? counterpart_of(*first, facts)
+                                                                      : nullptr;
+        if (second && (*first)["side"] != (*second)["side"])
+            for (const Json* player : {first, second})
+                plan.set((*player)["side"] == Json("enemy") ? "targetRef" : "allyRef", (*player)["id"]);
+    }
     // "Can Veigar one-shot Ezreal?"
     if (about == "comparison" && known["targetRef"].is_text() && known["allyRef"].is_text() &&
         known["allyRef"] != own_id(facts) && said.one_of("combo"))
@@ -580,6 +599,9 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         plan.erase("isDoubtful");
         return plan;
     }
+    // What is known of friends' Flash is who took it.
+    if (family == "flash_state" && said.one_of("who") && said.one_of("we") && !said.one_of("they"))
+        return Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"spell", "flash"}, {"side", "ally"}});
     // "Do they have Flash bot?", "where did their bot lane go?"
     const bool is_of_spells = family == "flash_state" || known["about"] == Json("spells");
     if (is_of_spells || family == "whereabouts" ||

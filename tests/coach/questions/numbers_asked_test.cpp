@@ -98,6 +98,7 @@ TEST_F(NumbersAsked, AreOfWhoeverIsNamed) {
          "magic damage."},
         {"why can't we kill darius", "Darius can take an average amount, about 1500 health when full."},
         {"am i doing the least damage", "I can't see damage dealt. Nobody stands out yet."},
+        {"how much farm does garen have", "Garen, 80 creeps."},
         {"who is pushing top", "I see nobody there, it could be Darius."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;

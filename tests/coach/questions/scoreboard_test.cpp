@@ -70,6 +70,8 @@ TEST_F(Scoreboard, TellsHowPlayersStand) {
                          {"itemID": 2003, "count": 2, "price": 50, "consumable": true}]})");
     const std::pair<const char*, const char*> cases[] = {
         {"what level is syndra?", "Syndra is level 11, you're level 9."},
+        {"can garen beat darius and lee sin?", "You'd lose: you're 1 against 2, their team is stronger at this stage."},
+        {"who should i give my shield to?", "Protect Garen, 1/1/1."},
         {"is jinx level 9?", "Jinx is level 9, you're level 9."},
         {"is syndra 6 yet?", "Yes, Syndra is level 11."},
         {"辛德拉到16了没", "还没，辛德拉11级。"},

@@ -5,6 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/combat_stats.hpp"
+#include "base/game/combat_values.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
@@ -421,7 +422,11 @@ bool is_meant_for_friend(const ScoreQuestion& question) {
     const auto named = question.named_together();
     if (!named.empty())
         return std::ranges::all_of(named, [&](const LivePlayer* player) { return match.is_ally(*player); });
-    return question.plan["slot"] == Json("R") && match.me() && has_ultimate_for_friends(*match.me());
+    const std::string_view slot = text_of(question.plan["slot"]);
+    if (!match.me() || slot.empty()) return false;
+    if (slot == "R") return has_ultimate_for_friends(*match.me());
+    const auto effects = spell_catalog()["champions"][match.me()->champion][slot]["effects"].items();
+    return std::ranges::any_of(effects, [](const Json& effect) { return one_of(effect, {"shield", "heal"}); });
 }
 
 LiveAnswer protect(const ScoreQuestion& question) {
