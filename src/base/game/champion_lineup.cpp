@@ -100,6 +100,10 @@ std::optional<bool> can_dodge_ultimate(const LivePlayer& player) {
     return is_listed(player, said["ultimates_that_lock_on"]) ? std::optional(false) : std::nullopt;
 }
 
+bool hits_many_with_ultimate(const LivePlayer& player) {
+    return is_listed(player, said_of_champions()["ultimates_that_hit_many"]);
+}
+
 bool is_tank(const LivePlayer& player) {
     const auto tags = combat_values()["champions"][player.champion]["tags"].items();
     return !tags.empty() && tags.front() == Json("Tank");

@@ -27,6 +27,8 @@ bool has_ultimate_for_friends(const LivePlayer& player);             // that is 
 // Whether one can step or dash out of his ultimate; nothing where it harms nobody, or isn't known
 std::optional<bool> can_dodge_ultimate(const LivePlayer& player);
 
+bool hits_many_with_ultimate(const LivePlayer& player);  // and decides a fight by that
+
 // -1, 0 or 1 in the phase that the match is in; it also depends on the role. Nothing where it isn't known.
 std::optional<int> champion_phase_strength(const LivePlayer& player, int phase);
 // The same by what players say of him, where the table leaves it open; known of every champion

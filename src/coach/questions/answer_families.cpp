@@ -542,6 +542,10 @@ constexpr Strategy strategies[] = {
     {"take_farm", strategy::take_farm},
     {"swap_lanes", strategy::swap_lanes},
     {"wave_or_team", strategy::wave_or_team},
+    {"contest", strategy::contest},
+    {"hold_or_leave", strategy::hold_or_leave},
+    {"theft", strategy::theft},
+    {"four", strategy::without_splitter},
 };
 
 std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {

@@ -114,6 +114,22 @@ TEST_F(NamedAdvice, SharesFarmAndLanes) {
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
 }
 
+// Neither another question's answer nor a duel's odds
+TEST_F(NamedAdvice, AnswersTheChoiceThatHeHas) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"can i fight darius under his tower", "No, not under Darius's tower"},
+        {"who on my team can actually engage", "Vi, Thresh can engage."},
+        {"who do i sit next to in fights", "Jinx, 6/1/2"},
+        {"am i doing more dmg than jinx", "I can't see damage dealt."},
+        {"do we def mid or let it go", "Defend it"},
+        {"do we contest baron or trade for towers", "Fight for it"},
+        {"shield on myself or a friend", "Protect Jinx"},
+        {"should i take the farm when they've gone home", "Yes, take what would be lost."},
+        {"is it better to take mid tower or help vi", "Go with your team: Dragon"},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
+}
+
 // What he thinks of buying is good or bad against these enemies.
 TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
     set(7, R"({"scores": {"kills": 7, "deaths": 1, "assists": 1, "creepScore": 120}})");
@@ -133,7 +149,7 @@ TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
 TEST_F(NamedAdvice, IsntReadIntoOtherQuestions) {
     for (const char* words : {"my husband plays jinx, he's terrible but sweet", "老婆你先别上，等我六级",
                               "how long is thresh's hook", "who comes for me if i split", "how far does syndra reach",
-                              "is my jungler useless", "what does lee sin's kick do"})
+                              "三狼和石头人先打哪个", "is my jungler useless", "what does lee sin's kick do"})
         EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
     const Json known = Json::object({{"family", "objective_timer"}, {"objective", "dragon"}});
     EXPECT_EQ(plan_with_advice("when is dragon, do we wait for vi", known, build_live_match_facts(context, 1000, 1000)),

@@ -248,7 +248,8 @@ LiveAnswer approach(const ScoreQuestion& question) {
             "strategy.ganks", fmt::arg("name", question.name_of(*enemy)),
             fmt::arg("place", answer_whereabouts(question.facts, player_id(*enemy), question.locale).conclusion));
     if (const LivePlayer* mate = question.ally(); mate && wish == Json("guard")) return guard(question, *enemy, *mate);
-    if (wish == Json("team") && question.context.game_time >= laning_ends) {
+    if (wish == Json("kill") && is_tank(*enemy)) return kill_tough(question, *enemy);
+    if (one_of(wish, {"team", "kill"}) && question.context.game_time >= laning_ends) {
         const ExpectedFight fight = fight_of_all(question.context, question.locale);
         return question.say(fight.is_even()  ? "strategy.together.even"
                             : fight.is_won() ? "strategy.together.fight"
@@ -269,6 +270,9 @@ LiveAnswer approach(const ScoreQuestion& question) {
     const auto score = strength.evidence["vsYou"]["score"].as_i64();
     // Two defend better than one.
     if (wish == Json("dive")) return under_tower(question, *enemy, score.value_or(0) + (question.ally() ? clear : 0));
+    if (wish == Json("under_tower"))
+        return question.say(score.value_or(0) >= clear ? "advice.under_theirs.wave" : "advice.under_theirs",
+                            fmt::arg("name", question.name_of(*enemy)));
     if (wish == Json("pressed"))
         return question.say(score.value_or(0) >= clear ? "advice.pressed.push" : "advice.pressed.gank",
                             fmt::arg("name", question.name_of(*enemy)));

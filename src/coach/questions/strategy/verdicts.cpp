@@ -156,6 +156,7 @@ LiveAnswer help_friend(const ScoreQuestion& question) {
 
 LiveAnswer take_farm(const ScoreQuestion& question) {
     const LivePlayer* mate = question.ally();
+    if (question.plan["wish"] == Json("home")) return question.say("advice.farm_of.home");
     if (!mate) return question.say("score.unknown");
     const bool needs_it = mate->role == MatchRole::adc || champion_late_strength(*mate) == 1;
     const Json& wish = question.plan["wish"];
@@ -186,6 +187,24 @@ LiveAnswer swap_lanes(const ScoreQuestion& question) {
                         fmt::arg("other", ascii_lower(lane_phrase(*named, question.locale))));
 }
 
+LiveAnswer theft(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    for (const Team team : {match.own_team, other_team(match.own_team)}) {
+        if (std::ranges::none_of(match.of(team), [](const LivePlayer& one) { return one.champion == "sylas"; }))
+            continue;
+        LivePlayers robbed = players_of(match, other_team(team));
+        std::erase_if(robbed, [](const LivePlayer* one) { return !hits_many_with_ultimate(*one); });
+        if (const LivePlayer* best = strongest_of(robbed, match))
+            return question.say("advice.theft", fmt::arg("name", question.name_of(*best)));
+    }
+    return question.say("score.unknown");
+}
+
+LiveAnswer without_splitter(const ScoreQuestion& question) {
+    return question.ally() ? question.say("advice.four", fmt::arg("name", question.name_of(*question.ally())))
+                           : question.say("score.unknown");
+}
+
 LiveAnswer wave_or_team(const ScoreQuestion& question) {
     constexpr double soon = 45;
     const double now = question.context.game_time;
@@ -193,7 +212,7 @@ LiveAnswer wave_or_team(const ScoreQuestion& question) {
     const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
     return goal && wait_for(*goal, now) <= soon
                ? question.say("advice.wave.team", fmt::arg("timer", timer_text(question, *goal)))
-               : question.say("advice.wave.first");
+               : question.say(question.plan["wish"] == Json("tower") ? "advice.wave.tower" : "advice.wave.first");
 }
 
 }
