@@ -118,7 +118,9 @@ std::string_view asked_after_tell(Sentence sentence) {
         if (first == last) continue;
         // "Remind me | which gun is best" is a question for him, "how much gold I have" one for the match.
         const std::string_view asked = from_to(*first, *(last - 1));
-        if (tells(*word) || says_any(words_of_fact(asked), {"amount"})) return asked;
+        const std::vector<Word> fact = words_of_fact(asked);
+        const bool is_own_figure = says(*word) && says_any(fact, {"mine"}) && is_figure(fact, sentence);  // "say my cs"
+        if (tells(*word) || says_any(fact, {"amount"}) || is_own_figure) return asked;
     }
     return {};
 }

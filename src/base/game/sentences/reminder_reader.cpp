@@ -282,6 +282,7 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     const bool is_asked =
         conditions.joined.empty() || (place == WrittenIn::editor && !conditions.missing.items().empty());
     const bool leaves_out = !conditions.left_out.words.empty() || conditions.left_out.is_denied;
+    if (is_editor && leaves_out) take_rest(conditions);
     if (!is_asked && choice.sureness < surely)
         offer_others(conditions, wishes, choice.sureness);
     else if (!is_asked && (leaves_out || conditions.is_unsure_whose))

@@ -957,6 +957,29 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
     return all;
 }
 
+void take_rest(Conditions& conditions) {
+    constexpr double surely = 0.8;
+    const std::string said = conditions.left_out.words;
+    if (said.empty() || said.contains("…") || conditions.joined != "and") return;
+    const std::vector<Word> rest = words_of_reminder(said);
+    MomentsOfParts known;
+    const LikelyMoment moment = known.likeliest(rest);
+    Conditions more;
+    if (moment.sureness * known.sureness_of_known(rest) < surely ||
+        !one_of(moment.kind, {"my_health", "my_mana", "his_health", "gold"}) || !add_condition(more, moment.kind, rest))
+        return;
+    const LeftOut& left = more.left_out;
+    if (!more.refusal.empty() || !more.why.empty() || !more.missing.empty() || more.phrases.size() != 1 ||
+        left.more > 0 || left.is_denied || !left.words.empty())
+        return;
+    const Json phrase = std::as_const(more.phrases)[0];
+    if (std::ranges::find(std::as_const(conditions.phrases).items(), phrase) !=
+        std::as_const(conditions.phrases).items().end())
+        return;
+    conditions.phrases.push(phrase);
+    conditions.left_out.words.clear();
+}
+
 std::optional<Conditions> known_half_of(std::string_view text, const std::vector<Word>& sentence) {
     constexpr double surely = 0.75, hardly = 0.4;
     const std::vector<Word> when = words_for(several, text, sentence);

@@ -28,6 +28,9 @@ struct TwoMoments {
 };
 std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<Word>& sentence, MomentsOfParts& known);
 
+// "When Karthus has his ult | and I'm low": what the moment left out is taken, too, where it is one by itself.
+void take_rest(Conditions& conditions);
+
 // "When I have TP | and dragon is coming up": the one of two that can be known, and what it leaves out
 std::optional<Conditions> known_half_of(std::string_view text, const std::vector<Word>& sentence);
 

@@ -181,7 +181,7 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
     const auto begin = std::find_if_not(no, words.end(), denies);
     const auto end = std::find_if(begin, words.end(), [](const Word& word) {
         return means_any(word, {"ask", "then", "stop", "time", "moment", "clause", "when", "told"}) ||
-               one_of(word.text, {"超过", "超过了", "已经", "连续", "持续"}) ||
+               one_of(word.text, {"超过", "超过了", "已经", "连续", "持续", "你", "你就", "就", "且"}) ||
                one_of(ascii_lower(word.text), {"by", "at", "for", "in", "before", "yet", "after"});
     });
     if (begin == end) return "";

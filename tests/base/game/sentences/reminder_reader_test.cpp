@@ -120,6 +120,8 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
     const Case cases[] = {
         {"40 seconds before dragon tell me to recall if i have 1500 gold",
          "也许：小龙刷新前40秒, 也许：我金币至少1500: Recall"},
+        {"when karthus has ult and i'm low say watch out",
+         "也许：哪方「死歌」等级达到6, 也许：我的血量低于30%: Watch out"},
         {"at 10 minutes remind me to check if i have 2000 gold", "开局600秒: Check if i have 2000 gold"},
         {"when dragon is up and i have tp tell me to be ready for it",
          "也许：小龙已经刷新且还没被拿: Be ready for dragon", "i have tp"},
