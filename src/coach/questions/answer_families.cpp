@@ -35,6 +35,7 @@
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
+#include "coach/questions/strategy/map_advice.hpp"
 #include "coach/questions/strategy/named_advice.hpp"
 #include "coach/questions/strategy/purchase_advice.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
@@ -514,6 +515,15 @@ constexpr Strategy strategies[] = {
     {"weak_friend", strategy::despite_friend},
     {"lead", strategy::use_lead},
     {"ward", strategy::ward},
+    {"who_wards", strategy::who_wards},
+    {"hold_tower", strategy::hold_tower},
+    {"wave_or_fight", strategy::wave_or_fight},
+    {"tower_or_monster", strategy::tower_or_monster},
+    {"recall_in_time", strategy::recall_in_time},
+    {"super_minions", strategy::super_minions},
+    {"no_camps", strategy::no_camps},
+    {"scuttle", strategy::scuttle},
+    {"give_buff", strategy::give_buff},
     {"approach", strategy::approach},
     {"jungle", strategy::clear_camps},
     {"stall", strategy::stall},
@@ -542,8 +552,6 @@ constexpr Strategy strategies[] = {
     {"take_farm", strategy::take_farm},
     {"swap_lanes", strategy::swap_lanes},
     {"wave_or_team", strategy::wave_or_team},
-    {"contest", strategy::contest},
-    {"hold_or_leave", strategy::hold_or_leave},
     {"theft", strategy::theft},
     {"four", strategy::without_splitter},
 };

@@ -26,14 +26,21 @@ const Json& advice_questions() {
     static const Json document = json_resource("game/advice_questions.json");
     return document;
 }
+const Json& map_questions() {
+    static const Json document = json_resource("game/map_questions.json");
+    return document;
+}
 
-// "咱们 AD 太多" for "我们AD太多": letters with blanks around them are told from those of a longer word, and "we"
-// doesn't begin with the sign for "I".
+// "咱们 AD 太多" for "我们AD太多": letters and digits with blanks around them are told from those of a longer word, and
+// "we" doesn't begin with the sign for "I".
 std::string letters_apart(std::string_view said) {
     const std::string text = replace_all(std::string(said), "我们", "咱们");
     std::string spaced;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto is_letter = [&](std::size_t at) { return is_ascii_letter(static_cast<unsigned char>(text[at])); };
+        const auto is_letter = [&](std::size_t at) {
+            const auto character = static_cast<unsigned char>(text[at]);
+            return is_ascii_letter(character) || is_ascii_digit(character);
+        };
         if (i > 0 && is_letter(i) != is_letter(i - 1) && text[i] != ' ' && text[i - 1] != ' ') spaced += ' ';
         spaced += text[i];
     }
@@ -62,7 +69,8 @@ public:
 
     bool one_of(std::string_view list) const {
         static const PhraseLists lists =
-            read_phrases(advice_questions()["words"], read_phrases(plain_questions()["words"]));
+            read_phrases(map_questions()["words"],
+                         read_phrases(advice_questions()["words"], read_phrases(plain_questions()["words"])));
         const auto found = lists.find(list);
         return found != lists.end() && contains_any(spaced_, found->second);
     }
@@ -340,7 +348,11 @@ Json items_named(std::string_view words, const Json& facts) {
 bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_view words, const Json& facts) {
     for (const Json& each : wanted.items()) {
         const std::string_view kind = text_of(each);
-        if (one_of(kind, {"measure", "figure", "trait", "stage"})) {
+        if (one_of(kind, {"monster?", "any enemy?", "any friend?", "own jungler?"})) {
+            Json with_it = plan;
+            if (add_named(with_it, Json::array({kind.substr(0, kind.size() - 1)}), said, words, facts))
+                plan = std::move(with_it);
+        } else if (one_of(kind, {"measure", "figure", "trait", "stage"})) {
             const std::string_view named = said.named(kind);
             if (named.empty()) return false;
             plan.set(std::string(kind), named);
@@ -410,6 +422,10 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             plan.set("item", items[0]);
         } else if (kind == "level?") {
             if (const auto level = level_said(said.words)) plan.set("level", *level);
+        } else if (kind == "own jungler") {
+            const Json* jungler = friend_in_role("JUNGLE", facts);
+            if (!jungler) return false;
+            plan.set("allyRef", (*jungler)["id"]);
         } else if (kind == "himself") {
             plan.set("allyRef", own_id(facts));
         } else if (one_of(kind, {"he and I", "friend and I"})) {
@@ -664,13 +680,17 @@ Json with_things_to_buy(Json plan, const Said& said, std::string_view words, con
 Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
     const Json& known = plan;
     if (known.contains("voiceLine")) return plan;
+    const auto options = known["options"].items();  // "grubs or dragon?" has them
+    const auto is_monster = [](const Json& option) { return option["family"] == Json("objective_fight"); };
+    if (!options.empty() && std::ranges::all_of(options, is_monster)) return plan;
     // What can be told in numbers, and what somebody does, is mostly no advice.
     const std::string family(text_of(known["family"]));
     const bool is_open =
         !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
     const Said said(words);
     if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
-    Json advice = question_among(advice_questions()["questions"], said, words, facts, known, is_open);
+    Json advice = question_among(map_questions()["questions"], said, words, facts, known, is_open);
+    if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, words, facts, known, is_open);
     // "How do we win this fight at drake?"
     if (const auto monsters = monsters_named(words, facts);
         advice.is_null() && known["about"] == Json("win") && monsters.size() == 1)

@@ -83,15 +83,17 @@ std::vector<std::string> monsters_named(std::string_view words, const Json& fact
 
 Json plan_with_options(std::string_view words, Json plan, const Json& match_facts) {
     const Json& known = plan;
+    const auto monsters = monsters_named(words, match_facts);
+    // "Which do we kill first, grubs or dragon?" is about no player.
     const bool is_deed = one_of(known["family"], {"objective_fight", "push_wave", "participation_brief", "team_plan",
-                                                  "not_question", "fight_assessment"});
+                                                  "not_question", "fight_assessment"}) ||
+                         (known["about"] == Json("strongest") && monsters.size() == 2);
     // "Split or group?", "gank or farm?" are one question each.
     const bool is_one = one_of(known["about"], {"group", "jungle", "gank", "end", "approach", "position"});
     if (!is_deed || is_one || known.contains("voiceLine") || known["orEnd"] == Json(true)) return plan;
 
     const auto halves = halves_of(words);
-    const auto monsters = monsters_named(words, match_facts);
-    if (known["family"] == Json("objective_fight") && monsters.size() == 2) {
+    if ((known["family"] == Json("objective_fight") || known["about"] == Json("strongest")) && monsters.size() == 2) {
         constexpr std::string_view choosing[] = {"哪", "which", "先", "换"};
         const bool is_choice = halves ? monsters_named(halves->first, match_facts).size() == 1
                                       : std::ranges::any_of(choosing, [&](std::string_view word) {

@@ -357,9 +357,13 @@ void add_tower(Json& plan, const QuestionWords& said) {
     constexpr Phrase left[] = {"还剩", "还有几", "剩几", " LEFT ", " REMAINING ", " STILL "};
     constexpr Phrase base[] = {"高地", "水晶塔", " INHIB ", " INHIBITOR ", " BASE ", " T3 "},
                      inner[] = {"二塔", " INNER ", " SECOND ", " T2 "},
-                     outer[] = {"一塔", "外塔", " OUTER ", " FIRST ", " T1 "};
+                     outer[] = {"一塔", "外塔", " OUTER ", " FIRST ", " T1 "}, nexus[] = {"门牙", "基地塔", " NEXUS "};
     if (said.say(left)) plan.set("wish", "left");
-    const std::string_view tier = said.say(base) ? "base" : said.say(inner) ? "inner" : said.say(outer) ? "outer" : "";
+    const std::string_view tier = said.say(nexus)   ? "nexus"
+                                  : said.say(base)  ? "base"
+                                  : said.say(inner) ? "inner"
+                                  : said.say(outer) ? "outer"
+                                                    : "";
     if (!tier.empty()) plan.set("tier", tier);
 }
 

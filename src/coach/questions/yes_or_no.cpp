@@ -70,7 +70,8 @@ Json plan_with_yes_or_no(std::string_view words, Json plan) {
         plan.set("wish", "soul");
     if (std::as_const(plan)["about"] == Json("kills") && said.say(leads)) plan.set("wish", "lead");
     if (is_about_them) plan.set("isAboutThem", true);
-    if (said.say(opposites)) plan.set("isOpposite", true);
+    const bool is_taken = std::as_const(plan)["about"] == Json("taken");  // "has Baron been taken?"
+    if (said.say(opposites) && !is_taken) plan.set("isOpposite", true);
     return plan;
 }
 

@@ -121,10 +121,7 @@ TEST_F(NamedAdvice, AnswersTheChoiceThatHeHas) {
         {"who on my team can actually engage", "Vi, Thresh can engage."},
         {"who do i sit next to in fights", "Jinx, 6/1/2"},
         {"am i doing more dmg than jinx", "I can't see damage dealt."},
-        {"do we def mid or let it go", "Defend it"},
-        {"do we contest baron or trade for towers", "Fight for it"},
         {"shield on myself or a friend", "Protect Jinx"},
-        {"should i take the farm when they've gone home", "Yes, take what would be lost."},
         {"is it better to take mid tower or help vi", "Go with your team: Dragon"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;

@@ -84,18 +84,28 @@ LiveAnswer own_respawn(const ScoreQuestion& question) {
 
 LiveAnswer inhibitors(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    const auto down = [&](Team team) { return fallen_inhibitors(match, team, question.context.game_time); };
-    auto fallen = down(question.team());
+    const auto down = [&](bool is_own) {
+        return fallen_inhibitors(match, is_own ? match.own_team : other_team(match.own_team),
+                                 question.context.game_time);
+    };
+    // "Their super minions" come for the player's own inhibitor.
+    const bool says_whose = question.plan["side"].is_text(), asks_for_waves = question.plan["wish"] == Json("supers");
+    bool is_own = says_whose && question.is_about_own_team() != asks_for_waves;
+    auto fallen = down(is_own);
     // Who doesn't say whose it is means the one that is down.
-    const bool is_own = question.is_about_own_team() || (!question.plan["side"].is_text() && fallen.empty());
-    if (fallen.empty() && is_own) fallen = down(match.own_team);
-    if (fallen.empty()) return question.say("score.inhibitors.none");
+    if (fallen.empty() && !says_whose) fallen = down(is_own = true);
+    if (fallen.empty())
+        return question.say(asks_for_waves          ? "score.supers.none"
+                            : down(!is_own).empty() ? "score.inhibitors.none"
+                                                    : question.of_side("score.inhibitors.none"));
     std::vector<std::string> told;
     for (const auto& [lane, back_in] : fallen)
         told.push_back(question.text("known.dead.entry",
                                      fmt::arg("name", ascii_lower(lane_phrase(lane, question.locale))),
                                      fmt::arg("time", time_in(question, back_in))));
-    return question.say(is_own ? "score.inhibitors.ours" : "score.inhibitors.theirs",
+    return question.say(asks_for_waves ? (is_own ? "score.supers.theirs" : "score.supers.ours")
+                        : is_own       ? "score.inhibitors.ours"
+                                       : "score.inhibitors.theirs",
                         fmt::arg("list", question.list(told)));
 }
 

@@ -8,11 +8,13 @@
 #include "base/game/champion_identity.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/mayhem_answers.hpp"
+#include "coach/questions/own_answers.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/rankings.hpp"
@@ -92,17 +94,36 @@ LiveAnswer first_blood(const ScoreQuestion& question) {
     return question.say("score.first_blood.none");
 }
 
-// "Who took the last dragon?"
+// "Who took the last dragon?", "did we take the first one?"
 LiveAnswer taken(const ScoreQuestion& question) {
     using enum LiveEvent::Kind;
     const LiveMatch& match = question.match();
     const std::string_view monster = text_of(question.plan["objective"]);
     if (monster == "grubs") return scores::grubs(question);
+    const auto by_team = [&](bool is_own, LiveAnswer answer) {
+        const Json& side = question.plan["side"];  // none for "has Baron been taken?"
+        answer.affirms = !side.is_text() || is_own == (side == Json("ally"));
+        return answer;
+    };
+    LiveAnswer nobody = question.say("score.taken.none");
+    nobody.affirms = false;
+    // "Have they taken Herald?"
+    if (question.plan["wish"] == Json("now")) {
+        const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
+        const ObjectiveTimer* timer = timers.find(monster, question.context.game_time);
+        if (timer && !timer->is_gone && timer->spawns_at <= question.context.game_time) {
+            LiveAnswer there = answer_objective_timer(question.context, monster, question.locale);
+            there.affirms = false;
+            return there;
+        }
+    }
     if (monster == "tower") {
         const auto fell = std::ranges::find(match.events, turret_killed, &LiveEvent::kind);
-        if (fell == match.events.end()) return question.say("score.taken.none");
-        return question.say(fell->owner == match.own_team ? "score.tower.taken.theirs" : "score.tower.taken.ours",
-                            fmt::arg("time", timing_phrase(question.context.game_time - fell->time, question.locale)));
+        if (fell == match.events.end()) return nobody;
+        return by_team(
+            fell->owner != match.own_team,
+            question.say(fell->owner == match.own_team ? "score.tower.taken.theirs" : "score.tower.taken.ours",
+                         fmt::arg("time", timing_phrase(question.context.game_time - fell->time, question.locale))));
     }
     const LiveEvent::Kind kind = monster == "baron"    ? baron_killed
                                  : monster == "herald" ? herald_killed
@@ -113,14 +134,17 @@ LiveAnswer taken(const ScoreQuestion& question) {
             (!found || question.plan["wish"] != Json("first")))
             found = &event;
     const LivePlayer* by = found ? match.at(found->killer) : nullptr;
-    if (!by) return question.say(found ? "score.unknown" : "score.taken.none");
-    return question.say(match.is_ally(*by) ? "score.taken.ours" : "score.taken.theirs",
-                        fmt::arg("name", question.name_of(*by)),
-                        fmt::arg("time", timing_phrase(question.context.game_time - found->time, question.locale)));
+    if (!by) return found ? question.say("score.unknown") : nobody;
+    return by_team(
+        match.is_ally(*by),
+        question.say(match.is_ally(*by) ? "score.taken.ours" : "score.taken.theirs",
+                     fmt::arg("name", question.name_of(*by)),
+                     fmt::arg("time", timing_phrase(question.context.game_time - found->time, question.locale))));
 }
 
 // What the game shows on the screen alone
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
+LiveAnswer wards(const ScoreQuestion& question) { return question.say("score.wards"); }
 LiveAnswer bounty(const ScoreQuestion& question) {
     return question.say("score.bounty", fmt::arg("score", scores::kill_score(question).conclusion));
 }
@@ -163,6 +187,7 @@ constexpr Topic topics[] = {
     {"buffs", scores::buffs, true},
     {"cooldown", scores::cooldown},
     {"camps", camps, true},
+    {"wards", wards},
     {"health", scores::health},
     {"bounty", bounty},
     {"first_blood", first_blood},

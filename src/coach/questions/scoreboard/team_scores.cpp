@@ -203,6 +203,16 @@ LiveAnswer base_towers(const ScoreQuestion& question) {
                         fmt::arg("list", question.list(lanes)));
 }
 
+LiveAnswer towers_left_in(const ScoreQuestion& question, std::string_view lane) {
+    const auto standing = standing_turrets(question.match());
+    if (!standing) return question.say("score.unknown");
+    const auto count = std::ranges::count_if(Words{"outer", "inner", "base"}, [&](std::string_view tier) {
+        return standing->contains({team_label(question.team()), ascii_upper(lane), tier});
+    });
+    return question.say(question.of_side("score.towers.left.lane"), fmt::arg("count", count),
+                        fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))));
+}
+
 // Of each lane the one that would fall next
 LiveAnswer standing_towers(const ScoreQuestion& question) {
     const auto standing = standing_turrets(question.match());
@@ -228,13 +238,30 @@ std::size_t towers_left(const LiveMatch& match, Team owner) {
     return all - std::min(all, count_taken(match, tower_fell, other_team(owner)));
 }
 
+namespace {
+
+LiveAnswer nexus_towers(const ScoreQuestion& question) {
+    const auto standing = standing_turrets(question.match());
+    if (!standing) return question.say("score.unknown");
+    const auto in_lanes = static_cast<std::size_t>(std::ranges::count_if(
+        *standing, [&](const auto& tower) { return std::get<0>(tower) == team_label(question.team()); }));
+    const std::size_t left = towers_left(question.match(), question.team());
+    const std::size_t count = left - std::min(left, in_lanes);
+    return question.say(question.of_side("score.towers.nexus.left"), fmt::arg("count", count),
+                        fmt::arg("s", count == 1 ? "s" : ""));
+}
+
+}
+
 LiveAnswer towers(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const std::string_view lane = text_of(question.plan["lane"]), tier = text_of(question.plan["tier"]);
+    if (tier == "nexus" && match.map != GameMap::abyss) return nexus_towers(question);
     if (!lane.empty() && !tier.empty()) return one_tower(question, lane, tier);
     if (tier == "base" && match.map != GameMap::abyss) return base_towers(question);
     if (question.plan["wish"] == Json("which") && match.map != GameMap::abyss) return standing_towers(question);
     if (!lane.empty() && question.plan["wish"] == Json("stands")) return front_tower(question, lane);
+    if (!lane.empty() && question.plan["wish"] == Json("left")) return towers_left_in(question, lane);
     if (!lane.empty()) {
         const auto count_of = [&](Team owner) {
             return std::ranges::count(fallen_lane_towers(match, owner), lane, &TowerIdentity::lane);
@@ -254,8 +281,11 @@ LiveAnswer towers(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("left"))
         return question.say("score.towers.left", fmt::arg("own", towers_left(match, match.own_team)),
                             fmt::arg("enemy", towers_left(match, enemies)));
-    return question.say("score.towers", fmt::arg("own", count_taken(match, tower_fell, match.own_team)),
-                        fmt::arg("enemy", count_taken(match, tower_fell, enemies)));
+    const auto own = count_taken(match, tower_fell, match.own_team), theirs = count_taken(match, tower_fell, enemies);
+    LiveAnswer answer = question.say("score.towers", fmt::arg("own", own), fmt::arg("enemy", theirs));
+    if (question.plan["wish"] == Json("lead") && own != theirs)
+        answer.affirms = question.holds_for_subject(own > theirs ? 1 : -1);
+    return answer;
 }
 
 // Where to go once a lane's tower has fallen
@@ -271,8 +301,18 @@ LiveAnswer next_tower(const ScoreQuestion& question) {
 LiveAnswer grubs(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     constexpr auto kind = LiveEvent::Kind::grub_killed;
-    return question.say("score.grubs", fmt::arg("own", count_taken(match, kind, match.own_team)),
-                        fmt::arg("enemy", count_taken(match, kind, other_team(match.own_team))));
+    const auto own = count_taken(match, kind, match.own_team),
+               theirs = count_taken(match, kind, other_team(match.own_team));
+    if (question.plan["wish"] == Json("left")) {
+        constexpr std::size_t all = 3;
+        const LiveAnswer timer = answer_objective_timer(question.context, "grubs", question.locale);
+        const ObjectiveTimerSet set = objective_timers(match, question.context.game_time);
+        const ObjectiveTimer* grubs = set.find("grubs", question.context.game_time);
+        const bool are_there = grubs && !grubs->is_gone && grubs->spawns_at <= question.context.game_time;
+        return are_there ? question.say("score.grubs.left", fmt::arg("count", all - std::min(all, own + theirs)))
+                         : timer;
+    }
+    return question.say("score.grubs", fmt::arg("own", own), fmt::arg("enemy", theirs));
 }
 
 namespace {

@@ -252,20 +252,6 @@ LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster) {
     return timer ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
 }
 
-LiveAnswer contest(const ScoreQuestion& question) {
-    const double now = question.context.game_time;
-    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
-    const ObjectiveTimer* timer = timers.find(text_of(question.plan["objective"]), now);
-    const ExpectedFight fight = fight_in(question, timer ? wait_for(*timer, now) : 0);
-    LiveAnswer answer = question.say(by_odds("advice.contest", fight), fmt::arg("why", fight.why));
-    return timer ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
-}
-
-LiveAnswer hold_or_leave(const ScoreQuestion& question) {
-    const ExpectedFight fight = fight_in(question, 0);
-    return question.say(by_odds("advice.tower", fight), fmt::arg("why", fight.why));
-}
-
 namespace {
 
 std::string resistance_against(const ScoreQuestion& question, const LivePlayer& enemy) {

@@ -16,9 +16,6 @@ LiveAnswer company(const ScoreQuestion& question);  // "Do I stay with my carry 
 // "Should we give them the next dragon?"
 LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster);
 
-LiveAnswer contest(const ScoreQuestion& question);        // "do we fight for Elder or take their base?"
-LiveAnswer hold_or_leave(const ScoreQuestion& question);  // a tower
-
 // Against an enemy: how to survive him, to guard a friend from him, and what to do when he dives
 LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy);
 LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy);  // in a fight

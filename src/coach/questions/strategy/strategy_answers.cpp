@@ -12,7 +12,6 @@
 #include "coach/questions/duels/strength_answer.hpp"
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/ganks/best_gank.hpp"
-#include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/next_step.hpp"
@@ -26,20 +25,6 @@
 #include "coach/questions/strategy/named_advice.hpp"
 
 namespace tarnivel::coach::strategy {
-
-namespace {
-
-// "Lillia was last seen in the top river, 10s ago"; empty while that says nothing of where she is
-std::string jungler_seen(const ScoreQuestion& question) {
-    constexpr double fresh = 60;
-    for (const Json& player : question.facts["players"].items())
-        if (player["side"].as_text() == "enemy" && plays_jungle(player) &&
-            latest_sighting(player)["ageSec"].as_f64().value_or(fresh) < fresh)
-            return answer_whereabouts(question.facts, "", question.locale).conclusion;
-    return {};
-}
-
-}
 
 LiveAnswer win(const ScoreQuestion& question) {
     constexpr int before_soul = 3;
@@ -199,33 +184,6 @@ LiveAnswer tempo(const ScoreQuestion& question) {
         answer.situation =
             question.text(ours.size() > theirs.size() ? "score.late.ours" : "score.late.theirs",
                           fmt::arg("list", question.list(strong)), fmt::arg("s", strong.size() == 1 ? "s" : ""));
-    return answer;
-}
-
-LiveAnswer ward(const ScoreQuestion& question) {
-    const auto lane = role_lane_word(question.context.lcu_cycle.role);
-    if (lane && question.plan["wish"] == Json("ganks")) {
-        LiveAnswer answer = question.say(fmt::format("strategy.ward.lane.{}", *lane));
-        answer.situation = jungler_seen(question);
-        return answer;
-    }
-    constexpr double soon = 120;
-    const double now = question.context.game_time;
-    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
-    const ObjectiveTimer* goal = next_goal(timers, now);
-    const std::string jungler = jungler_seen(question);
-    const std::string_view half = QuestionScene(question.context).enemy_jungler_half();
-    LiveAnswer answer;
-    if (goal && (wait_for(*goal, now) <= soon || !one_of(half, {"upper", "lower"}))) {
-        answer = question.say("strategy.ward.monster",
-                              fmt::arg("pit", question.text(fmt::format("brief.pit.{}", goal->objective))),
-                              fmt::arg("timer", timer_text(question, *goal)));
-        answer.situation = jungler;
-    } else if (one_of(half, {"upper", "lower"})) {
-        answer = question.say(fmt::format("strategy.ward.{}", half), fmt::arg("jungler", jungler));
-    } else {
-        answer = question.say("score.unknown");
-    }
     return answer;
 }
 

@@ -11,7 +11,6 @@ LiveAnswer come_back(const ScoreQuestion& question);  // for who is behind
 // "My top keeps dying, what do I do?"
 LiveAnswer despite_friend(const ScoreQuestion& question);
 LiveAnswer use_lead(const ScoreQuestion& question);  // for who is ahead
-LiveAnswer ward(const ScoreQuestion& question);      // where
 
 LiveAnswer stall(const ScoreQuestion& question);      // how to make the match long
 LiveAnswer hold(const ScoreQuestion& question);       // against a siege

@@ -54,8 +54,13 @@ LiveAnswer party(const ScoreQuestion& question) {
 
 LiveAnswer thief(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    const LivePlayer* enemy = question.enemy() ? question.enemy() : match.jungler(other_team(match.own_team));
+    const LivePlayer *jungler = match.jungler(other_team(match.own_team)),
+                     *enemy = question.enemy() ? question.enemy() : jungler;
     if (!enemy) return question.say("score.unknown");
+    if (jungler && jungler->dead != true && enemy->dead != true && question.plan["wish"] != Json("stop") &&
+        enemy->has_spell(SummonerSpell::smite) == false)
+        return question.say("advice.thief.luck", fmt::arg("name", question.name_of(*enemy)),
+                            fmt::arg("jungler", question.name_of(*jungler)));
     return question.say(enemy->dead == true                     ? "advice.thief.dead"
                         : question.plan["wish"] == Json("stop") ? "advice.thief.stop"
                                                                 : "advice.thief",
@@ -155,8 +160,8 @@ LiveAnswer help_friend(const ScoreQuestion& question) {
 }
 
 LiveAnswer take_farm(const ScoreQuestion& question) {
+    if (question.plan["wish"] == Json("away")) return question.say("advice.farm_of.away");
     const LivePlayer* mate = question.ally();
-    if (question.plan["wish"] == Json("home")) return question.say("advice.farm_of.home");
     if (!mate) return question.say("score.unknown");
     const bool needs_it = mate->role == MatchRole::adc || champion_late_strength(*mate) == 1;
     const Json& wish = question.plan["wish"];
