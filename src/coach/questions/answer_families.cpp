@@ -36,6 +36,7 @@
 #include "coach/questions/pushes/roam_answer.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
 #include "coach/questions/strategy/map_advice.hpp"
+#include "coach/questions/strategy/monster_advice.hpp"
 #include "coach/questions/strategy/named_advice.hpp"
 #include "coach/questions/strategy/purchase_advice.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
@@ -521,6 +522,12 @@ constexpr Strategy strategies[] = {
     {"tower_or_monster", strategy::tower_or_monster},
     {"recall_in_time", strategy::recall_in_time},
     {"super_minions", strategy::super_minions},
+    {"take_building", strategy::take_building},
+    {"who_farms", strategy::who_farms},
+    {"spoils", strategy::spoils},
+    {"steal", strategy::steal},
+    {"interrupted", strategy::interrupted},
+    {"robbed", strategy::robbed},
     {"no_camps", strategy::no_camps},
     {"scuttle", strategy::scuttle},
     {"give_buff", strategy::give_buff},

@@ -426,6 +426,13 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const Json* jungler = friend_in_role("JUNGLE", facts);
             if (!jungler) return false;
             plan.set("allyRef", (*jungler)["id"]);
+        } else if (kind == "enemy jungler") {
+            const Json* jungler = find_player(facts, [](const Json& player) {
+                return player["side"] == Json("enemy") && player["role"] == Json("JUNGLE");
+            });
+            if (!jungler) return false;
+            plan.set("targetRef", (*jungler)["id"]);
+            plan.set("assassinTargetExplicit", true);
         } else if (kind == "himself") {
             plan.set("allyRef", own_id(facts));
         } else if (one_of(kind, {"he and I", "friend and I"})) {

@@ -92,6 +92,9 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"my tower is almost dead what do i do", "Defend it, you'd win a fight there"},
         {"我们正在守高地，先清兵还是先打人", "先打人"},
         {"my jungle is empty where do i go", "Gank bot"},
+        {"3 of them dead what do we take", "Baron: you're 5 against 3"},
+        {"大龙打到一半对面来了怎么办", "先打人，打得过"},
+        {"should we take the inhibitor now or go back", "Take it, you'd win if they come"},
         {"can they steal our dragon", "Hardly, Lee Sin is dead for another 40s."},
     };
     for (const auto& [words, expected] : won) EXPECT_THAT(ask(words), StartsWith(expected)) << words;
@@ -103,6 +106,8 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"我们正在守高地，先清兵还是先打人", "先清兵"},
         {"盲僧会不会抢我们的龙", "会，盲僧活着还有惩戒"},
         {"can syndra steal baron", "Hardly, Syndra has no Smite: watch out for Lee Sin."},
+        {"can i steal baron with my ult", "Hardly without Smite: keep Lee Sin off it, so that Vi can."},
+        {"how early should i go to baron", "Now: Baron has spawned."},
     };
     for (const auto& [words, expected] : lost) EXPECT_THAT(ask(words), StartsWith(expected)) << words;
 }
@@ -113,6 +118,9 @@ TEST_F(MapAdvice, SharesCampsAndWaves) {
         {"红buff给谁", "给金克丝"},
         {"should i take farm from the lanes when they've gone home", "Yes, what would die at your tower"},
         {"should i help with scuttle", "Yes, but push your wave first"},
+        {"the enemy jungler keeps stealing my camps, what should i do",
+         "Ward your entrances, and take Lee Sin's camps"},
+        {"who should take the mid wave", "You, it's worth the most to you"},
         {"抢对面的f6行不行", "刷自己的"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
@@ -120,7 +128,8 @@ TEST_F(MapAdvice, SharesCampsAndWaves) {
 
 TEST_F(MapAdvice, IsntReadIntoOtherQuestions) {
     for (const char* words : {"i need a support who wards", "can i hold this wave under tower", "where do i ward hop",
-                              "is he out of range behind his tower", "谁去看一眼龙坑", "我大招放塔前面会没蓝不"})
+                              "is he out of range behind his tower", "谁去看一眼龙坑", "我大招放塔前面会没蓝不",
+                              "what do we get for the fourth dragon", "which camp gives the most"})
         EXPECT_EQ(text_of(plan_of(words, R"({"family": "not_question"})")["family"]), "not_question") << words;
 }
 

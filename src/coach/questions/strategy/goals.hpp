@@ -9,6 +9,7 @@ namespace tarnivel::coach::strategy {
 std::uint64_t now_ms(const ScoreQuestion& question);  // when the match was read
 
 double wait_for(const ObjectiveTimer& timer, double now);  // seconds; 0 while it is there
+double back_in(const LiveMatch& match);                    // until the player lives
 // The great monster to play for: the first to be had, where one that decides the match may take a little longer
 const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now);
 // Elder, Baron, and a dragon that makes a soul

@@ -1,0 +1,193 @@
+#include "coach/questions/strategy/monster_advice.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/game/combat_values.hpp"
+#include "base/game/laning.hpp"
+#include "coach/facts/damage_kinds.hpp"
+#include "coach/questions/fights/group_fight.hpp"
+#include "coach/questions/ganks/best_gank.hpp"
+#include "coach/questions/known_answers.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/own_answers.hpp"
+#include "coach/questions/pushes/fallen_inhibitors.hpp"
+#include "coach/questions/pushes/lane_choice.hpp"
+#include "coach/questions/question_scene.hpp"
+#include "coach/questions/strategy/goals.hpp"
+
+namespace tarnivel::coach::strategy {
+
+LiveAnswer tower_or_monster(const ScoreQuestion& question) {
+    constexpr double soon = 60;
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const std::string_view objective = text_of(question.plan["objective"]);
+    const ObjectiveTimer* monster = timers.find(objective, now);
+    const auto lane = question.plan["lane"].as_text();
+    const std::string push =
+        lane ? question.text("map.push.lane", fmt::arg("lane", ascii_lower(lane_phrase(*lane, question.locale))))
+             : question.text("map.push");
+    const double wait = monster ? std::max(wait_for(*monster, now), back_in(question.match())) : 0;
+    // "If they do Elder, do we contest or take their base?" is about then.
+    if (!monster || monster->is_gone || (wait_for(*monster, now) > soon && question.plan["wish"] != Json("then")))
+        return question.say(
+            "map.push.first", fmt::arg("push", push),
+            fmt::arg("timer", trim_sentence_piece(
+                                  answer_objective_timer(question.context, objective, question.locale).conclusion,
+                                  question.locale)
+                                  .value_or("")));
+    const ExpectedFight fight = fight_of_all(question.context, question.locale, {wait});
+    return question.say(fight.is_won()                              ? "map.monster.win"
+                        : !fight.is_even()                          ? "map.push.rather"
+                        : decides_match(timers, monster->objective) ? "map.monster.even"
+                                                                    : "map.push.even",
+                        fmt::arg("push", push), fmt::arg("why", fight.why),
+                        fmt::arg("monster", monster_phrase(monster->objective, question.locale)));
+}
+
+LiveAnswer recall_in_time(const ScoreQuestion& question) {
+    constexpr double way_home_and_back = 60;
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), now);
+    if (!monster) return question.say("score.unknown");
+    const double wait = wait_for(*monster, now);
+    if (question.plan["wish"] == Json("go"))
+        return question.say(wait > 0 ? "map.go.when" : "map.go.now", fmt::arg("timer", timer_text(question, *monster)));
+    constexpr double another_wave = 45;
+    if (question.plan["wish"] == Json("farm"))
+        return question.say(monster->is_gone || wait >= another_wave ? "map.time.yes" : "map.time.no",
+                            fmt::arg("timer", timer_text(question, *monster)));
+    return question.say(monster->is_gone || question.match().own_dead() == true ? "map.recall.free"
+                        : wait >= way_home_and_back                             ? "map.recall.yes"
+                        : wait > 0                                              ? "map.recall.no"
+                                                                                : "map.recall.there",
+                        fmt::arg("timer", timer_text(question, *monster)));
+}
+
+LiveAnswer spoils(const ScoreQuestion& question) {
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    // What they take at one end of the map is paid for at the other.
+    const std::string_view theirs = text_of(question.plan["objective"]);
+    const auto is_lower = [](std::string_view monster) { return one_of(monster, {"dragon", "elder"}); };
+    const ExpectedFight fight = fight_of_all(question.context, question.locale, {back_in(question.match())});
+    for (const std::string_view name : {"elder", "baron", "dragon", "herald", "grubs"}) {
+        const auto found = std::ranges::find(timers.timers, name, &ObjectiveTimer::objective);
+        if (found == timers.timers.end() || found->is_gone || wait_for(*found, now) > back_in(question.match()))
+            continue;
+        const std::string monster = begin_sentence(monster_phrase(name, question.locale), question.locale);
+        if (!theirs.empty() && is_lower(theirs) != is_lower(name) && name != "baron")
+            return question.say("map.spoils.free", fmt::arg("monster", monster));
+        if (theirs.empty() && fight.is_won())
+            return question.say("map.spoils.monster", fmt::arg("monster", monster), fmt::arg("why", fight.why));
+    }
+    return answer_lane_choice(question.context, question.locale);
+}
+
+LiveAnswer steal(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer *own = match.jungler(match.own_team), *enemy = match.jungler(other_team(match.own_team));
+    if (!own || !enemy) return question.say("score.unknown");
+    LiveAnswer answer =
+        question.say(own == match.me() ? "map.steal.smite" : "map.steal.other",
+                     fmt::arg("name", question.name_of(*own)), fmt::arg("enemy", question.name_of(*enemy)));
+    const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
+    const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), question.context.game_time);
+    return monster ? answer_with_second(std::move(answer), timer_text(question, *monster)) : answer;
+}
+
+LiveAnswer interrupted(const ScoreQuestion& question) {
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
+    return question.say(fight.is_won()    ? "map.turn.win"
+                        : fight.is_even() ? "map.turn.even"
+                                          : "map.turn.lose",
+                        fmt::arg("why", fight.why));
+}
+
+LiveAnswer super_minions(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const auto lanes_without = [&](Team owner) {
+        std::vector<std::string> lanes;
+        for (const auto& [lane, seconds] : fallen_inhibitors(match, owner, question.context.game_time))
+            lanes.push_back(ascii_lower(lane_phrase(lane, question.locale)));
+        return lanes;
+    };
+    const auto lanes = lanes_without(match.own_team), theirs = lanes_without(other_team(match.own_team));
+    const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
+    const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
+    if (!theirs.empty() && lanes.empty() && goal)
+        return question.say("map.inhibitor.theirs", fmt::arg("list", question.list(theirs)),
+                            fmt::arg("timer", timer_text(question, *goal)));
+    return lanes.empty() ? question.say("score.supers.none")
+                         : question.say("map.supers", fmt::arg("list", question.list(lanes)));
+}
+
+LiveAnswer no_camps(const ScoreQuestion& question) {
+    constexpr double long_enough = 15;  // to take a camp and leave
+    const LiveMatch& match = question.match();
+    LiveAnswer gank = answer_best_gank(question.context, question.facts, Json(), question.locale, now_ms(question));
+    if (gank.stance == "gank") return gank;
+    const LivePlayer* theirs = match.jungler(other_team(match.own_team));
+    const std::string_view half = QuestionScene(question.context).enemy_jungler_half();
+    const bool is_dead =
+        theirs && theirs->dead == true && theirs->respawns_in.value_or(0) >= back_in(match) + long_enough;
+    if (is_dead || (theirs && one_of(half, {"upper", "lower"})))
+        return question.say(is_dead ? "map.no_camps.dead" : fmt::format("map.no_camps.{}", half),
+                            fmt::arg("name", question.name_of(*theirs)),
+                            fmt::arg("time", timing_phrase(theirs->respawns_in.value_or(0), question.locale)));
+    const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
+    const ObjectiveTimer* goal = next_goal(timers, question.context.game_time);
+    return goal ? question.say("map.no_camps",
+                               fmt::arg("pit", question.text(fmt::format("brief.pit.{}", goal->objective))),
+                               fmt::arg("timer", timer_text(question, *goal)))
+                : question.say("score.unknown");
+}
+
+LiveAnswer robbed(const ScoreQuestion& question) {
+    const LivePlayer* theirs = question.match().jungler(other_team(question.match().own_team));
+    if (!theirs) return question.say("score.unknown");
+    return question.say(
+        "map.robbed", fmt::arg("name", question.name_of(*theirs)),
+        fmt::arg("place", answer_whereabouts(question.facts, player_id(*theirs), question.locale).conclusion));
+}
+
+LiveAnswer scuttle(const ScoreQuestion& question) {
+    const LivePlayer *mate = question.ally(), *theirs = question.match().jungler(other_team(question.match().own_team));
+    if (!mate && theirs)
+        return question.say(
+            "map.scuttle.own", fmt::arg("name", question.name_of(*theirs)),
+            fmt::arg("place", answer_whereabouts(question.facts, player_id(*theirs), question.locale).conclusion));
+    if (!mate) return question.say("score.unknown");
+    return question.say(question.context.game_time < laning_ends ? "map.scuttle.lane" : "map.scuttle.later",
+                        fmt::arg("name", question.name_of(*mate)));
+}
+
+namespace {
+
+bool lives_off_mana(const LivePlayer& player) {
+    return damage_kind_of(player) == DamageKind::magic &&
+           champion_tags_and_resource(player.champion)["resourceType"] == Json("Mana");
+}
+
+}
+
+LiveAnswer give_buff(const ScoreQuestion& question) {
+    constexpr double second_buffs = 360;  // from then on there are some to give
+    const LiveMatch& match = question.match();
+    const bool is_blue = question.plan["wish"] == Json("blue");
+    const LivePlayer* jungler = match.jungler(match.own_team);
+    const LivePlayer* mate = question.ally() && question.ally() != jungler
+                                 ? question.ally()
+                                 : match.ally_in(is_blue ? MatchRole::mid : MatchRole::adc);
+    if (!mate || !jungler) return question.say("score.unknown");
+    const bool gains = is_blue ? lives_off_mana(*mate) : mate->role == MatchRole::adc;
+    const std::string_view key = question.context.game_time < second_buffs ? "map.buff.later"
+                                 : !gains             ? (is_blue ? "map.buff.no_mana" : "map.buff.keep")
+                                 : !is_blue           ? "map.buff.red"
+                                 : mate == match.me() ? "map.buff.me"
+                                                      : "map.buff.blue";
+    return question.say(key, fmt::arg("name", question.name_of(*mate)),
+                        fmt::arg("jungler", question.name_of(*jungler)));
+}
+
+}
