@@ -54,6 +54,9 @@ Json plan_with_all_named(std::string_view words, Json plan, const Json& match_fa
     if (!one_of(family, {"scoreboard", "whereabouts", "flash_state"})) return plan;
     const Json& about = std::as_const(plan)["about"];
     if (one_of(about, {"scaling", "spike"})) return plan;  // which has whom it compares
+    // "Have they any AP besides Sylas and Morgana?"
+    const bool is_about_somebody = plan.contains("targetRef") || plan.contains("allyRef");
+    if (one_of(about, {"trait", "damage_kind"}) && !is_about_somebody) return plan;
     Json players = named_together(words, match_facts, about == Json("strongest"));
     if (players.size() == 0) return plan;
     // "Brand and Rumble are both AP, do they have magic resist?"

@@ -356,6 +356,12 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const std::string_view named = said.named(kind);
             if (named.empty()) return false;
             plan.set(std::string(kind), named);
+        } else if (kind == "no more words") {  // "Quinn MR?", "大树没魔抗吧"
+            constexpr std::size_t most = 3, most_characters = 7;
+            const std::string& core = said.words.core;
+            if (said.words.is_chinese ? count_characters(core) > most_characters
+                                      : split_white_space(core).size() > most)
+                return false;
         } else if (kind == "monster") {
             const auto monsters = monsters_named(words, facts);
             if (monsters.size() != 1) return false;
@@ -581,7 +587,9 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
         if (const auto level = level_said(said.words)) {
             plan.set("wish", "until");
             plan.set("level", *level);
-            if (Json of_named = plan; add_people(of_named, said, words, facts)) plan = std::move(of_named);
+            const bool is_his = !players_named(words, facts).empty() || said.one_of("him");
+            for (const char* key : {"allyRef", "targetRef"}) plan.erase(key);
+            if (Json of_named = plan; is_his && add_people(of_named, said, words, facts)) plan = std::move(of_named);
         }
     // "Is their jungler better than ours?"
     if (about == "comparison" && known["about"] == Json("comparison")) {
@@ -656,7 +664,8 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         (family == "participation_brief" && said.one_of("does badly") && said.one_of("follows")) ||
         (one_of(family, {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(words, facts));
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
-                             !said.one_of("no ultimate");  // "whom do I kill, who has the most gold?"
+                             !said.one_of("no ultimate") &&
+                             !said.one_of("asks of a team");  // "whom do I kill, who has the most gold?"
     if (chooses_one || known.contains("voiceLine")) return plan;
     Json plain = question_among(plain_questions()["questions"], said, words, facts, known, is_open);
     const bool is_plain = !plain.is_null();

@@ -35,7 +35,11 @@ constexpr Phrase dive[] = {"越塔",
                            " UNDER TOWER ",
                            " UNDER THEIR TOWER ",
                            " UNDER HER TOWER ",
-                           " UNDER HIS TOWER "};
+                           " UNDER HIS TOWER ",
+                           " UNDER TURRET ",
+                           " UNDER THEIR TURRET ",
+                           " UNDER HER TURRET ",
+                           " UNDER HIS TURRET "};
 // Or he asks about his own tower.
 constexpr Phrase dives_me[] = {"越我",      "越塔杀我",     "被越",         "我躲",         "躲塔下是",
                                " DIVE ME ", " DIVE US ",    " DIVED ",      " SIT UNDER ",  " SITTING UNDER ",
@@ -57,11 +61,39 @@ constexpr Phrase fears[] = {"怕",        "防",       "小心",    "威胁",   
                             " KILL ME ", " FEAR ",   " AVOID ", " CAREFUL ",   " WATCH ",    " STAY AWAY "};
 // "Whom do I stun?" has a hundred verbs.
 constexpr Phrase chooses[] = {" DO I ", " SHOULD I ", " DO WE ", " SHOULD WE ", " WOULD YOU ", "我该", "我应该"};
-constexpr Phrase cares[] = {
-    "之誓给",   "之誓绑",   " KNIGHTS VOW ", "保谁",          "保护",        "该保",     "护谁",      "盾给",
-    "给谁套",   "给谁盾",   "套谁",          "灯笼给",        "挂谁",        "绑谁",     " PROTECT ", " PEEL ",
-    " SHIELD ", " FOLLOW ", " PLAY FOR ",    " PLAY AROUND ", " SUPPORT ",   " HEAL ",   " LINK ",    " STICK WITH ",
-    "奶谁",     "该奶",     "救谁",          "罩谁",          " SAVE WITH ", " ATTACH ", " LANTERN "};
+constexpr Phrase cares[] = {"之誓给",
+                            "之誓绑",
+                            " KNIGHTS VOW ",
+                            "保谁",
+                            "保护",
+                            "该保",
+                            "护谁",
+                            "盾给",
+                            "给谁套",
+                            "给谁盾",
+                            "套谁",
+                            "灯笼给",
+                            "挂谁",
+                            "绑谁",
+                            " PROTECT ",
+                            " PEEL ",
+                            " SHIELD ",
+                            " FOLLOW ",
+                            " PLAY FOR ",
+                            " PLAY AROUND ",
+                            " SUPPORT ",
+                            " HEAL ",
+                            " LINK ",
+                            " STICK WITH ",
+                            "奶谁",
+                            "该奶",
+                            "救谁",
+                            "罩谁",
+                            " SAVE WITH ",
+                            " I SIT NEXT TO ",
+                            " I STAND NEXT TO ",
+                            " ATTACH ",
+                            " LANTERN "};
 // What he gives is for a friend, but for what harms: "大给谁", "点燃给谁".
 constexpr Phrase gives_to[] = {"给谁", "给哪个"},
                  harms[] = {"大", "点燃", "引燃", "虚弱", "技能", "晕", "控", "钩", "勾", "Q", "W", "E", "R"};

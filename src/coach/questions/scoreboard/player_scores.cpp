@@ -190,8 +190,8 @@ LiveAnswer next_spike(const ScoreQuestion& question) {
                              fmt::arg("is", is_me ? "are" : "is"), fmt::arg("s", is_me ? "" : "s"));
             if (is_me) return answer_with_second(next_level(), answer.conclusion);
             // "At what level does Kayle get good?"
-            return question.plan["wish"] == Json("level") ? answer_with_second(answer, next_level().conclusion)
-                                                          : answer;
+            const bool tells_level = (phase == 2 || question.plan["wish"] == Json("level")) && *player->level < 16;
+            return tells_level ? answer_with_second(answer, next_level().conclusion) : answer;
         }
     return next_level();
 }

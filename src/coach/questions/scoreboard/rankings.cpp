@@ -68,9 +68,9 @@ LiveAnswer ranking(const ScoreQuestion& question) {
     if (question.plan["measure"] == Json("damage")) {
         Json plan = question.plan;
         plan.set("measure", "gold");
-        return question.say(
-            "score.ranking.no_damage",
-            fmt::arg("gold", ranking({question.context, question.facts, plan, question.locale}).conclusion));
+        const ScoreQuestion instead{question.context, question.facts, plan, question.locale};
+        const LiveAnswer known = question.enemy() ? comparison(instead) : ranking(instead);
+        return question.say("score.ranking.no_damage", fmt::arg("gold", known.conclusion));
     }
     constexpr std::size_t most_names = 3;
     const LiveMatch& match = question.match();

@@ -146,7 +146,10 @@ LiveAnswer taken(const ScoreQuestion& question) {
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
 LiveAnswer wards(const ScoreQuestion& question) { return question.say("score.wards"); }
 LiveAnswer bounty(const ScoreQuestion& question) {
-    return question.say("score.bounty", fmt::arg("score", scores::kill_score(question).conclusion));
+    // It grows with what somebody has done.
+    const LiveAnswer score =
+        question.plan["wish"] == Json("most") ? scores::strongest(question) : scores::kill_score(question);
+    return question.say("score.bounty", fmt::arg("score", score.conclusion));
 }
 LiveAnswer respawn(const ScoreQuestion& question) {
     // "Now that I'm dead, how long?" is said like "if I die now".
