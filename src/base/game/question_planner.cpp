@@ -369,21 +369,28 @@ std::vector<std::uint32_t> traits_of_question(const Sentence& sentence) {
 
 // Of questions that were never learned from. Who asks for something that nobody here can know would rather hear that
 // than an answer to something else, so a fair chance of it is enough.
-constexpr double likely = 0.5, sure = 0.6, may_be_none = 0.3;
+constexpr double likely = 0.5, sure = 0.6, may_be_none = 0.3, may_be_lesson = 0.1;
+
+struct FamilyMeant {
+    std::string_view family;
+    double sureness = 0;
+    double chance_of_none = 0;  // that nobody here can know it
+};
 
 // What is asked about; "not_question" where that is mere guesswork
-sentences::LearnedMeanings::Guess family_of(const Sentence& sentence, std::string_view text,
-                                            std::span<const std::uint32_t> traits) {
-    const sentences::LearnedMeanings::Guess none{not_question, 1};
+FamilyMeant family_of(const Sentence& sentence, std::string_view text, std::span<const std::uint32_t> traits) {
+    const FamilyMeant none{not_question, 1, 1};
     if (!sentences::asks_something(sentence, text)) return none;
     const auto families = learned().values("family");
     const std::vector<double> chances = learned().chances("family", traits);
-    sentences::LearnedMeanings::Guess best;
+    FamilyMeant best;
     for (std::size_t i = 0; i < families.size(); ++i) {
-        if (families[i] == not_question && chances[i] > may_be_none) return none;
-        if (families[i] != not_question && chances[i] > best.sureness) best = {families[i], chances[i]};
+        if (families[i] == not_question)
+            best.chance_of_none = chances[i];
+        else if (chances[i] > best.sureness)
+            best = {families[i], chances[i], best.chance_of_none};
     }
-    return best.sureness < likely ? none : best;
+    return best.sureness < likely || best.chance_of_none > may_be_none ? none : best;
 }
 
 bool names_alone(const Sentence& sentence) {
@@ -400,7 +407,7 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     const Sentence sentence = sentences::read_question(text, match_facts);
     const auto traits = traits_of_question(sentence);
     Json plan = Json::object({{"family", not_question}});
-    auto [family, sureness] = family_of(sentence, text, traits);
+    auto [family, sureness, chance_of_none] = family_of(sentence, text, traits);
     const auto others = duel_of_others(sentence, match_facts);
     if (!others.empty() && sentences::asks_something(sentence, text) && says_dive(text)) return dive_of_others(others);
     const bool is_plain_duel = !others.empty() && asks_whether_he_can(text);
@@ -452,6 +459,7 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (sureness < likely) return plan;
     if (names_alone(sentence)) made.set("isBare", true);
     if (sureness < sure) made.set("isDoubtful", true);
+    if (chance_of_none > may_be_lesson && !is_about_others) made.set("mayBeLesson", true);
     const bool is_about_player = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
     return is_about_player && !add_player(made, sentence, match_facts) ? plan : made;
 }
@@ -464,7 +472,7 @@ bool is_mere_name(std::string_view words, const Json& match_facts) {
 bool is_for_coach(std::string_view words) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, {});
-    const auto [family, sureness] = family_of(sentence, text, traits_of_question(sentence));
+    const auto [family, sureness, chance_of_none] = family_of(sentence, text, traits_of_question(sentence));
     return family != not_question && sureness >= sure;
 }
 

@@ -467,6 +467,7 @@ std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
     if (about == "penetration") return strategy::penetration(question);
     if (about == "anti_heal") return strategy::anti_heal(question);
     if (about == "describe") return strategy::describe_item(question);
+    if (about == "giving") return strategy::items_giving(question);
     if (about == "sell") return answer_selling(match, in.locale);
     if (about == "elixir") return answer_elixir(match, in.locale);
     const auto item = parse_u64(text_of(in.plan["item"]));

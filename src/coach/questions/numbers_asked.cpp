@@ -352,7 +352,7 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             Json with_it = plan;
             if (add_named(with_it, Json::array({kind.substr(0, kind.size() - 1)}), said, words, facts))
                 plan = std::move(with_it);
-        } else if (one_of(kind, {"measure", "figure", "trait", "stage"})) {
+        } else if (one_of(kind, {"measure", "figure", "trait", "stage", "item_effect"})) {
             const std::string_view named = said.named(kind);
             if (named.empty()) return false;
             plan.set(std::string(kind), named);
@@ -548,6 +548,16 @@ void add_stage(Json& plan, const Said& said, std::string_view words, const Json&
         plan.set("about", "scaling");
 }
 
+// "Can Maokai's saplings check Baron?" is neither about Maokai nor about Baron: who names an ability, its traps or pets
+// mostly asks how they work. Not so where he wants to know whether it's ready or kills, or what to do about it.
+bool asks_how_it_works(const Json& plan, const Said& said) {
+    const bool is_of_abilities =
+        one_of(plan["family"], {"combat_budget", "mana_budget", "flash_state", "fight_assessment"}) ||
+        one_of(plan["about"], {"cooldown", "spells", "level", "trait", "dragons", "next_dragon", "plates"});
+    return plan["mayBeLesson"] == Json(true) && !is_of_abilities && said.one_of("thing of an ability") &&
+           !said.one_of("wants advice");
+}
+
 // More of what he asks, where it was understood what that is; a plain question has whom it is about already.
 void add_details(Json& plan, const Said& said, std::string_view words, const Json& facts, bool is_plain) {
     constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
@@ -619,6 +629,7 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
 
 Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     const Said said(words);
+    if (asks_how_it_works(plan, said)) plan = Json::object({{"family", "not_question"}});
     const Json& known = plan;
     const std::string family(text_of(known["family"]));
     if (family == "objective_fight")

@@ -44,7 +44,11 @@ TEST(QuestionPlanner, UnderstandsPlainWords) {
         {"id": "p0", "side": "ally", "token": "garen", "role": "TOP"},
         {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
         {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"}]})");
-    for (const Case& c : cases) EXPECT_EQ(plan_question(c.words, facts), parsed(c.plan)) << c.words;
+    for (const Case& c : cases) {
+        Json plan = plan_question(c.words, facts);
+        plan.erase("mayBeLesson");  // which changes with the known sentences
+        EXPECT_EQ(plan, parsed(c.plan)) << c.words;
+    }
 }
 
 // Whoever is named comes before the player's own opponent, who is Ahri.

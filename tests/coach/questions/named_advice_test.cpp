@@ -138,8 +138,16 @@ TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
         {"whats rod of ages", "Rod of Ages gives 45 ability power, 350 health, 500 mana, for 2600 gold."},
         {"how much are 2 control wards", "You can afford 2: they cost 150 now."},
         {"三个真眼多少钱", "买得起3个，一共225块。"},
+        {"which item gives haste", "There's Archangel's Staff, Horizon Focus, Cosmic Drive."},
+        {"what's the item called that brings you back to life", "There's Guardian Angel."},
+        {"减治疗的是哪一件来着", "莫雷洛秘典"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words, "next_item"), HasSubstr(expected)) << words;
+}
+
+TEST_F(NamedAdvice, TellsNoItemByWhatNoListHas) {
+    EXPECT_EQ(plan_of("which item gives lifesteal", "next_item")["family"], Json("not_question"));
+    EXPECT_EQ(plan_of("should i buy an item with lifesteal", "next_item")["family"], Json("next_item"));
 }
 
 // Who merely talks of somebody, or asks for something else, isn't advised.

@@ -121,5 +121,28 @@ TEST_F(NumbersAsked, ArentReadIntoOtherQuestions) {
     EXPECT_EQ(plan_with_number("how do i gank syndra", approach, facts), approach) << "who ganks needs no wards";
 }
 
+// What an ability's traps and pets do nobody here can tell, whoever and whatever else he names.
+TEST_F(NumbersAsked, AreOfTheMatchAndNoLessons) {
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    const auto is_refused = [&](const char* words, const char* family, bool may_be_lesson) {
+        Json plan = Json::object({{"family", family}});
+        if (may_be_lesson) plan.set("mayBeLesson", true);
+        return plan_with_number(words, plan, facts)["family"] == Json("not_question");
+    };
+    const std::pair<const char*, const char*> lessons[] = {{"can caitlyn traps guard baron for us", "objective_fight"},
+                                                           {"can i ward over the wall into the pit", "team_plan"},
+                                                           {"锤石有多少灵魂了", "scoreboard"},
+                                                           {"when does lux come out of stealth", "whereabouts"}};
+    for (const auto& [words, family] : lessons) {
+        EXPECT_TRUE(is_refused(words, family, true)) << words;
+        EXPECT_FALSE(is_refused(words, family, false)) << words << ", where that is surely meant";
+    }
+    const std::pair<const char*, const char*> others[] = {{"who should i use my ult on", "scoreboard"},
+                                                          {"does my ult kill syndra", "combat_budget"},
+                                                          {"大招先留着还是打小龙", "objective_fight"},
+                                                          {"can we start baron", "objective_fight"}};
+    for (const auto& [words, family] : others) EXPECT_FALSE(is_refused(words, family, true)) << words;
+}
+
 }
 }

@@ -9,6 +9,7 @@
 #include "base/game/item_haste.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/damage_kinds.hpp"
+#include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/purchases.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
@@ -166,6 +167,43 @@ LiveAnswer describe_item(const ScoreQuestion& question) {
     if (stats.empty()) return answer_item_price(question.match(), {item.value_or(0), 1, true}, question.locale);
     return question.say("advice.item", fmt::arg("item", name_of_item(question, *item)), fmt::arg("stats", stats),
                         fmt::arg("price", item_catalogue_entry(*item)["totalGold"].as_i64().value_or(0)));
+}
+
+namespace {
+
+// How much of what he asks for the item has; what isn't an amount, as a second life, counts as one.
+double amount_given(const ScoreQuestion& question, std::uint64_t item) {
+    constexpr std::uint64_t guardian_angel = 3026;
+    constexpr std::pair<std::string_view, const char*> stats[] = {
+        {"ability_power", "ap"},         {"attack_damage", "ad"}, {"armor", "armor"},   {"magic_resist", "magicResist"},
+        {"attack_speed", "attackSpeed"}, {"crit", "critChance"},  {"health", "health"}, {"mana", "mana"},
+        {"lethality", "flatArmorPen"}};
+    if (const std::string_view effect = text_of(question.plan["item_effect"]); !effect.empty())
+        return effect == "revives" ? item == guardian_angel : category_has_item(effect, item);
+    const std::string_view figure = text_of(question.plan["figure"]);
+    if (figure == "haste") return item_ability_haste(item)["all"].as_f64().value_or(0);
+    const auto* stat = std::ranges::find(stats, figure, &std::pair<std::string_view, const char*>::first);
+    return stat == std::end(stats) ? 0 : stats_of(item)[stat->second].as_f64().value_or(0);
+}
+
+}
+
+LiveAnswer items_giving(const ScoreQuestion& question) {
+    constexpr std::size_t most = 3;
+    const LivePlayer* me = question.match().me();
+    std::vector<std::pair<double, std::string>> suiting, others;
+    if (const ItemPrices& catalog = embedded_item_price_catalog())
+        for (const auto& [item, price] : catalog->prices)
+            if (const double amount = amount_given(question, item); amount > 0) {
+                const bool suits = is_announced_item(item) && !(me && is_for_others(*me, item));
+                (suits ? suiting : others).emplace_back(amount, name_of_item(question, item));
+            }
+    auto& found = suiting.empty() ? others : suiting;
+    std::ranges::stable_sort(found, std::greater{}, &std::pair<double, std::string>::first);
+    std::vector<std::string> names;
+    for (auto& [amount, name] : found | std::views::take(most)) names.push_back(std::move(name));
+    return names.empty() ? question.say("score.unknown")
+                         : question.say("advice.item.giving", fmt::arg("list", question.list(names)));
 }
 
 std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {

@@ -9,6 +9,8 @@ LiveAnswer resist_or_damage(const ScoreQuestion& question);  // "magic resist or
 LiveAnswer penetration(const ScoreQuestion& question);
 LiveAnswer anti_heal(const ScoreQuestion& question);
 LiveAnswer describe_item(const ScoreQuestion& question);  // what it gives, and costs
+LiveAnswer items_giving(
+    const ScoreQuestion& question);  // "which item gives haste?", "what's the one that revives you?"
 // Of the item that he names, or of two; none where nothing speaks for it or against it
 std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question);
 
