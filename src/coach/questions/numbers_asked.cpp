@@ -694,6 +694,7 @@ Json with_things_to_buy(Json plan, const Said& said, std::string_view words, con
         plan.set("count", *count);
     const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
     if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
+    if (said.one_of("buys first") && !std::as_const(plan)["about"].is_text()) plan.set("wish", "first");
     if (Json items = items_named(words, facts); items.size() > 1) plan.set("items", std::move(items));
     // "Rumble is fed, do I need magic resist?"
     if (const auto players = players_named(words, facts);

@@ -150,6 +150,17 @@ TEST_F(NamedAdvice, TellsNoItemByWhatNoListHas) {
     EXPECT_EQ(plan_of("should i buy an item with lifesteal", "next_item")["family"], Json("next_item"));
 }
 
+TEST_F(NamedAdvice, FinishesWhatIsBegunFirst) {
+    set(2, R"({"items": [{"itemID": 3802, "slot": 0, "count": 1}, {"itemID": 1026, "slot": 1, "count": 1}]})");
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    const auto weigh = [&](const char* words) {
+        const Json plan = plan_with_advice(words, Json::object({{"family", "next_item"}, {"item", "3157"}}), facts);
+        return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
+    };
+    EXPECT_THAT(weigh("should i get zhonyas first"), StartsWith("Finish "));
+    EXPECT_THAT(weigh("would zhonyas be any good"), testing::Not(StartsWith("Finish ")));
+}
+
 // Who merely talks of somebody, or asks for something else, isn't advised.
 TEST_F(NamedAdvice, IsntReadIntoOtherQuestions) {
     for (const char* words : {"my husband plays jinx, he's terrible but sweet", "老婆你先别上，等我六级",

@@ -221,7 +221,11 @@ std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
                             fmt::arg("name", question.name_of(*enemy)),
                             fmt::arg("score", scores::why_strong(question, *enemy)));
     }
-    return {};
+    // "Bloodthirster first?"
+    const auto begun = question.plan["wish"] == Json("first") ? item_to_finish(match, question.locale) : std::nullopt;
+    if (!begun || begun->name == name_of_item(question, *item)) return {};
+    return question.say(begun->missing > 0 ? "advice.item.later" : "advice.item.later.now",
+                        fmt::arg("begun", begun->name), fmt::arg("gold", begun->missing));
 }
 
 }
