@@ -528,6 +528,8 @@ constexpr Strategy strategies[] = {
     {"spoils", strategy::spoils},
     {"steal", strategy::steal},
     {"interrupted", strategy::interrupted},
+    {"solo", strategy::solo},
+    {"trinket", strategy::trinket},
     {"robbed", strategy::robbed},
     {"no_camps", strategy::no_camps},
     {"scuttle", strategy::scuttle},

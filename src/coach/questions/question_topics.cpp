@@ -45,9 +45,9 @@ constexpr Phrase dives_me[] = {"越我",      "越塔杀我",     "被越",     
                                " DIVE ME ", " DIVE US ",    " DIVED ",      " SIT UNDER ",  " SITTING UNDER ",
                                " I STAY ",  " STAY UNDER ", " FARM UNDER ", " HIDE UNDER ", " HUG "};
 
-constexpr Phrase ours[] = {"全队",       "大腿",      "抱谁",         "跟着谁",   "带飞",        "我们",    "咱",
-                           "我方",       "队友",      "我家",         "自家",     "队里",        " OUR ",   " OF US ",
-                           " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES ", " FOR US "};
+constexpr Phrase ours[] = {"全队",    "大腿",       "抱谁",      "跟着谁",       "带飞",     "我们",        "咱",
+                           "我方",    "队友",       "我家",      "自家",         "家里",     "队里",        " OUR ",
+                           " OF US ", " OUR TEAM ", " MY TEAM ", " ON MY SIDE ", " ALLIES ", " TEAMMATES ", " FOR US "};
 // "Who do I …", where the answer is whom to kill, and not merely who is strong
 constexpr Phrase targets[] = {
     "打谁",     "切谁",     "秒谁",    "杀谁",     "集火",   "弄死哪",    "先打",    "先杀",   "先切",     "先秒",

@@ -121,6 +121,9 @@ TEST_F(MapAdvice, SharesCampsAndWaves) {
         {"the enemy jungler keeps stealing my camps, what should i do",
          "Ward your entrances, and take Lee Sin's camps"},
         {"who should take the mid wave", "You, it's worth the most to you"},
+        {"sweeper or normal wards", "Normal wards until lanes end"},
+        {"should i save my smite", "Keep it"},
+        {"which lane do i go after bot tower dies", "Go mid"},
         {"抢对面的f6行不行", "刷自己的"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;

@@ -1,6 +1,7 @@
 #include "coach/questions/strategy/map_advice.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
@@ -10,6 +11,7 @@
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_scene.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/strategy/goals.hpp"
 
 namespace tarnivel::coach::strategy {
@@ -108,6 +110,15 @@ LiveAnswer who_wards(const ScoreQuestion& question) {
                         fmt::arg("jungler", question.name_of(*jungler)));
 }
 
+LiveAnswer trinket(const ScoreQuestion& question) {
+    const LivePlayer* me = question.match().me();
+    if (!me) return question.say("score.unknown");
+    return question.say(one_of(me->role, {MatchRole::support, MatchRole::jungle}) ? "map.trinket.sweeper"
+                        : question.context.game_time < laning_ends                ? "map.trinket.yellow"
+                        : champion_lineup_facts(*me)["range"] == Json("melee")    ? "map.trinket.late"
+                                                                                  : "map.trinket.blue");
+}
+
 LiveAnswer hold_tower(const ScoreQuestion& question) {
     const auto lane = lane_meant(question), own = own_lane(question);
     const int enemies = count_living_players(question.match()).enemy;
@@ -115,7 +126,9 @@ LiveAnswer hold_tower(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("alone"))
         return question.say("map.tower.alone", fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : ""));
     if (question.context.game_time < laning_ends)
-        return question.say(!own ? "map.tower.jungler" : lane != own ? "map.tower.other" : "map.tower.lane");
+        return !own          ? question.say("map.tower.jungler")
+               : lane != own ? answer_with_second(question.say("map.tower.other"), scores::lanes(question).conclusion)
+                             : question.say("map.tower.lane");
     const auto standing = standing_turrets(question.match());
     const std::string upper = ascii_upper(lane.value_or("mid"));
     const bool guards_base = standing && std::ranges::none_of(Words{"outer", "inner"}, [&](std::string_view tier) {

@@ -6,6 +6,7 @@ namespace tarnivel::coach::strategy {
 
 LiveAnswer ward(const ScoreQuestion& question);       // where: for a monster, in a lane or against somebody
 LiveAnswer who_wards(const ScoreQuestion& question);  // "Whose job is it to ward?"
+LiveAnswer trinket(const ScoreQuestion& question);    // which
 
 LiveAnswer hold_tower(const ScoreQuestion& question);     // or let it go
 LiveAnswer take_building(const ScoreQuestion& question);  // or leave

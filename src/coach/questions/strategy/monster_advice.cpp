@@ -96,6 +96,31 @@ LiveAnswer steal(const ScoreQuestion& question) {
     return monster ? answer_with_second(std::move(answer), timer_text(question, *monster)) : answer;
 }
 
+LiveAnswer solo(const ScoreQuestion& question) {
+    constexpr std::uint64_t strong_enough = 6;
+    const LiveMatch& match = question.match();
+    const LivePlayer *me = match.me(), *jungler = match.jungler(match.own_team),
+                     *theirs = match.jungler(other_team(match.own_team));
+    const std::string_view monster = text_of(question.plan["objective"]);
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(match, now);
+    const ObjectiveTimer* timer = timers.find(monster, now);
+    if (timer && timer->is_gone) return answer_objective_timer(question.context, monster, question.locale);
+    if (!me || !jungler) return question.say("score.unknown");
+    const int enemies = count_living_players(match).enemy;
+    if (one_of(monster, {"baron", "elder"}))
+        return question.say("objective.alone", fmt::arg("monster", monster_phrase(monster, question.locale)),
+                            fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : ""));
+    const std::uint64_t level = question.plan["level"].as_u64().value_or(me->level.value_or(1));
+    if (me != jungler) return question.say("map.solo.no", fmt::arg("name", question.name_of(*jungler)));
+    if (level < strong_enough) return question.say("map.solo.low", fmt::arg("level", level));
+    return question.say(
+        "map.solo.yes",
+        fmt::arg("place",
+                 answer_whereabouts(question.facts, theirs ? player_id(*theirs) : std::string(), question.locale)
+                     .conclusion));
+}
+
 LiveAnswer interrupted(const ScoreQuestion& question) {
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
     return question.say(fight.is_won()    ? "map.turn.win"

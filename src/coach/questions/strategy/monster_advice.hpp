@@ -8,6 +8,7 @@ LiveAnswer tower_or_monster(const ScoreQuestion& question);  // "Mid tower or dr
 LiveAnswer recall_in_time(const ScoreQuestion& question);    // or farm, before a great monster appears
 LiveAnswer spoils(const ScoreQuestion& question);            // what to take after a fight, or for what they take
 LiveAnswer steal(const ScoreQuestion& question);             // from them
+LiveAnswer solo(const ScoreQuestion& question);              // a great monster
 LiveAnswer interrupted(const ScoreQuestion& question);       // "We're on Baron and they come"
 LiveAnswer super_minions(const ScoreQuestion& question);     // while an inhibitor is down
 

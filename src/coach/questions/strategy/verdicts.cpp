@@ -138,7 +138,9 @@ LiveAnswer keep_ultimate(const ScoreQuestion& question) {
     constexpr double back_again = 90;  // after which most ultimates are
     const LiveMatch& match = question.match();
     const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
-    const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), question.context.game_time);
+    const std::string_view named = text_of(question.plan["objective"]);
+    const ObjectiveTimer* monster = named == "next" ? next_goal(timers, question.context.game_time)
+                                                    : timers.find(named, question.context.game_time);
     if (monster && !monster->is_gone)
         return question.say(wait_for(*monster, question.context.game_time) <= back_again ? "advice.ultimate.save"
                                                                                          : "advice.ultimate.use",
