@@ -194,10 +194,11 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
                                     std::string_view language) {
     // "CS check, every five minutes"
     const auto ends = [&](std::string_view word) { return ascii_lower(text).ends_with(word); };
-    const bool is_check = ends(" check") || ends(" update") || ends(" timer"),
-               is_to_be_told = is_told(sentence) || is_check;
+    const bool is_check = ends(" check") || ends(" update") || ends(" timer");
     std::string_view asked = asked_after_tell(sentence);
-    if (!is_question(words_in(asked, sentence)) && !is_figure(words_of_fact(asked), sentence)) {
+    const bool is_own_figure = is_figure(words_of_fact(asked), sentence),
+               is_to_be_told = is_told(sentence) || is_check || is_own_figure;
+    if (!is_question(words_in(asked, sentence)) && !is_own_figure) {
         asked = text;
         // "What | my CS is"
         const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });

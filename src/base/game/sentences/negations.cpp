@@ -19,7 +19,8 @@ const Word* forbidding(Sentence before, const Word& deed) {
     if (std::ranges::any_of(before, is_urged) || is_urged(deed)) return nullptr;
     const Word* next = &deed;
     for (std::size_t at = before.size(); at-- > 0; next = &before[at]) {
-        if (is_set_apart(before[at], *next)) return nullptr;
+        if (is_set_apart(before[at], *next) || before[at].text.starts_with("忘"))
+            return nullptr;  // "别让我又忘了 | 买眼"
         if (before[at].as("forbid")) return &before[at];
         if (means_any(before[at], {"stop", "ask", "clause"})) return nullptr;
     }

@@ -205,7 +205,7 @@ public:
     // time that he names is nearer than nothing, and so is to hear it again and again.
     Choice nearest_known(const Choice& unknown) const {
         constexpr double worth_asking = 0.4, as_likely = 0.85, time_worth_asking = 0.1, denied_by_then = 0.005,
-                         habit_worth_asking = 0.15;
+                         habit_worth_asking = 0.15, whole_worth_asking = 0.3;
         Choice nearest;
         for (const Wish& wish : wishes_) {
             const Conditions& each = wish.conditions;
@@ -214,8 +214,15 @@ public:
             const bool is_habit = wish.kind == "every" && !each.missing.empty() && wish.has_own_text;
             if (!each.refusal.empty() || (each.left_out.twists > 0 && !is_time)) continue;
             const Choice known = of(wish);
+            // A moment that leaves nothing out of what he said is nearer than none.
+            const LeftOut& left = each.left_out;
+            const bool is_whole = unknown.wish->conditions.refusal == "unseen" && left.words.empty() &&
+                                  left.more == 0 && !left.is_denied && left.twists == 0 && each.guessed == 0 &&
+                                  each.missing.empty() && each.why.empty() && wish.kind != "every" &&
+                                  wish.kind != "starts" && wish.kind != "ends";
             const double least = is_time    ? (each.left_out.twists > 0 ? denied_by_then : time_worth_asking)
                                  : is_habit ? habit_worth_asking
+                                 : is_whole ? whole_worth_asking
                                             : std::min(worth_asking, as_likely * unknown.sureness);
             if (known.sureness > std::max(nearest.sureness, least)) nearest = known;
         }

@@ -966,7 +966,9 @@ void take_rest(Conditions& conditions) {
     const LikelyMoment moment = known.likeliest(rest);
     Conditions more;
     if (moment.sureness * known.sureness_of_known(rest) < surely ||
-        !one_of(moment.kind, {"my_health", "my_mana", "his_health", "gold"}) || !add_condition(more, moment.kind, rest))
+        !(one_of(moment.kind, {"my_health", "my_mana", "his_health", "gold"}) ||
+          (moment.kind == "level" && says_any(rest, {"self"}))) ||
+        !add_condition(more, moment.kind, rest))
         return;
     const LeftOut& left = more.left_out;
     if (!more.refusal.empty() || !more.why.empty() || !more.missing.empty() || more.phrases.size() != 1 ||

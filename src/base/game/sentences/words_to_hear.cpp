@@ -125,15 +125,42 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
             return !begins_in(text, word) || means_any(word, {"time", "number", "in", "stop", "please"});
         });
     // "Tell me | whenever I level up"
-    const bool is_when = ascii_lower(text).starts_with("whenever ") || ascii_lower(text).starts_with("every time ") ||
-                         ascii_lower(text).starts_with("because ") || ascii_lower(text).starts_with("since ");
+    const bool is_state =
+        std::ranges::any_of(Words{"when it", "when he", "when she", "when they", "when i"},
+                            [&](std::string_view begin) { return ascii_lower(text).starts_with(begin); });
+    const bool is_when = (kind != "every" && is_state) || ascii_lower(text).starts_with("whenever ") ||
+                         ascii_lower(text).starts_with("every time ") || ascii_lower(text).starts_with("because ") ||
+                         ascii_lower(text).starts_with("since ");
     const bool is_price = kind == "gold" && ascii_lower(text).starts_with("for ");  // "2900 | for Deathcap"
     return is_mere_time || is_when || is_price || (kind != "every" && is_mere_question(text, words)) ||
-           one_of(ascii_lower(text),
-                  {"now",           "just now",  "shortly", "right",       "not to",      "in the shop", "in base",
-                   "位置",          "呗",        "好了",    "right away",  "immediately", "asap",        "at once",
-                   "straight away", "instantly", "quickly", "first thing", "下",          "马上",        "立刻",
-                   "立马",          "第一时间",  "赶紧",    "尽快"}) ||
+           one_of(ascii_lower(text), {"now",
+                                      "just now",
+                                      "shortly",
+                                      "right",
+                                      "not to",
+                                      "in the shop",
+                                      "in base",
+                                      "位置",
+                                      "呗",
+                                      "好了",
+                                      "right away",
+                                      "immediately",
+                                      "asap",
+                                      "at once",
+                                      "straight away",
+                                      "instantly",
+                                      "quickly",
+                                      "first thing",
+                                      "whichever's first",
+                                      "whichever is first",
+                                      "whichever comes first",
+                                      "下",
+                                      "马上",
+                                      "立刻",
+                                      "立马",
+                                      "第一时间",
+                                      "赶紧",
+                                      "尽快"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
