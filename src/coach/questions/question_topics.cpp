@@ -259,7 +259,14 @@ std::string_view ability_named(const QuestionWords& said) {
     for (const Phrase slot : slots)
         for (std::size_t at = said.all.find(slot); at != std::string::npos; at = said.all.find(slot, at + 1))
             if (!is_letter(at + 1) && (at == 0 || !is_letter(at - 1))) return slot;
-    return said.is_chinese && said.all.contains("大") ? "R" : "";
+    // "大树" and "大嘴" are champions, and Corki's "大包" is no ultimate.
+    constexpr Phrase others[] = {"概", "龙", "包", "形", "家", "哥", "佬", "树", "嘴", "虫", "头"};
+    constexpr Phrase big = "大";
+    for (std::size_t at = said.all.find(big); at != std::string::npos; at = said.all.find(big, at + 1)) {
+        const std::string_view rest = std::string_view(said.all).substr(at + big.size());
+        if (std::ranges::none_of(others, [&](Phrase word) { return rest.starts_with(word); })) return "R";
+    }
+    return "";
 }
 
 // Who names nobody that is known is answered about his own opponent, and has to learn that.
@@ -414,7 +421,8 @@ void add_effect(Json& plan, const QuestionWords& said) {
         std::string_view name;
         std::vector<Phrase> phrases;
     };
-    static const Effect effects[] = {{"shield", {"盾", " SHIELD "}},
+    static const Effect effects[] = {{"passive", {"被动", " PASSIVE "}},
+                                     {"shield", {"盾", " SHIELD "}},
                                      {"stun", {"晕", " STUN "}},
                                      {"root", {"定身", "禁锢", "捆", " ROOT ", " SNARE ", " BIND "}},
                                      {"pull", {"钩", "勾", " HOOK ", " PULL ", " GRAB "}},

@@ -172,6 +172,9 @@ TEST_F(Topics, OfTwoThingsThatHeNamesEachIsWeighed) {
 TEST_F(Topics, AnAbilityIsKnownByWhatItDoes) {
     EXPECT_THAT(answer("is thresh's hook up"), testing::StartsWith("I can't see whether Thresh's Q is up."));
     EXPECT_THAT(answer("how long are syndra's cooldowns"), testing::StartsWith("Syndra's cooldowns in seconds: Q "));
+    EXPECT_THAT(answer("is syndra's passive up"),
+                testing::StartsWith("I don't know that one. Syndra's other cooldowns"));
+    EXPECT_THAT(answer("李青的大概多久好"), testing::Not(testing::HasSubstr("R好没好")));
 }
 
 TEST_F(Topics, TheLastOneAliveFightsNobody) {
