@@ -616,6 +616,11 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
     if (about == "comparison" && known["targetRef"].is_text() && known["allyRef"].is_text() &&
         known["allyRef"] != own_id(facts) && said.one_of("combo"))
         plan.set("wish", "combo");
+    // "How much gold do they have?"
+    if (about == "gold" && !known["targetRef"].is_text() && said.one_of("they")) {
+        plan.set("about", "lead");
+        plan.set("wish", "gold");
+    }
     if (about == "towers" && known["lane"].is_text() && !known["tier"].is_text() && said.words.say(stands))
         plan.set("wish", "stands");
     if (about == "items" && known["targetRef"].is_text() && said.words.say(better_items))
@@ -641,6 +646,12 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         plan.erase("isDoubtful");
         return plan;
     }
+    // "Can Jhin afford Infinity Edge?": what others haven't spent yet nobody sees.
+    if (known["about"] == Json("price") && !said.one_of("i") && !players_named(words, facts).empty())
+        return Json::object({{"family", "scoreboard"},
+                             {"about", "figure"},
+                             {"figure", "gold"},
+                             {"targetRef", (*players_named(words, facts).front())["id"]}});
     // What is known of friends' Flash is who took it.
     if (family == "flash_state" && said.one_of("who") && said.one_of("we") && !said.one_of("they"))
         return Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"spell", "flash"}, {"side", "ally"}});
