@@ -366,6 +366,8 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const auto monsters = monsters_named(words, facts);
             if (monsters.size() != 1) return false;
             plan.set("objective", monsters.front());
+        } else if (kind == "a dragon") {
+            if (monsters_named(words, facts) != std::vector<std::string>{"dragon"}) return false;
         } else if (kind == "nobody") {  // "does our Nilah win late?" is about her, and not about how long to play
             if (!players_named(words, facts).empty()) return false;
         } else if (kind == "friend who comes") {

@@ -93,6 +93,8 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"我们正在守高地，先清兵还是先打人", "先打人"},
         {"my jungle is empty where do i go", "Gank bot"},
         {"3 of them dead what do we take", "Baron: you're 5 against 3"},
+        {"should we bait baron", "Yes, start it, and turn on them when they come"},
+        {"gank or baron", "Baron first"},
         {"大龙打到一半对面来了怎么办", "先打人，打得过"},
         {"should we take the inhibitor now or go back", "Take it, you'd win if they come"},
         {"can they steal our dragon", "Hardly, Lee Sin is dead for another 40s."},
@@ -108,6 +110,8 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"can syndra steal baron", "Hardly, Syndra has no Smite: watch out for Lee Sin."},
         {"can i steal baron with my ult", "Hardly without Smite: keep Lee Sin off it, so that Vi can."},
         {"how early should i go to baron", "Now: Baron has spawned."},
+        {"should we turn on them or finish baron", "Leave it, you'd lose the fight"},
+        {"do we have to contest this dragon", "It decides little yet: they'd have 1, 3 more for the soul."},
     };
     for (const auto& [words, expected] : lost) EXPECT_THAT(ask(words), StartsWith(expected)) << words;
 }
@@ -132,7 +136,8 @@ TEST_F(MapAdvice, SharesCampsAndWaves) {
 TEST_F(MapAdvice, IsntReadIntoOtherQuestions) {
     for (const char* words : {"i need a support who wards", "can i hold this wave under tower", "where do i ward hop",
                               "is he out of range behind his tower", "谁去看一眼龙坑", "我大招放塔前面会没蓝不",
-                              "what do we get for the fourth dragon", "which camp gives the most"})
+                              "what do we get for the fourth dragon", "which camp gives the most", "真眼最多能插几个",
+                              "how low do we have to be for warwick to smell us"})
         EXPECT_EQ(text_of(plan_of(words, R"({"family": "not_question"})")["family"]), "not_question") << words;
 }
 

@@ -131,6 +131,12 @@ LiveAnswer dragons(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("needed") && std::max(set.own_dragons, set.enemy_dragons) < soul)
         return question.say(is_about_them ? "score.dragons.needed.theirs" : "score.dragons.needed.ours",
                             fmt::arg("missing", soul - taken), fmt::arg("taken", taken));
+    if (question.plan["wish"] == Json("stake") && std::max(set.own_dragons, set.enemy_dragons) < soul)
+        return question.say(set.enemy_dragons + 1 >= soul ? "score.dragons.stake.theirs"
+                            : set.own_dragons + 1 >= soul ? "score.dragons.stake.ours"
+                                                          : "score.dragons.stake.small",
+                            fmt::arg("count", set.enemy_dragons + 1),
+                            fmt::arg("missing", soul - set.enemy_dragons - 1));
     if (question.plan["wish"] == Json("lost") && std::max(set.own_dragons, set.enemy_dragons) < soul)
         return question.say(set.enemy_dragons + 1 >= soul ? "score.dragons.lost.soul" : "score.dragons.lost",
                             fmt::arg("count", set.enemy_dragons + 1),

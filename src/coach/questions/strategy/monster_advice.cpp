@@ -8,6 +8,7 @@
 #include "coach/questions/ganks/best_gank.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
 #include "coach/questions/pushes/lane_choice.hpp"
@@ -23,9 +24,11 @@ LiveAnswer tower_or_monster(const ScoreQuestion& question) {
     const std::string_view objective = text_of(question.plan["objective"]);
     const ObjectiveTimer* monster = timers.find(objective, now);
     const auto lane = question.plan["lane"].as_text();
+    const std::string_view wish = text_of(question.plan["wish"]);
     const std::string push =
-        lane ? question.text("map.push.lane", fmt::arg("lane", ascii_lower(lane_phrase(*lane, question.locale))))
-             : question.text("map.push");
+        one_of(wish, {"camps", "gank"}) ? question.text(fmt::format("map.push.{}", wish))
+        : lane ? question.text("map.push.lane", fmt::arg("lane", ascii_lower(lane_phrase(*lane, question.locale))))
+               : question.text("map.push");
     const double wait = monster ? std::max(wait_for(*monster, now), back_in(question.match())) : 0;
     // "If they do Elder, do we contest or take their base?" is about then.
     if (!monster || monster->is_gone || (wait_for(*monster, now) > soon && question.plan["wish"] != Json("then")))
@@ -53,6 +56,9 @@ LiveAnswer recall_in_time(const ScoreQuestion& question) {
     const double wait = wait_for(*monster, now);
     if (question.plan["wish"] == Json("go"))
         return question.say(wait > 0 ? "map.go.when" : "map.go.now", fmt::arg("timer", timer_text(question, *monster)));
+    if (question.plan["wish"] == Json("ward"))
+        return question.say(wait >= way_home_and_back ? "map.first.recall" : "map.first.ward",
+                            fmt::arg("timer", timer_text(question, *monster)));
     constexpr double another_wave = 45;
     if (question.plan["wish"] == Json("farm"))
         return question.say(monster->is_gone || wait >= another_wave ? "map.time.yes" : "map.time.no",
@@ -121,8 +127,46 @@ LiveAnswer solo(const ScoreQuestion& question) {
                      .conclusion));
 }
 
+namespace {
+
+bool is_there_now(const ScoreQuestion& question) {
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), now);
+    return monster && !monster->is_gone && monster->spawns_at <= now;
+}
+
+}
+
+LiveAnswer prepare(const ScoreQuestion& question) {
+    const std::string_view objective = text_of(question.plan["objective"]);
+    if (is_there_now(question))
+        return answer_objective_fight(question.context, objective, question.locale, now_ms(question));
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* monster = timers.find(objective, now);
+    if (!monster || monster->is_gone) return answer_objective_timer(question.context, objective, question.locale);
+    return question.say("map.prepare", fmt::arg("pit", question.text(fmt::format("brief.pit.{}", monster->objective))),
+                        fmt::arg("timer", timer_text(question, *monster)));
+}
+
+LiveAnswer side_of_map(const ScoreQuestion& question) {
+    const ObjectiveTimerSet timers = objective_timers(question.match(), question.context.game_time);
+    const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
+    if (!goal) return question.say("score.unknown");
+    return question.say(one_of(goal->objective, {"dragon", "elder"}) ? "map.side.lower" : "map.side.upper",
+                        fmt::arg("timer", timer_text(question, *goal)));
+}
+
+LiveAnswer bait(const ScoreQuestion& question) {
+    if (!is_there_now(question)) return prepare(question);
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
+    return question.say(fight.is_won() ? "map.bait.yes" : "map.bait.no", fmt::arg("why", fight.why));
+}
+
 LiveAnswer interrupted(const ScoreQuestion& question) {
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
+    if (question.plan["wish"] == Json("low") && (fight.is_won() || fight.is_even())) return question.say("map.finish");
     return question.say(fight.is_won()    ? "map.turn.win"
                         : fight.is_even() ? "map.turn.even"
                                           : "map.turn.lose",

@@ -9,6 +9,9 @@ LiveAnswer recall_in_time(const ScoreQuestion& question);    // or farm, before 
 LiveAnswer spoils(const ScoreQuestion& question);            // what to take after a fight, or for what they take
 LiveAnswer steal(const ScoreQuestion& question);             // from them
 LiveAnswer solo(const ScoreQuestion& question);              // a great monster
+LiveAnswer prepare(const ScoreQuestion& question);           // for one that comes soon
+LiveAnswer side_of_map(const ScoreQuestion& question);       // where the next one is
+LiveAnswer bait(const ScoreQuestion& question);              // them with it
 LiveAnswer interrupted(const ScoreQuestion& question);       // "We're on Baron and they come"
 LiveAnswer super_minions(const ScoreQuestion& question);     // while an inhibitor is down
 

@@ -154,10 +154,10 @@ LiveAnswer side_lane(const ScoreQuestion& question) {
     const LivePlayer* found = best_alone(question);
     if (!found) return question.say("score.unknown");
     const Goal goal = goal_of(question);
-    const bool is_me = found == question.match().me();
+    const bool is_me = found == question.match().me(), defends = question.plan["wish"] == Json("defend");
     const std::string name = is_me ? question.text("advice.side.you") : question.name_of(*found);
     const std::string_view key = question.context.game_time < laning_ends            ? "advice.side.lanes"
-                                 : goal.is_decisive && goal.wait <= soon             ? "advice.side.monster"
+                                 : goal.is_decisive && goal.wait <= soon && !defends ? "advice.side.monster"
                                  : is_me                                             ? "advice.side.me"
                                  : found->has_spell(SummonerSpell::teleport) == true ? "advice.side.teleport"
                                                                                      : "advice.side.who";
