@@ -566,6 +566,7 @@ constexpr Strategy strategies[] = {
     {"swap_lanes", strategy::swap_lanes},
     {"wave_or_team", strategy::wave_or_team},
     {"theft", strategy::theft},
+    {"peel_or_dive", strategy::peel_or_dive},
     {"four", strategy::without_splitter},
 };
 

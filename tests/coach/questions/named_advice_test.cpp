@@ -122,6 +122,10 @@ TEST_F(NamedAdvice, AnswersTheChoiceThatHeHas) {
         {"who do i sit next to in fights", "Jinx, 6/1/2"},
         {"am i doing more dmg than jinx", "I can't see damage dealt."},
         {"shield on myself or a friend", "Protect Jinx"},
+        {"do i peel or dive", "Focus "},
+        {"should i give my kill to jinx", "Yes, if it's safe"},
+        {"should we back off or fight", "It could go either way."},
+        {"what if they dive us", "Stay at your tower"},
         {"is it better to take mid tower or help vi", "Go with your team: Dragon"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;

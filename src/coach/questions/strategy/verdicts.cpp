@@ -168,6 +168,9 @@ LiveAnswer take_farm(const ScoreQuestion& question) {
     const bool needs_it = mate->role == MatchRole::adc || champion_late_strength(*mate) == 1;
     const Json& wish = question.plan["wish"];
     const LivePlayer* me = question.match().me();
+    if (wish == Json("kill"))
+        return question.say(needs_it ? "advice.kill_for.yes" : "advice.kill_for.no",
+                            fmt::arg("name", question.name_of(*mate)));
     if (wish == Json("mine"))  // which a laner's support should leave him
         return question.say(me && me->role != MatchRole::support ? "advice.farm_of.mine" : "advice.farm_of.shared",
                             fmt::arg("name", question.name_of(*mate)));
@@ -192,6 +195,13 @@ LiveAnswer swap_lanes(const ScoreQuestion& question) {
                                                   : "advice.swap.yes",
                         fmt::arg("own", ascii_lower(lane_phrase(*own, question.locale))),
                         fmt::arg("other", ascii_lower(lane_phrase(*named, question.locale))));
+}
+
+LiveAnswer peel_or_dive(const ScoreQuestion& question) {
+    const LivePlayer* me = question.match().me();
+    const bool guards = me && (me->role == MatchRole::support || champion_can(*me, "peel"));
+    const Json plan = Json::object({{"wish", guards ? "protect" : "kill"}, {"side", guards ? "ally" : "enemy"}});
+    return scores::strongest({question.context, question.facts, plan, question.locale});
 }
 
 LiveAnswer theft(const ScoreQuestion& question) {

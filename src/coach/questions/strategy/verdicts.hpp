@@ -18,9 +18,10 @@ LiveAnswer send_friend(const ScoreQuestion& question);     // "Should Braum stay
 // "Should I save my ult for the fight?", or begin with it
 LiveAnswer keep_ultimate(const ScoreQuestion& question);
 LiveAnswer help_friend(const ScoreQuestion& question);
-LiveAnswer take_farm(const ScoreQuestion& question);   // that would be a friend's
-LiveAnswer swap_lanes(const ScoreQuestion& question);  // with a friend
-LiveAnswer theft(const ScoreQuestion& question);       // whose ultimate Sylas should take
+LiveAnswer take_farm(const ScoreQuestion& question);     // that would be a friend's
+LiveAnswer swap_lanes(const ScoreQuestion& question);    // with a friend
+LiveAnswer peel_or_dive(const ScoreQuestion& question);  // by what his champion is for
+LiveAnswer theft(const ScoreQuestion& question);         // whose ultimate Sylas should take
 LiveAnswer without_splitter(const ScoreQuestion& question);
 LiveAnswer wave_or_team(const ScoreQuestion& question);  // "catch the wave or go with them?"
 
