@@ -154,6 +154,7 @@ struct PeopleAsked {
     bool is_about_team = false, has_things = false;  // "do we have enough CC?", "does Jhin's arrow stun?"
     bool is_asked = false;                           // "does Jhin …?", and not "Jhin hooked me, how come?"
     bool has_own_name = false;                       // he names himself by his champion
+    bool has_own_part = false;                       // "out of my stun", and not "can Maokai root me?"
 };
 PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
     const Words asks{"is", "does", "has", "can", "could", "do", "am", "are", "have"};
@@ -174,6 +175,7 @@ PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
         const bool is_himself = word.as("self") || has_part(word, {"i", "im", "i'm", "me", "my"});
         if (!player && is_himself && !tarnivel::one_of(ascii_lower(before), tells) && !has_part(word, tells))
             player = himself(facts);
+        people.has_own_part |= is_himself && !has_part(word, {"me"});
         people.has_own_name |= word.as("self") && word.as("champion");
         people.has_things |= has_part(word, {"his", "her", "its"}) || word.text.ends_with("'s") ||
                              (word.as("champion") && (rest.starts_with("'s ") || rest.starts_with("s ")));
@@ -269,10 +271,9 @@ bool add_people(Json& plan, const Said& said, std::string_view words, const Json
 bool asks_about_them(const Said& said, std::string_view words, const Json& facts) {
     const PeopleAsked people = people_asked_about(words, facts);
     const bool is_himself = !people.named.empty() && people.named.front() == himself(facts);
-    const bool is_with_him = std::ranges::find(people.named, himself(facts)) != people.named.end();
     return people.is_asked && !people.has_things &&
            (is_himself ? people.named.size() == 1 && (people.has_own_name || said.one_of("am i"))
-                       : !people.named.empty() && people.named.size() < 3 && !is_with_him);
+                       : !people.named.empty() && people.named.size() < 3 && !people.has_own_part);
 }
 
 // "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
@@ -544,6 +545,8 @@ void add_stage(Json& plan, const Said& said, std::string_view words, const Json&
     if (!stage.empty()) plan.set("stage", stage);
     if (!has_people && stage == "early")
         plan.set("about", "lead");
+    else if (about == Json("scaling") && stage.empty() && has_people && said.one_of("any use"))
+        plan.set("about", "comparison");  // "is Veigar useless?" is about now
     else if (says_both && has_people && !plan.contains("players"))
         plan.set("about", "spike");
     else if (about == Json("comparison") || (about == Json("spike") && !stage.empty() && !said.one_of("spike")))

@@ -357,6 +357,11 @@ void add_side(Json& plan, const QuestionWords& said) {
 
 // What he wants of the strongest or weakest: to kill or to protect them
 void add_wish(Json& plan, const QuestionWords& said) {
+    constexpr Phrase shelters[] = {" STAND BEHIND ", " STAY BEHIND ", " HIDE BEHIND ", "站谁后", "躲谁后", "站在谁后"};
+    if (said.say(shelters)) {
+        plan.set("side", "ally");
+        return plan.set("wish", "front"), void();
+    }
     if (said.say(weak)) return plan.set("about", "weakest"), void();
     if (said.say(easy)) plan.set("about", "weakest");
     const bool is_gift = said.say(gives_to), is_harm = is_gift && said.say(harms) && !said.say(cares),
