@@ -138,6 +138,9 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
     if (kind == "recall" && word.as("nth")) return true;  // "on my second back"
     // "When I play top", "the wave is at our turret and nobody's there"
     if (word.as("own_role") || (kind.starts_with("wave_") && word.as("nobody"))) return true;
+    // "A minute before Baron if I'm not at full health"
+    if (word.as("healthy") && one_of(kind, {"spawns_soon", "spawned", "at_time", "level", "gold", "dies", "taken"}))
+        return true;
     if (word.as("champion")) return is_somebody_else(kind, when, at);
     if (one_of(kind, {"at_time", "every"}) && means_any(word, {"match_minute", "time", "moment"}))
         return !is_repeated(when, at, filling);

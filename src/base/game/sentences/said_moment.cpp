@@ -797,6 +797,13 @@ bool names_somebody(Part when) {
            });
 }
 
+// "A minute before | every | Baron": it comes each time anyway.
+void forget_each(std::vector<Word>& when) {
+    for (std::size_t at = 1; at + 1 < when.size(); ++at)
+        if (when[at].as("every") && when[at - 1].as("before") && when[at + 1].as("objective"))
+            when.erase(when.begin() + static_cast<std::ptrdiff_t>(at));
+}
+
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
@@ -814,6 +821,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         return means_any(word, {"ask", "forbid"}) && (says_how_often || !word.as("often"));
     });
     forget_others(when);
+    forget_each(when);
     forget_namesakes(when);
     begin_at_when(when);
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);

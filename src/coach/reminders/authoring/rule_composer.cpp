@@ -166,6 +166,16 @@ bool is_first_back(const Json& conditions, const LocalReminderRequest& request) 
            text_of(conditions[0]["team"]) == "my" && request.more["maxPerGame"].as_u64() == 1;
 }
 
+// All five of a team are dead.
+Json wiped_out(std::string_view team) {
+    return Json::object({{"kind", "respawn_within"},
+                         {"team", team},
+                         {"position", "any"},
+                         {"compare", "lte"},
+                         {"count", 5},
+                         {"value", 60}});
+}
+
 // Beside other conditions it counts who is dead, and not the second in which he dies: two hardly ever share it. Who has
 // left his lane is watched together with the death that follows.
 void take_deaths_as_states(Json& conditions) {
@@ -174,6 +184,8 @@ void take_deaths_as_states(Json& conditions) {
         std::ranges::any_of(all, [](const Json& condition) { return text_of(condition["mode"]) == "roam"; });
     if (all.size() < 2 || is_roam) return;
     for (Json& condition : conditions.items()) {
+        if (text_of(condition["event"]) == "Ace")
+            condition = wiped_out(text_of(condition["byTeam"]) == "enemy" ? "my" : "enemy");
         if (condition_kind(condition) != ConditionKind::death) continue;
         condition.set("kind", "stat");
         condition.set("metric", "isDead");
