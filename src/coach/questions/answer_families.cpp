@@ -531,6 +531,7 @@ constexpr Strategy strategies[] = {
     {"solo", strategy::solo},
     {"prepare", strategy::prepare},
     {"side_of_map", strategy::side_of_map},
+    {"answer_them", strategy::answer_them},
     {"bait", strategy::bait},
     {"trinket", strategy::trinket},
     {"robbed", strategy::robbed},

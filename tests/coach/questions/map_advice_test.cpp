@@ -95,6 +95,8 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"3 of them dead what do we take", "Baron: you're 5 against 3"},
         {"should we bait baron", "Yes, start it, and turn on them when they come"},
         {"gank or baron", "Baron first"},
+        {"they're doing baron what do i do", "Go and fight them there"},
+        {"can i take my jungler's camps, he is dead", "Yes, "},
         {"大龙打到一半对面来了怎么办", "先打人，打得过"},
         {"should we take the inhibitor now or go back", "Take it, you'd win if they come"},
         {"can they steal our dragon", "Hardly, Lee Sin is dead for another 40s."},

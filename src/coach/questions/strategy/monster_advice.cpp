@@ -26,7 +26,7 @@ LiveAnswer tower_or_monster(const ScoreQuestion& question) {
     const auto lane = question.plan["lane"].as_text();
     const std::string_view wish = text_of(question.plan["wish"]);
     const std::string push =
-        one_of(wish, {"camps", "gank"}) ? question.text(fmt::format("map.push.{}", wish))
+        one_of(wish, {"camps", "gank", "defend"}) ? question.text(fmt::format("map.push.{}", wish))
         : lane ? question.text("map.push.lane", fmt::arg("lane", ascii_lower(lane_phrase(*lane, question.locale))))
                : question.text("map.push");
     const double wait = monster ? std::max(wait_for(*monster, now), back_in(question.match())) : 0;
@@ -156,6 +156,12 @@ LiveAnswer side_of_map(const ScoreQuestion& question) {
     if (!goal) return question.say("score.unknown");
     return question.say(one_of(goal->objective, {"dragon", "elder"}) ? "map.side.lower" : "map.side.upper",
                         fmt::arg("timer", timer_text(question, *goal)));
+}
+
+LiveAnswer answer_them(const ScoreQuestion& question) {
+    if (!is_there_now(question)) return prepare(question);
+    const ExpectedFight fight = fight_of_all(question.context, question.locale, {back_in(question.match())});
+    return fight.is_won() ? question.say("map.contest", fmt::arg("why", fight.why)) : spoils(question);
 }
 
 LiveAnswer bait(const ScoreQuestion& question) {

@@ -11,6 +11,7 @@ LiveAnswer steal(const ScoreQuestion& question);             // from them
 LiveAnswer solo(const ScoreQuestion& question);              // a great monster
 LiveAnswer prepare(const ScoreQuestion& question);           // for one that comes soon
 LiveAnswer side_of_map(const ScoreQuestion& question);       // where the next one is
+LiveAnswer answer_them(const ScoreQuestion& question);       // while they take one
 LiveAnswer bait(const ScoreQuestion& question);              // them with it
 LiveAnswer interrupted(const ScoreQuestion& question);       // "We're on Baron and they come"
 LiveAnswer super_minions(const ScoreQuestion& question);     // while an inhibitor is down
