@@ -94,6 +94,12 @@ bool is_figure(Sentence fact, Sentence sentence) {
 // "Tell me | to kill him": that is something to do.
 bool is_to(const Word& word) { return ascii_equal(word.text, "to"); }
 
+// "When a tower falls say | which one"
+bool is_mere_question(std::string_view asked) {
+    return one_of(ascii_lower(asked),
+                  {"which one", "which", "which one it was", "who", "who it was", "who did it", "where"});
+}
+
 // "At 15 minutes tell me | who is fed | so I can play around them"
 std::string_view asked_after_tell(Sentence sentence) {
     const auto begins_clause = [](const Word& word) { return word.as("clause") != nullptr; };
@@ -120,7 +126,7 @@ std::string_view asked_after_tell(Sentence sentence) {
         const std::string_view asked = from_to(*first, *(last - 1));
         const std::vector<Word> fact = words_of_fact(asked);
         const bool is_own_figure = says(*word) && says_any(fact, {"mine"}) && is_figure(fact, sentence);  // "say my cs"
-        if (tells(*word) || says_any(fact, {"amount"}) || is_own_figure) return asked;
+        if (tells(*word) || says_any(fact, {"amount"}) || is_own_figure || is_mere_question(asked)) return asked;
     }
     return {};
 }
@@ -197,7 +203,7 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
     const bool is_check = ends(" check") || ends(" update") || ends(" timer");
     std::string_view asked = asked_after_tell(sentence);
     const bool is_own_figure = is_figure(words_of_fact(asked), sentence),
-               is_to_be_told = is_told(sentence) || is_check || is_own_figure;
+               is_to_be_told = is_told(sentence) || is_check || is_own_figure || is_mere_question(asked);
     if (!is_question(words_in(asked, sentence)) && !is_own_figure) {
         asked = text;
         // "What | my CS is"

@@ -31,6 +31,14 @@ std::optional<bool> player_has_more(Part when) {
     return more;
 }
 
+// "我比对位 | 强", "对位比我 | 厉害"
+std::optional<bool> player_is_stronger(Part when) {
+    const auto strong = std::ranges::find_if(when, [](const Word& word) { return one_of(word.text, {"强", "厉害"}); });
+    const auto than = std::find_if(when.begin(), strong, [](const Word& word) { return word.text == "比"; });
+    if (strong == when.end() || than == strong || !says_any(when, {"opponent", "him"})) return {};
+    return std::any_of(when.begin(), than, [](const Word& word) { return word.as("self") != nullptr; });
+}
+
 bool is_enemys(Part when) {
     return std::ranges::any_of(when,
                                [](const Word& word) { return word.as("side") && word.as("side")->value == "enemy"; });
@@ -335,6 +343,7 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (kind == "cant" && says_any(when, {"kills", "kills_word"}) && says_any(when, {"than"}) &&
         !says_any(when, {"opponent", "role", "champion", "number"}))
         if (const auto more = player_has_more(when)) reminder.kind = *more ? "team_ahead" : "team_behind";
+    if (const auto is_stronger = player_is_stronger(when)) reminder.kind = *is_stronger ? "can_beat" : "cant_beat";
     // "He flashed, tell me when it's back"
     const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
         return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "inhibitor"; });

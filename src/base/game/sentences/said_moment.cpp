@@ -804,6 +804,13 @@ void forget_each(std::vector<Word>& when) {
             when.erase(when.begin() + static_cast<std::ptrdiff_t>(at));
 }
 
+// "十五分钟 | 不管怎样 | 提醒我投降" denies nothing.
+void forget_whatever(std::vector<Word>& when) {
+    for (std::size_t at = 0; at + 1 < when.size(); ++at)
+        if (one_of(when[at].text, {"不", "无"}) && one_of(when[at + 1].text.substr(0, 3), {"管", "论"}))
+            when[at].meanings = {{"fill", ""}};
+}
+
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
@@ -822,6 +829,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     });
     forget_others(when);
     forget_each(when);
+    forget_whatever(when);
     forget_namesakes(when);
     begin_at_when(when);
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);

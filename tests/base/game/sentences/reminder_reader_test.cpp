@@ -81,6 +81,8 @@ TEST(ReminderReader, MakesNoScraps) {
         {"say full clear done, look for gank when i hit level 4", "我到4级: Full clear done, look for gank"},
         {"when the game is over say gg no matter what", "对局结束: Gg"},
         {"蓝不够放大的时候提醒下", "我的蓝量低于30%"},
+        {"whenever we take a tower say which one", "敌方防御塔被摧毁: Their {turret_lane} is down"},
+        {"我比对位强的时候提醒我打", "我对位当前单挑能打过: 打"},
         {"remind me to ask for second blue", "也许：开局400秒: Ask for second blue"},
         {"when their kayle gets to 11 tell me to back off", "敌方「天使」等级达到11: Back off"},
     };
