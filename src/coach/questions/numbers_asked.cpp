@@ -484,7 +484,8 @@ void add_side(Json& plan, const Json& usual, const Said& said) {
 }
 
 // The first of these questions of which he says all that it takes. Some take the place of certain others alone,
-// "not_question" or "scoreboard health", whether or not these are open to it.
+// "not_question" or "scoreboard health", whether or not these are open to it. "Anything" that is open has no purchases,
+// and the time of a great monster besides.
 Json question_among(const Json& questions, const Said& said, std::string_view words, const Json& facts,
                     const Json& known, bool is_open) {
     const std::string_view family = text_of(known["family"]);
@@ -492,8 +493,9 @@ Json question_among(const Json& questions, const Said& said, std::string_view wo
     const auto is_said = [&](const Json& list) { return said.one_of(text_of(list)); };
     for (const Json& question : questions.items()) {
         const auto families = question["instead_of"].items();
+        const bool is_any = (is_open && family != "next_item") || family == "objective_timer";
         const bool fits = families.empty() ? is_open : std::ranges::any_of(families, [&](const Json& one) {
-            return text_of(one) == family || text_of(one) == whole;
+            return text_of(one) == family || text_of(one) == whole || (one == Json("anything") && is_any);
         });
         if (!fits || !std::ranges::all_of(question["says"].items(), is_said) ||
             std::ranges::any_of(question["not"].items(), is_said))
