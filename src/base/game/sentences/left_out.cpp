@@ -138,6 +138,10 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
     if (kind == "recall" && word.as("nth")) return true;  // "on my second back"
     // "When I play top", "the wave is at our turret and nobody's there"
     if (word.as("own_role") || (kind.starts_with("wave_") && word.as("nobody"))) return true;
+    // "小龙快刷了我又 | 在上路"
+    if (one_of(kind, {"spawns_soon", "spawned"}) && word.as("lane") && at > 1 && when[at - 1].text == "在" &&
+        one_of(when[at - 2].text, {"又", "还", "也"}))
+        return true;
     // "A minute before Baron if I'm not at full health"
     if (word.as("healthy") && one_of(kind, {"spawns_soon", "spawned", "at_time", "level", "gold", "dies", "taken"}))
         return true;

@@ -255,6 +255,13 @@ private:
     bool has_condition_ = false;
 };
 
+// "I'm level 6, he has no Flash": what goes on holds together with the other; of two events he may mean either.
+bool lasts(const Json& phrase) {
+    return std::ranges::none_of(
+        Words{"阵亡", "击杀", "拿下", "复活", "摧毁", "购买", "团灭", "一血", "开局", "每隔", "对局", "刷新前"},
+        [&](std::string_view event) { return text_of(phrase).contains(event); });
+}
+
 // Other refusals tell him what he can do instead.
 bool may_be_half(const Conditions& conditions) {
     return one_of(conditions.refusal, {"unseen", "own_cooldowns", "other_spells", "own_wards", "used_up"});
@@ -285,6 +292,8 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
         const bool may_be_talk = place == WrittenIn::talk && (!says_any(words, {"ask"}) || wanted < asks_surely);
         return may_be_talk ? std::nullopt : std::optional(std::move(meant));
     }
+    if (is_editor && conditions.joined.empty() && std::ranges::any_of(std::as_const(conditions.phrases).items(), lasts))
+        conditions.joined = "and";
     // While he plays nobody asks him for a number: the usual one is taken, so he must have meant that moment.
     const bool is_asked =
         conditions.joined.empty() || (place == WrittenIn::editor && !conditions.missing.items().empty());
