@@ -24,9 +24,11 @@ LiveAnswer tower_or_monster(const ScoreQuestion& question) {
     const std::string_view objective = text_of(question.plan["objective"]);
     const ObjectiveTimer* monster = timers.find(objective, now);
     const auto lane = question.plan["lane"].as_text();
-    const std::string_view wish = text_of(question.plan["wish"]);
+    const bool farms_lane =
+        question.plan["wish"] == Json("camps") && question.context.lcu_cycle.role != MatchRole::jungle;
+    const std::string_view wish = farms_lane ? "farm" : text_of(question.plan["wish"]);
     const std::string push =
-        one_of(wish, {"camps", "gank", "defend"}) ? question.text(fmt::format("map.push.{}", wish))
+        one_of(wish, {"camps", "farm", "gank", "defend"}) ? question.text(fmt::format("map.push.{}", wish))
         : lane ? question.text("map.push.lane", fmt::arg("lane", ascii_lower(lane_phrase(*lane, question.locale))))
                : question.text("map.push");
     const double wait = monster ? std::max(wait_for(*monster, now), back_in(question.match())) : 0;
