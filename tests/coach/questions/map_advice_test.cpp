@@ -112,10 +112,15 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"can syndra steal baron", "Hardly, Syndra has no Smite: watch out for Lee Sin."},
         {"can i steal baron with my ult", "Hardly without Smite: keep Lee Sin off it, so that Vi can."},
         {"how early should i go to baron", "Now: Baron has spawned."},
+        {"how early should i go to herald", "Herald is gone"},
+        {"how many people do we need for herald", "Herald is gone"},
+        {"should we contest or take mid tower", "Rather push mid"},
         {"should we turn on them or finish baron", "Leave it, you'd lose the fight"},
         {"do we have to contest this dragon", "It decides little yet: they'd have 1, 3 more for the soul."},
     };
     for (const auto& [words, expected] : lost) EXPECT_THAT(ask(words), StartsWith(expected)) << words;
+    EXPECT_THAT(ask("can i solo dragon", R"({"family": "objective_fight", "objective": "dragon"})"),
+                StartsWith("Hardly without Smite"));
 }
 
 TEST_F(MapAdvice, SharesCampsAndWaves) {

@@ -22,7 +22,7 @@ LiveAnswer tower_or_monster(const ScoreQuestion& question) {
     const double now = question.context.game_time;
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
     const std::string_view objective = text_of(question.plan["objective"]);
-    const ObjectiveTimer* monster = timers.find(objective, now);
+    const ObjectiveTimer* monster = objective == "next" ? next_goal(timers, now) : timers.find(objective, now);
     const auto lane = question.plan["lane"].as_text();
     const bool farms_lane =
         question.plan["wish"] == Json("camps") && question.context.lcu_cycle.role != MatchRole::jungle;
@@ -37,7 +37,9 @@ LiveAnswer tower_or_monster(const ScoreQuestion& question) {
         return question.say(
             "map.push.first", fmt::arg("push", push),
             fmt::arg("timer", trim_sentence_piece(
-                                  answer_objective_timer(question.context, objective, question.locale).conclusion,
+                                  answer_objective_timer(question.context, monster ? monster->objective : objective,
+                                                         question.locale)
+                                      .conclusion,
                                   question.locale)
                                   .value_or("")));
     const ExpectedFight fight = fight_of_all(question.context, question.locale, {wait});
@@ -55,6 +57,9 @@ LiveAnswer recall_in_time(const ScoreQuestion& question) {
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
     const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), now);
     if (!monster) return question.say("score.unknown");
+    // Only who asks whether he may go home hears more than that it's gone.
+    if (monster->is_gone && question.plan["wish"].is_text())
+        return answer_objective_timer(question.context, monster->objective, question.locale);
     const double wait = wait_for(*monster, now);
     if (question.plan["wish"] == Json("go"))
         return question.say(wait > 0 ? "map.go.when" : "map.go.now", fmt::arg("timer", timer_text(question, *monster)));
@@ -63,7 +68,7 @@ LiveAnswer recall_in_time(const ScoreQuestion& question) {
                             fmt::arg("timer", timer_text(question, *monster)));
     constexpr double another_wave = 45;
     if (question.plan["wish"] == Json("farm"))
-        return question.say(monster->is_gone || wait >= another_wave ? "map.time.yes" : "map.time.no",
+        return question.say(wait >= another_wave ? "map.time.yes" : "map.time.no",
                             fmt::arg("timer", timer_text(question, *monster)));
     return question.say(monster->is_gone || question.match().own_dead() == true ? "map.recall.free"
                         : wait >= way_home_and_back                             ? "map.recall.yes"
@@ -109,19 +114,25 @@ LiveAnswer solo(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const LivePlayer *me = match.me(), *jungler = match.jungler(match.own_team),
                      *theirs = match.jungler(other_team(match.own_team));
-    const std::string_view monster = text_of(question.plan["objective"]);
     const double now = question.context.game_time;
     const ObjectiveTimerSet timers = objective_timers(match, now);
-    const ObjectiveTimer* timer = timers.find(monster, now);
-    if (timer && timer->is_gone) return answer_objective_timer(question.context, monster, question.locale);
-    if (!me || !jungler) return question.say("score.unknown");
+    const ObjectiveTimer* timer = timers.find(text_of(question.plan["objective"]), now);
+    if (!me || !jungler || !timer) return question.say("score.unknown");
+    const std::string_view monster = timer->objective;
+    if (timer->is_gone) return answer_objective_timer(question.context, monster, question.locale);
+    // Who may come is only known of this moment.
+    const auto with_timer = [&](LiveAnswer answer) {
+        return wait_for(*timer, now) > 0 ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
+    };
     const int enemies = count_living_players(match).enemy;
     if (one_of(monster, {"baron", "elder"}))
-        return question.say("objective.alone", fmt::arg("monster", monster_phrase(monster, question.locale)),
-                            fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : ""));
+        return with_timer(question.say("objective.alone", fmt::arg("monster", monster_phrase(monster, question.locale)),
+                                       fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : "")));
     const std::uint64_t level = question.plan["level"].as_u64().value_or(me->level.value_or(1));
-    if (me != jungler) return question.say("map.solo.no", fmt::arg("name", question.name_of(*jungler)));
-    if (level < strong_enough) return question.say("map.solo.low", fmt::arg("level", level));
+    if (me != jungler) return with_timer(question.say("map.solo.no", fmt::arg("name", question.name_of(*jungler))));
+    if (level < strong_enough) return with_timer(question.say("map.solo.low", fmt::arg("level", level)));
+    if (wait_for(*timer, now) > 0)
+        return question.say("map.solo.later", fmt::arg("timer", timer_text(question, *timer)));
     return question.say(
         "map.solo.yes",
         fmt::arg("place",

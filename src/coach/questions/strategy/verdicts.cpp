@@ -8,6 +8,7 @@
 #include "base/game/laning.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/fights/group_fight.hpp"
+#include "coach/questions/own_answers.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/strategy/goals.hpp"
 
@@ -44,12 +45,17 @@ LiveAnswer frontline(const ScoreQuestion& question) {
 }
 
 LiveAnswer party(const ScoreQuestion& question) {
-    const std::string_view monster = text_of(question.plan["objective"]);
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), now);
+    if (!monster) return question.say("score.unknown");
+    if (monster->is_gone) return answer_objective_timer(question.context, monster->objective, question.locale);
     const LivingPlayers living = count_living_players(question.match());
-    return question.say(question.plan["wish"] == Json("damage") ? "advice.party.damage"
-                        : one_of(monster, {"baron", "elder"})   ? "advice.party.all"
-                                                                : "advice.party.few",
-                        fmt::arg("own", living.own), fmt::arg("enemy", living.enemy));
+    LiveAnswer answer = question.say(question.plan["wish"] == Json("damage")          ? "advice.party.damage"
+                                     : one_of(monster->objective, {"baron", "elder"}) ? "advice.party.all"
+                                                                                      : "advice.party.few",
+                                     fmt::arg("own", living.own), fmt::arg("enemy", living.enemy));
+    return wait_for(*monster, now) > 0 ? answer_with_second(std::move(answer), timer_text(question, *monster)) : answer;
 }
 
 LiveAnswer thief(const ScoreQuestion& question) {
