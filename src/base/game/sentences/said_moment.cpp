@@ -975,14 +975,17 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
 
 void take_rest(Conditions& conditions) {
     constexpr double surely = 0.8;
-    const std::string said = conditions.left_out.words;
+    std::string said = conditions.left_out.words;
+    const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
+    // "When I'm low and | alone"
+    if (ascii_equal(said, "alone") && (first.starts_with("我的") || first.starts_with("我在"))) said = "i'm alone";
     if (said.empty() || said.contains("…") || conditions.joined != "and") return;
     const std::vector<Word> rest = words_of_reminder(said);
     MomentsOfParts known;
     const LikelyMoment moment = known.likeliest(rest);
     Conditions more;
     if (moment.sureness * known.sureness_of_known(rest) < surely ||
-        !(one_of(moment.kind, {"my_health", "my_mana", "his_health", "gold"}) ||
+        !(one_of(moment.kind, {"my_health", "my_mana", "his_health", "gold", "alone"}) ||
           (moment.kind == "level" && says_any(rest, {"self"}))) ||
         !add_condition(more, moment.kind, rest))
         return;
