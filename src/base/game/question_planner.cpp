@@ -286,8 +286,12 @@ std::vector<const Json*> duel_of_others(const Sentence& sentence, const Json& fa
         });
         if (!named[i].player) return {};
     }
+    // "Vi went to kill Darius, can we take the drake?"
+    const bool has_happened = std::string_view(named[1].word->text.end(), sentence.back().text.end()).starts_with("了");
     const std::string said = between(*named[0].word, *named[1].word);
-    const bool is_duel = (*named[0].player)["side"] != (*named[1].player)["side"] &&
+    const bool is_about_goods = std::ranges::any_of(std::initializer_list<std::string_view>{"need", "buy", "build"},
+                                                    [&](std::string_view word) { return said.contains(word); });
+    const bool is_duel = !has_happened && !is_about_goods && (*named[0].player)["side"] != (*named[1].player)["side"] &&
                          std::ranges::any_of(beats, [&](std::string_view word) { return said.contains(word); });
     return is_duel ? std::vector{named[0].player, named[1].player} : std::vector<const Json*>();
 }
@@ -295,7 +299,7 @@ std::vector<const Json*> duel_of_others(const Sentence& sentence, const Json& fa
 // "Can Veigar one-shot Ezreal?" asks for nothing else, however it's said; "did he" asks what has happened.
 bool asks_whether_he_can(std::string_view text) {
     constexpr std::string_view can[] = {"can ", "could ", "would ", "will ", "does ", "能", "打得过", "打不过", "得掉"};
-    const std::string lower = ascii_lower(text);
+    const std::string lower = ascii_lower(replace_all(std::string(text), "技能", ""));
     return std::ranges::any_of(
         can, [&](std::string_view word) { return is_ascii(word) ? lower.starts_with(word) : lower.contains(word); });
 }
@@ -378,9 +382,8 @@ struct FamilyMeant {
 };
 
 // What is asked about; "not_question" where that is mere guesswork
-FamilyMeant family_of(const Sentence& sentence, std::string_view text, std::span<const std::uint32_t> traits) {
+FamilyMeant family_of(std::span<const std::uint32_t> traits) {
     const FamilyMeant none{not_question, 1, 1};
-    if (!sentences::asks_something(sentence, text)) return none;
     const auto families = learned().values("family");
     const std::vector<double> chances = learned().chances("family", traits);
     FamilyMeant best;
@@ -405,16 +408,19 @@ bool names_alone(const Sentence& sentence) {
 Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, match_facts);
+    const Json plan = Json::object({{"family", not_question}});
+    if (!sentences::asks_something(sentence, text)) return plan;
     const auto traits = traits_of_question(sentence);
-    Json plan = Json::object({{"family", not_question}});
-    auto [family, sureness, chance_of_none] = family_of(sentence, text, traits);
+    auto [family, sureness, chance_of_none] = family_of(traits);
     const auto others = duel_of_others(sentence, match_facts);
-    if (!others.empty() && sentences::asks_something(sentence, text) && says_dive(text)) return dive_of_others(others);
-    const bool is_plain_duel = !others.empty() && asks_whether_he_can(text);
+    if (!others.empty() && says_dive(text)) return dive_of_others(others);
+    const bool may_be_duel =
+        one_of(family, {not_question, scoreboard, "fight_assessment", "group_fight", "combat_budget"});
+    const bool is_plain_duel = !others.empty() && may_be_duel && asks_whether_he_can(text);
     if (family == not_question && !is_plain_duel) return plan;
     if (family == "fight_assessment" && joins_fighters(sentence, match_facts)) family = "group_fight";
     const bool is_about_others =
-        is_plain_duel || (!others.empty() && one_of(family, {"fight_assessment", "group_fight", "combat_budget"}));
+        is_plain_duel || (!others.empty() && may_be_duel && !one_of(family, {not_question, scoreboard}));
     if (is_about_others) family = scoreboard;
     if (is_plain_duel) sureness = 1;
 
@@ -472,7 +478,8 @@ bool is_mere_name(std::string_view words, const Json& match_facts) {
 bool is_for_coach(std::string_view words) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, {});
-    const auto [family, sureness, chance_of_none] = family_of(sentence, text, traits_of_question(sentence));
+    if (!sentences::asks_something(sentence, text)) return false;
+    const auto [family, sureness, chance_of_none] = family_of(traits_of_question(sentence));
     return family != not_question && sureness >= sure;
 }
 

@@ -75,6 +75,11 @@ TEST(QuestionPlanner, AnswersAreAboutWhoIsNamed) {
                   parsed(R"({"family": "scoreboard", "about": "comparison", "allyRef": "p0", "targetRef": "p5"})"))
             << words;
     EXPECT_EQ(plan_question("can garen kill her", facts)["targetRef"], Json("p7"));
+    // Friends who talk of a duel ask nothing, and what it is only mentioned for is another question.
+    for (const char* words : {"盖伦打不过狗熊", "盖伦可能会被狗熊单杀", "garen cant beat volibear"})
+        EXPECT_EQ(plan_question(words, facts), parsed(R"({"family": "not_question"})")) << words;
+    for (const char* words : {"does garen need armor against volibear?", "盖伦去杀狗熊了，能打小龙吗"})
+        EXPECT_NE(plan_question(words, facts)["about"], Json("comparison")) << words;
 
     const Json dive = plan_question("can volibear dive garen?", facts);
     EXPECT_EQ(dive["about"], Json("dive"));
