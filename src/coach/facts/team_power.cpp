@@ -20,6 +20,8 @@ LivingPlayers count_living_players(const LiveMatch& match, double back_within) {
     return living;
 }
 
+double back_in(const LiveMatch& match) { return match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0; }
+
 double player_economy_value(const LivePlayer& player) {
     const std::size_t items = player.items ? player.items->size() : 0;
     return 500 * static_cast<double>(items) + 300 * amount(player.scores.kills) + 75 * amount(player.scores.assists) +
@@ -73,6 +75,16 @@ const LivePlayer* strongest_of(const LivePlayers& players, const LiveMatch& matc
     const std::vector<double> strengths = gathered_strengths(players, match);
     return players.empty() ? nullptr
                            : players[static_cast<std::size_t>(std::ranges::max_element(strengths) - strengths.begin())];
+}
+
+bool is_away(const LivePlayer& player, const LiveMatch& match) {
+    constexpr double a_moment = 10;
+    return player.dead == true && player.respawns_in.value_or(0) > back_in(match) + a_moment;
+}
+LivePlayers at_hand(LivePlayers players, const LiveMatch& match) {
+    const auto is_gone = [&](const LivePlayer* player) { return is_away(*player, match); };
+    if (!std::ranges::all_of(players, is_gone)) std::erase_if(players, is_gone);
+    return players;
 }
 
 bool dies_often(const LivePlayer& player) {

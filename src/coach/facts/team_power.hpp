@@ -12,6 +12,7 @@ struct LivingPlayers {
 };
 // Whoever is back within so many seconds counts, too.
 LivingPlayers count_living_players(const LiveMatch& match, double back_within = 0);
+double back_in(const LiveMatch& match);  // seconds until the player lives
 
 // How strong a player is by his items, kills, creeps and level, and how far the own team is ahead by that. In points,
 // not in gold: an item counts 500, whatever it costs.
@@ -29,6 +30,10 @@ std::int64_t team_gold_lead(const LiveMatch& match);  // the same of the own tea
 using LivePlayers = std::vector<const LivePlayer*>;
 std::vector<double> gathered_strengths(const LivePlayers& players, const LiveMatch& match);
 const LivePlayer* strongest_of(const LivePlayers& players, const LiveMatch& match);  // none of nobody
+
+// Whether somebody is still dead when the player could be with him
+bool is_away(const LivePlayer& player, const LiveMatch& match);
+LivePlayers at_hand(LivePlayers players, const LiveMatch& match);  // those who aren't away; all where nobody is left
 
 bool dies_often(const LivePlayer& player);                      // and gives little for it
 bool is_fed(const LivePlayer& player, const LiveMatch& match);  // clearly stronger than players of this match are

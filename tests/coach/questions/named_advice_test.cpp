@@ -98,6 +98,34 @@ TEST_F(NamedAdvice, SaysAVerdictFirst) {
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
 }
 
+TEST_F(NamedAdvice, SendsNobodyToTheDead) {
+    at(960);
+    dies(0, 30);
+    dies(3, 30);
+    dies(6, 25);
+    const std::pair<const char*, const char*> cases[] = {
+        {"who takes bot wave", "You, "},
+        {"who takes the side lane, garen or thresh", "Thresh"},
+        {"should i stay with thresh or go to jinx", "Play around Thresh"},
+        {"should i stay with thresh or go top", "Stay with Thresh"},
+        {"can syndra steal baron", "Hardly, Syndra has no Smite."},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), StartsWith(expected)) << words;
+    dies(2, 30);
+    EXPECT_THAT(ask("who takes bot wave"), StartsWith("Jinx")) << "who is back when he is";
+}
+
+// His wounds are healed by the time of the next fights.
+TEST_F(NamedAdvice, WeighsAFightAsItWillBe) {
+    constexpr const char *next = "garen engages, should i go in with him", *now = "should we back off or fight";
+    at(960);
+    const std::string healthy_next = ask(next), healthy_now = ask(now);
+    document.member("activePlayer").member("championStats").set("currentHealth", 50.0);
+    read();
+    EXPECT_EQ(ask(next), healthy_next);
+    EXPECT_NE(ask(now), healthy_now);
+}
+
 // Farm, lanes and the ultimate are his or a friend's.
 TEST_F(NamedAdvice, SharesFarmAndLanes) {
     const std::pair<const char*, const char*> cases[] = {

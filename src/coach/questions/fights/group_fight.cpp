@@ -33,10 +33,9 @@ bool is_among(const Players& players, const LivePlayer* player) {
     return std::ranges::find(players, player) != players.end();
 }
 
-// For a fight that is yet to come; who is back in a moment takes part, and so does who is back when the player is.
-Players everybody_but(const Players& absent, const LiveMatch& match, double begins_in = 10) {
-    const double a_moment =
-        std::max({10.0, begins_in, match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0});
+// For a fight that is yet to come; who is back in a moment takes part.
+Players everybody_but(const Players& absent, const LiveMatch& match, double begins_in) {
+    const double a_moment = std::max(10.0, begins_in);
     Players found;
     for (const LivePlayer& player : match.players)
         if ((player.dead != true || player.respawns_in.value_or(a_moment + 1) <= a_moment) &&
@@ -50,20 +49,23 @@ public:
     GroupFight(const CoachLiveContext& context, std::string_view locale, const Test& takes_part)
         : GroupFight(context, locale, living(context.match(), takes_part)) {}
 
-    GroupFight(const CoachLiveContext& context, std::string_view locale, const Players& fighters) : locale_(locale) {
+    GroupFight(const CoachLiveContext& context, std::string_view locale, const Players& fighters, double begins_in = 0)
+        : locale_(locale) {
+        constexpr double time_to_heal = 30;
         const LiveMatch& match = context.match();
         for (const LivePlayer* player : fighters)
             (match.is_ally(*player) ? allies_ : enemies_).push_back(player->place);
-        odds_ = assess_fight_odds(
-            {.match = match, .game_time = context.game_time, .power_window = context.lane_meta["teamPowerContext"]},
-            {allies_, enemies_});
+        odds_ = assess_fight_odds({.match = match,
+                                   .game_time = context.game_time + begins_in,
+                                   .power_window = context.lane_meta["teamPowerContext"]},
+                                  {allies_, enemies_});
         // Who is ahead, and merely hasn't been shopping yet, has no worse items to speak of.
         constexpr std::size_t nearly_all = 4;
         if (std::min(allies_.size(), enemies_.size()) >= nearly_all &&
             static_cast<double>(team_gold_lead(match)) * odds_.equipment_points < 0)
             odds_.equipment_points = 0;
-        const bool lives = match.own_dead() != true;
-        if (lives && is_among(fighters, match.me())) own_health_ = match.own.health_share().value_or(1);
+        const bool is_as_now = match.own_dead() != true && begins_in < time_to_heal;
+        if (is_as_now && is_among(fighters, match.me())) own_health_ = match.own.health_share().value_or(1);
     }
 
     LiveAnswer answer(bool is_dive) const {
@@ -244,7 +246,8 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
     const Json& sides = is_of_all ? none : said;
     const bool is_dive = plan["isDive"] == Json(true);
     if (named.empty() && sides.is_null()) {
-        LiveAnswer answer = GroupFight(context, locale, everybody_but(absent, match)).answer(is_dive);
+        LiveAnswer answer =
+            GroupFight(context, locale, everybody_but(absent, match, back_in(match)), back_in(match)).answer(is_dive);
         if (absent.empty()) answer.situation = native_text(locale, "group.everybody");
         return answer;
     }
@@ -302,7 +305,9 @@ bool has_enemies(const LiveMatch& match, const Players& fighters) {
 }
 
 ExpectedFight fight_of_all(const CoachLiveContext& context, std::string_view locale, const FightOfAll& fight) {
-    return GroupFight(context, locale, everybody_but({fight.without}, context.match(), fight.begins_in)).told();
+    // Without the player there is none to speak of.
+    const double begins_in = std::max(fight.begins_in, back_in(context.match()));
+    return GroupFight(context, locale, everybody_but({fight.without}, context.match(), begins_in), begins_in).told();
 }
 
 std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale) {

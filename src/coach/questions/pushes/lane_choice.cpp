@@ -6,6 +6,7 @@
 #include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/facts/objective_timers.hpp"
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/duels/duel_context.hpp"
 #include "coach/questions/duels/strength_answer.hpp"
@@ -56,11 +57,10 @@ LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view 
     const QuestionScene scene(context);
     const ObjectiveTimerSet timers = objective_timers(match, context.game_time);
     const ObjectiveTimer* monster = next_soon(timers, context.game_time);
-    const double back_in = match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0;
     Lane best{"mid", -1, {}};
     for (const std::string_view name : {"mid", "bot", "top"}) {
         Lane lane{name, 0, {}};
-        if (const auto dead = dead_defenders(match, name, back_in, locale); !dead.empty())
+        if (const auto dead = dead_defenders(match, name, back_in(match), locale); !dead.empty())
             lane.add(4, native_text(locale, "push.which.dead",
                                     fmt::arg("names", join(dead, native_text(locale, "known.flash.between"))),
                                     fmt::arg("are", dead.size() == 1 ? "is" : "are")));

@@ -379,6 +379,8 @@ LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
 LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
     auto friends = asked_about(question);
     std::erase(friends, question.match().me());
+    // Between some he chooses for now, and else for the whole match.
+    if (question.plan["players"].size() > 0) friends = at_hand(std::move(friends), question.match());
     const LivePlayer *found = best_company(friends, question.match()), *named = question.ally();
     if (!found) return question.say("score.unknown");
     // "Should I just follow Nocturne?"

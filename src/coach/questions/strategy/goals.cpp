@@ -10,8 +10,6 @@ std::uint64_t now_ms(const ScoreQuestion& question) { return question.facts["cap
 
 double wait_for(const ObjectiveTimer& timer, double now) { return std::max(timer.spawns_at - now, 0.0); }
 
-double back_in(const LiveMatch& match) { return match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0; }
-
 bool decides_match(const ObjectiveTimerSet& timers, std::string_view monster) {
     constexpr int before_soul = 3;
     return one_of(monster, {"elder", "baron"}) ||
@@ -51,6 +49,10 @@ LivePlayers friends_of_player(const LiveMatch& match) {
     LivePlayers friends = players_of(match, match.own_team);
     std::erase(friends, match.me());
     return friends;
+}
+
+std::string resistance_to(const ScoreQuestion& question, DamageKind kind) {
+    return question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
 }
 
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/scoreboard/score_question.hpp"
@@ -9,7 +10,6 @@ namespace tarnivel::coach::strategy {
 std::uint64_t now_ms(const ScoreQuestion& question);  // when the match was read
 
 double wait_for(const ObjectiveTimer& timer, double now);  // seconds; 0 while it is there
-double back_in(const LiveMatch& match);                    // until the player lives
 // The great monster to play for: the first to be had, where one that decides the match may take a little longer
 const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now);
 // Elder, Baron, and a dragon that makes a soul
@@ -19,6 +19,7 @@ const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, con
 std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer);
 
 LivePlayers players_of(const LiveMatch& match, Team team);
-LivePlayers friends_of_player(const LiveMatch& match);  // without himself
+LivePlayers friends_of_player(const LiveMatch& match);                      // without himself
+std::string resistance_to(const ScoreQuestion& question, DamageKind kind);  // armor or magic resist, as he calls it
 
 }

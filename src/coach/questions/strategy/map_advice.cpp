@@ -95,7 +95,7 @@ LiveAnswer who_wards(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const LivePlayer *support = match.ally_in(MatchRole::support), *jungler = match.jungler(match.own_team);
     // "Brand or Maokai?": who has the least to lose by it
-    if (const auto named = question.named_together(); !named.empty()) {
+    if (const auto named = at_hand(question.named_together(), match); !named.empty()) {
         constexpr MatchRole order[] = {MatchRole::support, MatchRole::jungle, MatchRole::top, MatchRole::mid,
                                        MatchRole::adc};
         const LivePlayer* first = *std::ranges::min_element(
@@ -134,7 +134,7 @@ LiveAnswer hold_tower(const ScoreQuestion& question) {
     const bool guards_base = standing && std::ranges::none_of(Words{"outer", "inner"}, [&](std::string_view tier) {
                                  return standing->contains({team_label(question.match().own_team), upper, tier});
                              });
-    const ExpectedFight fight = fight_of_all(question.context, question.locale, {back_in(question.match())});
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
     return question.say(fight.is_won()    ? "map.tower.fight"
                         : guards_base     ? "map.tower.base"
                         : fight.is_even() ? "map.tower.even"
@@ -145,12 +145,12 @@ LiveAnswer hold_tower(const ScoreQuestion& question) {
 LiveAnswer wave_or_fight(const ScoreQuestion& question) {
     if (question.context.game_time < laning_ends)
         return question.say(question.plan["wish"] == Json("defend") ? "map.wave.clear" : "map.wave.lane");
-    const ExpectedFight fight = fight_of_all(question.context, question.locale, {back_in(question.match())});
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
     return question.say(fight.is_won() ? "map.wave.fight" : "map.wave.clear", fmt::arg("why", fight.why));
 }
 
 LiveAnswer take_building(const ScoreQuestion& question) {
-    const ExpectedFight fight = fight_of_all(question.context, question.locale, {back_in(question.match())});
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
     return question.say(fight.is_won()    ? "map.building.take"
                         : fight.is_even() ? "map.building.even"
                                           : "map.building.leave",
@@ -159,12 +159,19 @@ LiveAnswer take_building(const ScoreQuestion& question) {
 
 LiveAnswer who_farms(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
+    LivePlayers players;
+    const auto add = [&](MatchRole role) {
+        if (const LivePlayer* player = match.ally_in(role)) players.push_back(player);
+    };
+    // Later on all can get there, and who makes the most of it comes first.
     const auto lane = question.plan["lane"].as_text();
-    const MatchRole role = question.context.game_time < laning_ends && lane && *lane != "bot"
-                               ? match_role_named(lane_role_codes(*lane).front())
-                               : MatchRole::adc;
-    const LivePlayer* found = match.ally_in(role);
-    if (!found) return question.say("score.unknown");
+    if (question.context.game_time < laning_ends && lane)
+        for (const std::string_view role : lane_role_codes(*lane)) add(match_role_named(role));
+    else
+        for (const MatchRole role : {MatchRole::adc, MatchRole::mid, MatchRole::top}) add(role);
+    add(MatchRole::jungle);
+    if (players.empty()) return question.say("score.unknown");
+    const LivePlayer* found = at_hand(players, match).front();
     return question.say(found == match.me() ? "map.farms.you" : "map.farms",
                         fmt::arg("name", question.name_of(*found)));
 }

@@ -132,6 +132,7 @@ namespace {
 const LivePlayer* best_alone(const ScoreQuestion& question) {
     auto asked = question.named_together();
     if (asked.empty()) asked = players_of(question.match(), question.match().own_team);
+    if (question.context.game_time >= laning_ends) asked = at_hand(std::move(asked), question.match());
     const LivePlayer* found = nullptr;
     int most = 0;
     for (const LivePlayer* player : asked) {
@@ -223,18 +224,15 @@ bool is_worth_leaving(const LivePlayer& mate, const LivePlayer& other, const Liv
 }
 
 LiveAnswer company(const ScoreQuestion& question) {
-    constexpr double a_moment = 10;
     const LiveMatch& match = question.match();
-    const LivePlayer *mate = question.ally(), *other = best_company(others_than(question, mate), match);
+    const LivePlayer *mate = question.ally(), *other = best_company(at_hand(others_than(question, mate), match), match);
     if (!mate || !other) return question.say("score.unknown");
     if (question.context.game_time < laning_ends && match.own_dead() != true)
         return answer_roam(question.context, question.locale);
-    // Who is back before the player gets there is no worse for it.
-    const double back_in = match.own_dead() == true ? match.me()->respawns_in.value_or(0) : 0;
-    const bool is_away = mate->dead == true && mate->respawns_in.value_or(0) > back_in + a_moment;
-    return question.say(is_away                                  ? "advice.company.dead"
-                        : is_worth_leaving(*mate, *other, match) ? "advice.company.go"
-                                                                 : "advice.company.stay",
+    const bool has_other = !is_away(*other, match);
+    return question.say(is_away(*mate, match) ? (has_other ? "advice.company.dead" : "group.friend_dead")
+                        : has_other && is_worth_leaving(*mate, *other, match) ? "advice.company.go"
+                                                                              : "advice.company.stay",
                         fmt::arg("name", question.name_of(*mate)), fmt::arg("other", question.name_of(*other)),
                         fmt::arg("score", scores::why_strong(question, *mate)),
                         fmt::arg("better", scores::why_strong(question, *other)),
@@ -252,14 +250,6 @@ LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster) {
     return timer ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
 }
 
-namespace {
-
-std::string resistance_against(const ScoreQuestion& question, const LivePlayer& enemy) {
-    return question.text(damage_kind_of(enemy) == DamageKind::magic ? "score.magic_resist" : "score.armor");
-}
-
-}
-
 LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
     const LiveMatch& match = question.match();
     const Json plan = Json::object({{"side", "ally"}});
@@ -274,7 +264,7 @@ LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
                                                         : "advice.survive.behind",
                         fmt::arg("name", question.name_of(enemy)),
                         fmt::arg("front", front ? question.name_of(*front) : std::string()),
-                        fmt::arg("resistance", resistance_against(question, enemy)));
+                        fmt::arg("resistance", resistance_to(question, damage_kind_of(enemy))));
 }
 
 LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy) {

@@ -14,6 +14,7 @@
 #include "coach/questions/purchases.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
+#include "coach/questions/strategy/goals.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach::strategy {
@@ -27,10 +28,6 @@ const LivePlayer* fed_enemy(const LiveMatch& match, DamageKind kind = DamageKind
         if (is_fed(player, match) && (kind == DamageKind::unknown || damage_kind_of(player) == kind))
             enemies.push_back(&player);
     return strongest_of(enemies, match);
-}
-
-std::string resistance_to(const ScoreQuestion& question, DamageKind kind) {
-    return question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
 }
 
 LiveAnswer against(const ScoreQuestion& question, std::string_view key, const LivePlayer& enemy) {

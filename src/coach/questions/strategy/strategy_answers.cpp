@@ -246,8 +246,7 @@ LiveAnswer approach(const ScoreQuestion& question) {
         answer.situation = strength.voice_line;
         return answer;
     }
-    const DamageKind kind = damage_kind_of(*enemy);
-    const std::string resist = question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
+    const std::string resist = resistance_to(question, damage_kind_of(*enemy));
     const std::string champion = question.name_of(*enemy);
     const std::string_view key = score.value_or(0) >= clear    ? "strategy.against.weaker"
                                  : score.value_or(0) <= -clear ? "strategy.against.stronger"

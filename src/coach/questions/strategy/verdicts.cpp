@@ -63,14 +63,15 @@ LiveAnswer thief(const ScoreQuestion& question) {
     const LivePlayer *jungler = match.jungler(other_team(match.own_team)),
                      *enemy = question.enemy() ? question.enemy() : jungler;
     if (!enemy) return question.say("score.unknown");
-    if (jungler && jungler->dead != true && enemy->dead != true && question.plan["wish"] != Json("stop") &&
-        enemy->has_spell(SummonerSpell::smite) == false)
-        return question.say("advice.thief.luck", fmt::arg("name", question.name_of(*enemy)),
-                            fmt::arg("jungler", question.name_of(*jungler)));
+    const bool may_have_smite = enemy->has_spell(SummonerSpell::smite) != false,
+               has_helper = jungler && jungler != enemy && jungler->dead != true;
     return question.say(enemy->dead == true                     ? "advice.thief.dead"
                         : question.plan["wish"] == Json("stop") ? "advice.thief.stop"
-                                                                : "advice.thief",
+                        : may_have_smite                        ? "advice.thief"
+                        : has_helper                            ? "advice.thief.luck"
+                                                                : "advice.thief.no_smite",
                         fmt::arg("name", question.name_of(*enemy)),
+                        fmt::arg("jungler", jungler ? question.name_of(*jungler) : std::string()),
                         fmt::arg("time", timing_phrase(enemy->respawns_in.value_or(0), question.locale)));
 }
 
@@ -94,7 +95,7 @@ LiveAnswer save_mana(const ScoreQuestion& question) {
 
 LiveAnswer alone_in_lane(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    const LivePlayer *mate = question.ally(), *best = best_company(friends_of_player(match), match);
+    const LivePlayer *mate = question.ally(), *best = best_company(at_hand(friends_of_player(match), match), match);
     if (!best) return question.say("score.unknown");
     return question.say(question.context.game_time >= laning_ends ? "advice.alone.later"
                         : mate                                    ? "advice.alone.until"
@@ -131,7 +132,7 @@ LiveAnswer send_friend(const ScoreQuestion& question) {
     if (others.empty()) others = friends_of_player(match);
     std::erase(others, mate);
     others.push_back(me);
-    const LivePlayer* best = best_company(others, match);
+    const LivePlayer* best = best_company(at_hand(others, match), match);
     const std::string_view key = best == me ? "advice.send.me"
                                  : question.plan["wish"] == Json("engage") && champion_can(*mate, "engage")
                                      ? "advice.send.engage"
@@ -151,7 +152,7 @@ LiveAnswer keep_ultimate(const ScoreQuestion& question) {
         return question.say(wait_for(*monster, question.context.game_time) <= back_again ? "advice.ultimate.save"
                                                                                          : "advice.ultimate.use",
                             fmt::arg("timer", timer_text(question, *monster)));
-    const LivePlayer* best = best_company(friends_of_player(match), match);
+    const LivePlayer* best = best_company(at_hand(friends_of_player(match), match), match);
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
     const bool begins = match.me() && champion_can(*match.me(), "engage") && fight.is_won();
     return question.say(begins || !best ? "advice.ultimate.begin" : "advice.ultimate.keep", fmt::arg("why", fight.why),
