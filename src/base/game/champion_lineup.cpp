@@ -69,9 +69,10 @@ std::optional<int> champion_phase_strength(const LivePlayer& player, int phase) 
     return strength ? std::optional(static_cast<int>(*strength)) : std::nullopt;
 }
 
-int champion_usual_strength(const LivePlayer& player, int phase) {
+std::optional<int> champion_usual_strength(const LivePlayer& player, int phase) {
     constexpr std::string_view phases[] = {"early", "mid", "late"};
-    if (const auto strength = champion_phase_strength(player, phase)) return *strength;
+    if (const auto strength = champion_phase_strength(player, phase)) return strength;
+    if (champion_lineup_facts(player).is_null()) return {};
     const Json &strong = said_of_champions()["strong"][phases[phase]],
                &weak = said_of_champions()["weak"][phases[phase]];
     return is_listed(player, strong) ? 1 : is_listed(player, weak) ? -1 : 0;
@@ -80,7 +81,7 @@ int champion_usual_strength(const LivePlayer& player, int phase) {
 std::optional<std::string> champion_dashes(const LivePlayer& player) {
     std::string slots;
     const Json& dashes = said_of_champions()["dashes"];
-    for (const char* slot : {"P", "Q", "W", "E", "R"})
+    for (const char* slot : ability_slots)
         if (is_listed(player, dashes[slot])) slots += slot;
     return slots.empty() && !is_listed(player, dashes["none"]) ? std::nullopt : std::optional(slots);
 }
@@ -90,8 +91,24 @@ bool champion_can(const LivePlayer& player, std::string_view deed) {
            is_listed(player, said_of_champions()["can"][deed]);
 }
 
-bool has_ultimate_for_friends(const LivePlayer& player) {
-    return is_listed(player, said_of_champions()["ultimates_for_friends"]);
+bool is_for_friends(const LivePlayer& player, std::string_view slot) {
+    return is_listed(player, said_of_champions()["for_friends"][slot]);
+}
+
+std::string_view champion_hold(const LivePlayer& player, std::string_view slot) {
+    for (const Json& effect : spell_catalog()["champions"][player.champion][slot]["effects"].items())
+        if (one_of(effect, {"stun", "root", "knockup", "knockback", "pull", "fear", "charm", "suppress", "taunt",
+                            "sleep", "polymorph", "berserk"}))
+            return text_of(effect);
+    for (const auto& [name, by_slot] : said_of_champions()["holds"].members())
+        if (champion_key_from_alias(name) == player.champion) return text_of(by_slot[slot]);
+    return {};
+}
+
+std::optional<bool> can_hold(const LivePlayer& player) {
+    const auto holds = [&](const char* slot) { return !champion_hold(player, slot).empty(); };
+    if (has_lineup_tag(player, "cc") || std::ranges::any_of(ability_slots, holds)) return true;
+    return is_listed(player, said_of_champions()["holds_nobody"]) ? std::optional(false) : std::nullopt;
 }
 
 std::optional<bool> can_dodge_ultimate(const LivePlayer& player) {

@@ -18,11 +18,17 @@ const Json& champion_damage_shares();  // from which share of its damage on a te
 // Nothing where that isn't known.
 std::optional<bool> champion_trait(std::string_view champion_key, std::string_view role, std::string_view trait);
 
+inline constexpr const char* ability_slots[] = {"P", "Q", "W", "E", "R"};
+
 // The abilities that carry him over a distance, "QE", and "P" for the passive; empty for none, nothing where it isn't
 // known
 std::optional<std::string> champion_dashes(const LivePlayer& player);
-bool champion_can(const LivePlayer& player, std::string_view deed);  // "engage", "poke" or "peel", and do it well
-bool has_ultimate_for_friends(const LivePlayer& player);             // that is cast on one of them
+bool champion_can(const LivePlayer& player, std::string_view deed);    // "engage", "poke" or "peel", and do it well
+bool is_for_friends(const LivePlayer& player, std::string_view slot);  // an ability that is cast on them alone
+
+// How one of his abilities, or "P", his passive, keeps an enemy from acting: "stun"; empty where it doesn't
+std::string_view champion_hold(const LivePlayer& player, std::string_view slot);
+std::optional<bool> can_hold(const LivePlayer& player);  // by any of them; nothing where it isn't known
 
 // Whether one can step or dash out of his ultimate; nothing where it harms nobody, or isn't known
 std::optional<bool> can_dodge_ultimate(const LivePlayer& player);
@@ -31,9 +37,11 @@ bool hits_many_with_ultimate(const LivePlayer& player);  // and decides a fight 
 
 // -1, 0 or 1 in the phase that the match is in; it also depends on the role. Nothing where it isn't known.
 std::optional<int> champion_phase_strength(const LivePlayer& player, int phase);
-// The same by what players say of him, where the table leaves it open; known of every champion
-int champion_usual_strength(const LivePlayer& player, int phase);
-inline int champion_late_strength(const LivePlayer& player) { return champion_usual_strength(player, 2); }
+// The same by what players say of him, where the table leaves it open; nothing for a champion that it doesn't have
+std::optional<int> champion_usual_strength(const LivePlayer& player, int phase);
+inline std::optional<int> champion_late_strength(const LivePlayer& player) {
+    return champion_usual_strength(player, 2);
+}
 bool is_tank(const LivePlayer& player);                 // before anything else
 bool heals_much(const LivePlayer& player);              // himself or others, so that anti-heal is worth it
 std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late

@@ -64,8 +64,11 @@ bool contains_any(std::string_view text, const std::vector<std::string>& phrases
 // What he says of the document's words
 class Said {
 public:
-    explicit Said(std::string_view question)
-        : words(question), spaced_(fmt::format(" {} ", letters_apart(replace_all(words.all, "啥时候", "什么时候")))) {}
+    Said(std::string_view question, const Json& facts)
+        : words(question),
+          spaced_(fmt::format(
+              " {} ", letters_apart(replace_all(QuestionWords(sentences::without_champions(question, facts)).all,
+                                                "啥时候", "什么时候")))) {}
 
     bool one_of(std::string_view list) const {
         static const PhraseLists lists =
@@ -152,6 +155,7 @@ bool has_part(const sentences::Word& word, Words parts) {
 struct PeopleAsked {
     std::vector<const Json*> named;
     bool is_about_team = false, has_things = false;  // "do we have enough CC?", "does Jhin's arrow stun?"
+    bool is_against_team = false;                    // "can Malphite engage on us?"
     bool is_asked = false;                           // "does Jhin …?", and not "Jhin hooked me, how come?"
     bool has_own_name = false;                       // he names himself by his champion
     bool has_own_part = false;                       // "out of my stun", and not "can Maokai root me?"
@@ -182,8 +186,11 @@ PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
                              (word.as("champion") && (rest.starts_with("'s ") || rest.starts_with("s ")));
         if (!player && !has_part(word, {"it", "its"}) && (word.as("him") || word.as("opponent")))
             player = opponent = find_player(facts, [&](const Json& one) { return one["id"] == facts["laneOpponent"]; });
-        people.is_about_team |=
+        const bool is_team =
             !player && (word.as("we") || word.as("side") || has_part(word, {"they", "we", "them", "us"}));
+        const bool is_object = !people.named.empty() && (has_part(word, {"them", "us"}) || rest.starts_with("吗"));
+        people.is_about_team |= is_team && !is_object;
+        people.is_against_team |= is_team && is_object;
         if (player && std::ranges::find(people.named, player) == people.named.end()) people.named.push_back(player);
         people.is_asked |=
             player && (!is_ascii(text) || tarnivel::one_of(ascii_lower(before), asks) || has_part(word, asks));
@@ -249,7 +256,8 @@ bool add_people(Json& plan, const Said& said, std::string_view words, const Json
         set_players(plan, lane);
         return true;
     }
-    if (!is_choice && (asked.is_about_team || said.one_of("who")) && !(compares && are_opponents())) return false;
+    const bool is_about_team = asked.is_about_team || (compares && asked.is_against_team);
+    if (!is_choice && (is_about_team || said.one_of("who")) && !(compares && are_opponents())) return false;
     // "They have Volibear and Ezreal late, can we stall?"
     if (compares && people.size() > 1 && !are_opponents() && !said.one_of("compares them")) return false;
     // "Do I wait for Volibear to engage?"
@@ -476,8 +484,8 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
 
 void add_side(Json& plan, const Json& usual, const Said& said) {
     if (plan.contains("side")) return;
-    const bool is_own = said.one_of("we");
-    if (is_own != said.one_of("they"))
+    const bool is_at_us = said.one_of("at us"), is_own = said.one_of("we") && !is_at_us;  // "who can engage on us?"
+    if (is_own != (said.one_of("they") || is_at_us))
         plan.set("side", is_own ? "ally" : "enemy");
     else if (usual.is_text())
         plan.set("side", usual);
@@ -634,6 +642,7 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
     if (about == "items" && known["targetRef"].is_text() && said.words.say(better_items))
         plan.set("about", "comparison");
     const bool is_of_team = one_of(about, {"trait", "damage_kind", "items", "spells"});
+    if (about == "trait" && said.one_of("at us")) plan.erase("side");
     if (is_of_team && !known["side"].is_text()) add_side(plan, Json(), said);
     if (known["trait"] == Json("mobile") && said.words.say(none)) plan.set("wish", "without");
 }
@@ -641,7 +650,7 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
 }
 
 Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
-    const Said said(words);
+    const Said said(words, facts);
     if (asks_how_it_works(plan, said)) plan = Json::object({{"family", "not_question"}});
     const Json& known = plan;
     const std::string family(text_of(known["family"]));
@@ -655,7 +664,8 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         return plan;
     }
     // "Can Jhin afford Infinity Edge?": what others haven't spent yet nobody sees.
-    if (known["about"] == Json("price") && !said.one_of("i") && !players_named(words, facts).empty())
+    if (known["about"] == Json("price") && known["wish"] != Json("price") && !said.one_of("i") &&
+        !said.one_of("against one") && !players_named(words, facts).empty())
         return Json::object({{"family", "scoreboard"},
                              {"about", "figure"},
                              {"figure", "gold"},
@@ -707,9 +717,17 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
 
 namespace {
 
+std::optional<int> count_to_buy(const Json& item, std::string_view words, const Json& facts) {
+    const std::string text = sentences::without_choices(words);
+    for (const auto& word : sentences::read_question(text, facts))
+        if (item.is_text() && sentences::item_called(word) == text_of(item)) return count_said(text, word.text);
+    return {};
+}
+
 // How many, between which two, and whether against one kind of damage alone
 Json with_things_to_buy(Json plan, const Said& said, std::string_view words, const Json& facts) {
-    if (const auto count = count_said(said.words); count && std::as_const(plan)["about"] == Json("price"))
+    if (const auto count = count_to_buy(std::as_const(plan)["item"], words, facts);
+        count && std::as_const(plan)["about"] == Json("price"))
         plan.set("count", *count);
     const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
     if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
@@ -734,7 +752,7 @@ Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
     const std::string family(text_of(known["family"]));
     const bool is_open =
         !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
-    const Said said(words);
+    const Said said(words, facts);
     if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
     Json advice = question_among(map_questions()["questions"], said, words, facts, known, is_open);
     if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, words, facts, known, is_open);

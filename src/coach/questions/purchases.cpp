@@ -81,9 +81,9 @@ LiveAnswer answer_item_price(const LiveMatch& match, const ItemWanted& wanted, s
                         fmt::arg("gold", gold), fmt::arg("price", *price), fmt::arg("count", count)),
             locale);
     };
-    // A second ward is another one.
+    // A second ward is another one, and so are two more swords.
     const bool is_used_up = item_kind(item) == "consumable";
-    if (has_item(match, item) && !is_used_up) return say("complete", "known.item.owned", 0);
+    if (count == 1 && has_item(match, item) && !is_used_up) return say("complete", "known.item.owned", 0);
     const std::int64_t cost = count > 1 || is_used_up ? static_cast<std::int64_t>(count) * *price
                                                       : rest_of_price(match, item),
                        missing = cost - rounded_i64(*match.own.gold);

@@ -119,14 +119,18 @@ std::optional<int> ultimate_level_said(const QuestionWords& said) {
     return said.say(six) ? std::optional(6) : std::nullopt;
 }
 
-std::optional<int> count_said(const QuestionWords& said) {
-    constexpr std::string_view each[] = {"个", "颗", "瓶"};
-    const std::string_view all = said.all;
+std::optional<int> count_said(std::string_view question, std::string_view thing) {
+    constexpr std::string_view each[] = {"个", "把", "件", "颗", "瓶", "MORE ", "EXTRA "},
+                               end[] = {"?", "？", "吗", "呢", "吧", "要多少", "多少钱", "OF THEM", "OF THOSE"};
+    const std::string all = ascii_upper(question), name = ascii_upper(thing);
     for (std::size_t at = 0; at < all.size(); ++at) {
         if (at > 0 && (is_digit(all, at - 1) || is_letter(all, at - 1))) continue;
-        std::string_view rest = all.substr(at);
+        std::string_view rest = std::string_view(all).substr(at);
         const int count = take_count(rest);
-        if (count > 1 && (said.is_chinese ? take(rest, each) : rest.starts_with(' '))) return count;
+        if (count < 2 || is_digit(rest, 0) || is_letter(rest, 0)) continue;
+        take(rest, each);
+        rest = trim(rest);
+        if (rest.empty() || rest.starts_with(name) || take(rest, end)) return count;
     }
     return {};
 }

@@ -14,8 +14,9 @@ std::optional<SidesSaid> sides_said(const QuestionWords& said);
 // The level at which an ultimate is learned or grows, "is Kayle 6 yet?"
 std::optional<int> ultimate_level_said(const QuestionWords& said);
 
-// "Two control wards", "三个真眼"
-std::optional<int> count_said(const QuestionWords& said);
+// How many of a thing that he names: "two control wards", "三个真眼", "真眼买两个". Other things may be counted beside
+// it.
+std::optional<int> count_said(std::string_view question, std::string_view thing);
 
 // Any level: "farm until 13", "到十一级"
 std::optional<int> level_said(const QuestionWords& said);

@@ -166,15 +166,31 @@ TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
         {"should i get mr or more damage", "One item of magic resist, against Syndra, 7/1/1."},
         {"armor or more damage", "More damage: nobody of them is so far ahead that you'd need armor."},
         {"do i need magic pen", "Not yet, more damage does more"},
-        {"要不要出重伤", "不用出重伤，对面没什么回复。"},
+        {"要不要出重伤", "先不急，诺手肥了再出，其他人没什么回复。"},
         {"whats rod of ages", "Rod of Ages gives 45 ability power, 350 health, 500 mana, for 2600 gold."},
         {"how much are 2 control wards", "You can afford 2: they cost 150 now."},
         {"三个真眼多少钱", "买得起3个，一共225块。"},
+        {"真眼买两个多少钱", "买得起2个，一共150块。"},
         {"which item gives haste", "There's Archangel's Staff, Horizon Focus, Cosmic Drive."},
         {"what's the item called that brings you back to life", "There's Guardian Angel."},
         {"减治疗的是哪一件来着", "莫雷洛秘典"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words, "next_item"), HasSubstr(expected)) << words;
+}
+
+// He has a Doran's Ring. Only what stands beside an item counts it.
+TEST_F(NamedAdvice, ReckonsHowManyHeWants) {
+    const auto price = [&](const char* words, const char* item) {
+        const Json facts = build_live_match_facts(context, 1000, 1000),
+                   plan = plan_with_advice(
+                       words, Json::object({{"family", "next_item"}, {"about", "price"}, {"item", item}}), facts);
+        return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
+    };
+    EXPECT_EQ(price("can i afford a doran's ring", "1056"), "You already have Doran's Ring.");
+    EXPECT_EQ(price("can i afford two doran's rings", "1056"), "400 more gold for 2 of them.");
+    EXPECT_EQ(price("i have 2 kills, can i afford a control ward", "2055"),
+              "You can afford Control Ward, it costs you 75 now.");
+    EXPECT_EQ(price("can i get a doran's blade and 2 control wards", "1055"), "50 more gold for Doran's Blade.");
 }
 
 TEST_F(NamedAdvice, TellsNoItemByWhatNoListHas) {

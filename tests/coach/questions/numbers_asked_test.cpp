@@ -104,6 +104,40 @@ TEST_F(NumbersAsked, AreOfWhoeverIsNamed) {
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
 }
 
+TEST_F(NumbersAsked, AreOfOneWhoMayDoSomethingToHisTeam) {
+    set(5, R"({"championName": "Mordekaiser", "rawChampionName": "game_character_displayname_Mordekaiser"})");
+    const std::pair<const char*, const char*> cases[] = {
+        {"can nautilus engage on us", "Nautilus can engage."},
+        {"泰坦能先手开我们吗", "泰坦能开团。"},
+        {"who can stun us", "5 of them have hard CC (Mordekaiser, Lee Sin, Syndra, Caitlyn, Nautilus), and 4 of you."},
+        {"does mordekaiser have cc", "Mordekaiser has hard CC: E (pull)."},
+        {"does caitlyn have any cc", "Caitlyn has hard CC: W (root)."},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
+}
+
+// Vladimir is called 吸血鬼, Tahm Kench 塔姆 and Vel'Koz 大眼: none of them speaks of blood, towers or wards.
+TEST_F(NumbersAsked, ArentReadIntoNames) {
+    set(7, R"({"championName": "Vladimir", "rawChampionName": "game_character_displayname_Vladimir"})");
+    set(9, R"({"championName": "Tahm Kench", "rawChampionName": "game_character_displayname_TahmKench"})");
+    set(5, R"({"championName": "Vel'Koz", "rawChampionName": "game_character_displayname_Velkoz"})");
+    EXPECT_EQ(plan_of("吸血鬼几杀了")["figure"], Json());
+    EXPECT_NE(plan_of("塔姆有哪些装备")["about"], Json("towers"));
+    EXPECT_NE(plan_of("怎么防大眼")["about"], Json("ward"));
+    EXPECT_EQ(plan_of("吸血鬼多少血")["targetRef"], Json("p7")) << "he is meant all the same";
+}
+
+// "Is Syndra AP?" asks for no amount, and what something costs isn't Syndra's gold.
+TEST_F(NumbersAsked, LeaveWhatWasUnderstood) {
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    const Json kind = parsed(R"({"family": "scoreboard", "about": "damage_kind"})"),
+               price = parsed(R"({"family": "next_item", "about": "price", "item": "3157", "wish": "price"})");
+    for (const char* words : {"is syndra ap", "辛德拉是AP吗"})
+        EXPECT_EQ(plan_with_number(words, kind, facts)["about"], Json("damage_kind")) << words;
+    for (const char* words : {"how much is zhonyas vs syndra", "辛德拉肥了，中娅多少钱"})
+        EXPECT_EQ(plan_with_number(words, price, facts), price) << words;
+}
+
 // What to do, or to buy, is another question, whatever number it mentions.
 TEST_F(NumbersAsked, ArentReadIntoOtherQuestions) {
     for (const char* words :

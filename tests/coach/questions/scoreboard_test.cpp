@@ -58,6 +58,17 @@ TEST_F(Scoreboard, TellsHowTheTeamsStand) {
         EXPECT_EQ(ask(words, is_ascii(words) ? "en-US" : "zh-CN"), expected) << words;
 }
 
+// Only the enemies' minions grow while the player's own inhibitor is down.
+TEST_F(Scoreboard, TellsWhoseSuperMinionsCome) {
+    happened(R"([{"EventID": 1, "EventName": "InhibKilled", "EventTime": 690.0, "KillerName": "P6",
+                  "InhibKilled": "Barracks_T1_C1"}])");
+    const auto supers = [](const char* side) {
+        return Json::object({{"family", "scoreboard"}, {"about", "inhibitors"}, {"wish", "supers"}, {"side", side}});
+    };
+    EXPECT_EQ(told(supers("ally"), "en-US"), "You have none, their inhibitors stand.");
+    EXPECT_TRUE(told(supers("enemy"), "en-US").starts_with("Their super minions come until your inhibitor is back"));
+}
+
 TEST_F(Scoreboard, NamesNobodyAsTheStrongestBeforeAnythingHappened) {
     for (int i = 5; i < 10; ++i) set(i, R"({"scores": {"kills": 0, "deaths": 0, "assists": 0}})");
     EXPECT_EQ(ask("who is the most fed on their team?"), "Nobody stands out yet.");
@@ -116,6 +127,16 @@ TEST_F(Scoreboard, KnowsWhomToKillAndWhomToProtect) {
     EXPECT_FALSE(ask("who should i focus").contains("Caitlyn"));
     set(3, rich);
     EXPECT_EQ(ask("who should i peel for?"), "Protect Jinx, 5/1/2.");
+
+    // Vladimir's Q heals nobody but himself, Soraka's W nobody but her friends.
+    const auto whom = [&](const char* slot) {
+        return told(Json::object({{"family", "scoreboard"}, {"about", "strongest"}, {"wish", "kill"}, {"slot", slot}}),
+                    "en-US");
+    };
+    set(2, R"({"championName": "Vladimir", "rawChampionName": "game_character_displayname_Vladimir"})");
+    EXPECT_TRUE(whom("Q").starts_with("Focus "));
+    set(2, R"({"championName": "Soraka", "rawChampionName": "game_character_displayname_Soraka"})");
+    EXPECT_TRUE(whom("W").starts_with("Protect "));
 }
 
 TEST_F(Scoreboard, AnswersForAllWhoAreNamed) {

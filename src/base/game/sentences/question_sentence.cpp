@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/words.hpp"
+#include "base/game/champion_aliases.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/player_champion.hpp"
 #include "base/game/sentences/people.hpp"
@@ -130,6 +131,21 @@ std::string without_choices(std::string_view text) {
         }
     }
     return from_characters(plain) + (asks ? "？" : "");
+}
+
+std::string without_champions(std::string_view text, const Json& match_facts) {
+    std::string rest(text);
+    if (is_ascii(text)) return rest;
+    const std::string read = without_choices(text);
+    for (const Word& word : read_question(read, match_facts)) {
+        const auto* champion = word.as("champion");
+        if (!champion) continue;
+        std::string_view name;  // without the "对面" before it
+        for (const std::string& alias : champion_aliases(champion->value))
+            if (!is_ascii(alias) && alias.size() > name.size() && word.text.contains(alias)) name = alias;
+        if (count_characters(name) > 1) rest = replace_all(std::move(rest), name, "·");
+    }
+    return rest;
 }
 
 std::vector<Word> read_question(std::string_view text, const Json& match_facts) {

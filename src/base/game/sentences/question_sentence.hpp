@@ -7,6 +7,10 @@ namespace tarnivel::sentences {
 // "打不打", "好没好" and "刷了没刷" ask whether: what remains is the word itself, and a question mark.
 std::string without_choices(std::string_view text);
 
+// A Chinese question with a dot for each champion whom it names: 吸血鬼 is no word for health (血), 大眼 none for a
+// ward (眼). English names are words of their own.
+std::string without_champions(std::string_view text, const Json& match_facts);
+
 bool plays(const Json& player, std::string_view champion);
 
 // The lane of the first player who is named by his champion: "top", "mid" or "bot"; "fight" where he has none

@@ -94,10 +94,10 @@ LiveAnswer inhibitors(const ScoreQuestion& question) {
     auto fallen = down(is_own);
     // Who doesn't say whose it is means the one that is down.
     if (fallen.empty() && !says_whose) fallen = down(is_own = true);
-    if (fallen.empty())
-        return question.say(asks_for_waves          ? "score.supers.none"
-                            : down(!is_own).empty() ? "score.inhibitors.none"
-                                                    : question.of_side("score.inhibitors.none"));
+    if (fallen.empty()) {
+        const std::string none = asks_for_waves ? "score.supers.none" : "score.inhibitors.none";
+        return question.say(down(!is_own).empty() ? none : question.of_side(none));
+    }
     std::vector<std::string> told;
     for (const auto& [lane, back_in] : fallen)
         told.push_back(question.text("known.dead.entry",

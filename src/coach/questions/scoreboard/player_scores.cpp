@@ -183,7 +183,7 @@ LiveAnswer next_spike(const ScoreQuestion& question) {
         return question.say("score.spike.items");
     };
     constexpr std::string_view phases[] = {"early", "mid", "late"};
-    for (const int phase : {2, 0, 1})
+    for (const int phase : {2, 1, 0})
         if (question.named() && champion_usual_strength(*player, phase) == 1) {
             const LiveAnswer answer =
                 question.say(fmt::format("score.strong.{}", phases[phase]), fmt::arg("name", question.called(*player)),

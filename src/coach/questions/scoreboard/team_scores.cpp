@@ -464,17 +464,13 @@ std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, 
 
 namespace {
 
-// Whom he ults is a friend where his ultimate is for friends, or where he chooses between them.
+// "Who do I W?" asks for a friend where that ability is for friends, or where he chooses between them.
 bool is_meant_for_friend(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const auto named = question.named_together();
     if (!named.empty())
         return std::ranges::all_of(named, [&](const LivePlayer* player) { return match.is_ally(*player); });
-    const std::string_view slot = text_of(question.plan["slot"]);
-    if (!match.me() || slot.empty()) return false;
-    if (slot == "R") return has_ultimate_for_friends(*match.me());
-    const auto effects = spell_catalog()["champions"][match.me()->champion][slot]["effects"].items();
-    return std::ranges::any_of(effects, [](const Json& effect) { return one_of(effect, {"shield", "heal"}); });
+    return match.me() && is_for_friends(*match.me(), text_of(question.plan["slot"]));
 }
 
 LiveAnswer protect(const ScoreQuestion& question) {

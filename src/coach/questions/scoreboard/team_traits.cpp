@@ -24,6 +24,10 @@ std::vector<std::string> names_of(const ScoreQuestion& question, auto belongs) {
 
 bool can_dash(const LivePlayer& player) { return !champion_dashes(player).value_or("").empty(); }
 
+bool has_trait(const LivePlayer& player, std::string_view trait) {
+    return trait == "cc" ? can_hold(player) == true : has_lineup_tag(player, trait);
+}
+
 }
 
 std::optional<double> their_resistance(const LiveMatch& match, DamageKind kind) {
@@ -91,13 +95,10 @@ std::string ability_name(const ScoreQuestion& question, std::string_view slot) {
 // "W (root)", of the abilities that keep an enemy from acting
 std::vector<std::string> holding_abilities(const ScoreQuestion& question, const LivePlayer& player) {
     std::vector<std::string> told;
-    for (const char* slot : {"Q", "W", "E", "R"})
-        for (const Json& effect : spell_catalog()["champions"][player.champion][slot]["effects"].items())
-            if (const auto name = find_native_text(question.locale, fmt::format("effect.{}", text_of(effect)))) {
-                told.push_back(
-                    fmt::format(fmt::runtime(question.locale == "en-US" ? "{} ({})" : "{}（{}）"), slot, *name));
-                break;
-            }
+    for (const char* slot : ability_slots)
+        if (const std::string_view effect = champion_hold(player, slot); !effect.empty())
+            told.push_back(fmt::format(fmt::runtime(question.locale == "en-US" ? "{} ({})" : "{}（{}）"),
+                                       ability_name(question, slot), question.text(fmt::format("effect.{}", effect))));
     return told;
 }
 
@@ -131,13 +132,18 @@ LiveAnswer trait_of(const ScoreQuestion& question, const LivePlayer& player, std
     }
     const auto abilities =
         one_of(trait, {"cc", "peel"}) ? holding_abilities(question, player) : std::vector<std::string>();
-    if (trait == "cc")
-        return tell(!abilities.empty()             ? "score.can.cc"
-                    : has_lineup_tag(player, "cc") ? "score.can.cc.somehow"
-                                                   : "score.cant.cc",
+    if (trait == "cc") {
+        const auto holds = can_hold(player);
+        return tell(!abilities.empty() ? "score.can.cc"
+                    : !holds           ? "score.unknown"
+                    : *holds           ? "score.can.cc.somehow"
+                                       : "score.cant.cc",
                     abilities);
+    }
     if (champion_can(player, trait)) return tell(fmt::format("score.can.{}", trait));
     if (!abilities.empty()) return tell("score.can.peel.somewhat", abilities);
+    const auto helps = [&](const char* slot) { return is_for_friends(player, slot); };
+    if (trait == "peel" && std::ranges::any_of(ability_slots, helps)) return tell("score.can.peel");
     return tell(fmt::format("score.cant.{}", trait));
 }
 
@@ -154,7 +160,7 @@ LiveAnswer traits(const ScoreQuestion& question) {
     const Json& tag = champion_lineup_tags()[trait];
     if (tag.is_null()) return question.say("score.unknown");
     const std::string_view word = text_of(tag[question.locale == "en-US" ? "en" : "zh"]);
-    auto names = names_of(question, [&](const LivePlayer& player) { return has_lineup_tag(player, trait); });
+    auto names = names_of(question, [&](const LivePlayer& player) { return has_trait(player, trait); });
     if (trait == "mobile" && question.plan["wish"] == Json("without")) {
         names = names_of(question, [](const LivePlayer& player) { return champion_dashes(player) == ""; });
         return question.say(names.empty() ? question.of_side("score.dashes.all") : "score.dashes.without",
@@ -163,7 +169,7 @@ LiveAnswer traits(const ScoreQuestion& question) {
     if (trait == "mobile" && names.empty()) names = names_of(question, can_dash);
     // "Do we have enough?" is told by what they have.
     const auto others = std::ranges::count_if(question.match().of(other_team(question.team())),
-                                              [&](const LivePlayer& player) { return has_lineup_tag(player, trait); });
+                                              [&](const LivePlayer& player) { return has_trait(player, trait); });
     if (!names.empty())
         return question.say(trait == "cc"       ? question.of_side("score.trait.cc")
                             : trait == "engage" ? "score.trait.starts"
@@ -206,7 +212,10 @@ LiveAnswer strength_of_two(const ScoreQuestion& question, const LivePlayer& firs
     const bool is_turned = &second == question.match().me();
     const LivePlayer &one = is_turned ? second : first, &other = is_turned ? first : second;
     const Stage stage = stage_of(question);
-    const int lead = champion_usual_strength(one, stage.phase) - champion_usual_strength(other, stage.phase);
+    const auto strength = champion_usual_strength(one, stage.phase),
+               his_strength = champion_usual_strength(other, stage.phase);
+    if (!strength || !his_strength) return question.say("score.unknown");
+    const int lead = *strength - *his_strength;
     LiveAnswer answer = question.say(fmt::format("score.stage.{}.{}", &one == question.match().me() ? "you" : "he",
                                                  lead > 0   ? "ahead"
                                                  : lead < 0 ? "behind"
@@ -219,11 +228,12 @@ LiveAnswer strength_of_two(const ScoreQuestion& question, const LivePlayer& firs
 
 LiveAnswer strength_of(const ScoreQuestion& question, const LivePlayer& player) {
     const Stage stage = stage_of(question);
-    const int strength = champion_usual_strength(player, stage.phase);
+    const auto strength = champion_usual_strength(player, stage.phase);
+    if (!strength) return question.say("score.unknown");
     LiveAnswer answer =
-        question.say(strength > 0   ? "score.stage.strong"
-                     : strength < 0 ? "score.stage.weak"
-                                    : "score.stage.usual",
+        question.say(*strength > 0   ? "score.stage.strong"
+                     : *strength < 0 ? "score.stage.weak"
+                                     : "score.stage.usual",
                      fmt::arg("name", question.called(player)),
                      fmt::arg("is", &player == question.match().me() ? "are" : "is"), fmt::arg("when", stage.name));
     const LivePlayer* opponent = question.match().in_role(other_team(player.team), player.role);
