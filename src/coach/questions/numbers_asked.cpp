@@ -1,6 +1,8 @@
 #include "coach/questions/numbers_asked.hpp"
 #include <algorithm>
+#include <array>
 #include <map>
+#include <stdexcept>
 #include <vector>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
@@ -8,6 +10,7 @@
 #include "base/core/words.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/sentences/question_sentence.hpp"
+#include "coach/questions/combos/combo_phrases.hpp"
 #include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_words.hpp"
 #include "coach/questions/said_numbers.hpp"
@@ -32,10 +35,10 @@ const Json& map_questions() {
 }
 
 // "咱们 AD 太多" for "我们AD太多": letters and digits with blanks around them are told from those of a longer word, and
-// "we" doesn't begin with the sign for "I".
+// "we" doesn't begin with the sign for "I". What means the same is the same word.
 std::string letters_apart(std::string_view said) {
-    const std::string text = replace_all(std::string(said), "我们", "咱们");
-    std::string spaced;
+    const std::string text = replace_all(replace_all(std::string(trim(said)), "我们", "咱们"), "啥时候", "什么时候");
+    std::string spaced = " ";
     for (std::size_t i = 0; i < text.size(); ++i) {
         const auto is_letter = [&](std::size_t at) {
             const auto character = static_cast<unsigned char>(text[at]);
@@ -44,17 +47,43 @@ std::string letters_apart(std::string_view said) {
         if (i > 0 && is_letter(i) != is_letter(i - 1) && text[i] != ' ' && text[i - 1] != ' ') spaced += ' ';
         spaced += text[i];
     }
+    spaced += ' ';
+    for (const Phrase ultimate : phrases::ultimate)
+        spaced = replace_all(std::move(spaced), fmt::format(" {} ", ultimate), " R ");
     return spaced;
 }
 
 // English words count as whole ones.
 using PhraseLists = std::map<std::string, std::vector<std::string>, std::less<>>;
-PhraseLists read_phrases(const Json& lists, PhraseLists read = {}) {
+PhraseLists read_phrases(const Json& lists) {
+    PhraseLists read;
     for (const auto& [name, phrases] : lists.members())
-        for (const Json& phrase : phrases.items())
-            read[name].push_back(
-                fmt::format(fmt::runtime(is_ascii(text_of(phrase)) ? " {} " : "{}"), letters_apart(text_of(phrase))));
+        for (const Json& phrase : phrases.items()) {
+            const std::string apart = letters_apart(QuestionWords(text_of(phrase)).all);
+            read[name].push_back(is_ascii(apart) ? apart : std::string(trim(apart)));
+        }
     return read;
+}
+
+// Of all documents, whose questions use each other's lists. One name for two lists, or for none, is a slip in them that
+// would change what other questions mean.
+const PhraseLists& phrase_lists() {
+    static const PhraseLists all = [] {
+        const std::array documents{&plain_questions(), &advice_questions(), &map_questions()};
+        PhraseLists lists;
+        for (const Json* document : documents)
+            for (auto& [name, phrases] : read_phrases((*document)["words"]))
+                if (!lists.emplace(name, std::move(phrases)).second)
+                    throw std::logic_error("two lists of phrases named " + name);
+        for (const Json* document : documents)
+            for (const Json& question : (*document)["questions"].items())
+                for (const char* key : {"says", "not"})
+                    for (const Json& list : question[key].items())
+                        if (!lists.contains(text_of(list)))
+                            throw std::logic_error("no list of phrases named " + std::string(text_of(list)));
+        return lists;
+    }();
+    return all;
 }
 
 bool contains_any(std::string_view text, const std::vector<std::string>& phrases) {
@@ -71,11 +100,9 @@ public:
                                                 "啥时候", "什么时候")))) {}
 
     bool one_of(std::string_view list) const {
-        static const PhraseLists lists =
-            read_phrases(map_questions()["words"],
-                         read_phrases(advice_questions()["words"], read_phrases(plain_questions()["words"])));
-        const auto found = lists.find(list);
-        return found != lists.end() && contains_any(spaced_, found->second);
+        const auto found = phrase_lists().find(list);
+        if (found == phrase_lists().end()) throw std::logic_error("no list of phrases named " + std::string(list));
+        return contains_any(spaced_, found->second);
     }
     // What he names of a kind, as a "measure": the one with the longest of its phrases; empty for nothing
     std::string_view named(std::string_view kind) const {

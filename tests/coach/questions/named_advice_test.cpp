@@ -106,7 +106,7 @@ TEST_F(NamedAdvice, SendsNobodyToTheDead) {
     const std::pair<const char*, const char*> cases[] = {
         {"who takes bot wave", "You, "},
         {"who takes the side lane, garen or thresh", "Thresh"},
-        {"should i stay with thresh or go to jinx", "Play around Thresh"},
+        {"should i stay with thresh or go to jinx", "Play around Jinx, 6/1/2. Jinx is dead"},
         {"should i stay with thresh or go top", "Stay with Thresh"},
         {"can syndra steal baron", "Hardly, Syndra has no Smite."},
     };
@@ -135,6 +135,9 @@ TEST_F(NamedAdvice, SharesFarmAndLanes) {
         {"how do we stop lee sin from stealing baron", "Kill Lee Sin first"},
         {"how do i get on top of syndra", "Not from the front"},
         {"should i save my ult for baron", "Baron"},
+        {"do i ult first or wait", "Keep it for whoever jumps on "},
+        {"which ult should i steal", "I can't tell that yet."},
+        {"how do i help vi gank darius", "Vi"},
         {"how do i dodge darius ult", "You can't dodge Darius's ultimate"},
         {"why cant we kill nautilus", "Nautilus takes too much: kill "},
         {"why cant we kill lee sin", "Wait until Lee Sin has dashed"},
@@ -211,9 +214,11 @@ TEST_F(NamedAdvice, FinishesWhatIsBegunFirst) {
 
 // Who merely talks of somebody, or asks for something else, isn't advised.
 TEST_F(NamedAdvice, IsntReadIntoOtherQuestions) {
-    for (const char* words : {"my husband plays jinx, he's terrible but sweet", "老婆你先别上，等我六级",
-                              "how long is thresh's hook", "who comes for me if i split", "how far does syndra reach",
-                              "三狼和石头人先打哪个", "is my jungler useless", "what does lee sin's kick do"})
+    for (const char* words :
+         {"my husband plays jinx, he's terrible but sweet", "老婆你先别上，等我六级", "how long is thresh's hook",
+          "who comes for me if i split", "how far does syndra reach", "三狼和石头人先打哪个", "is my jungler useless",
+          "what does lee sin's kick do", "do i use e or r first", "do i buy boots or save it for infinity edge",
+          "没蓝了还能打对面吗"})
         EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
     const Json known = Json::object({{"family", "objective_timer"}, {"objective", "dragon"}});
     EXPECT_EQ(plan_with_advice("when is dragon, do we wait for vi", known, build_live_match_facts(context, 1000, 1000)),

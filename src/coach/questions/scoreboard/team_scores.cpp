@@ -379,8 +379,6 @@ LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
 LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
     auto friends = asked_about(question);
     std::erase(friends, question.match().me());
-    // Between some he chooses for now, and else for the whole match.
-    if (question.plan["players"].size() > 0) friends = at_hand(std::move(friends), question.match());
     const LivePlayer *found = best_company(friends, question.match()), *named = question.ally();
     if (!found) return question.say("score.unknown");
     // "Should I just follow Nocturne?"
@@ -388,7 +386,13 @@ LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
         return question.say("score.follow.rather", fmt::arg("name", question.name_of(*found)),
                             fmt::arg("why", why_strong(question, *found)), fmt::arg("named", question.name_of(*named)),
                             fmt::arg("score", why_strong(question, *named)));
-    return tell_extreme(question, *found, key, why_strong(question, *found));
+    LiveAnswer answer = tell_extreme(question, *found, key, why_strong(question, *found));
+    if (!is_away(*found, question.match())) return answer;
+    // He is still the one for the rest of the match.
+    return answer_with_second(
+        std::move(answer),
+        question.text("known.place.dead_for", fmt::arg("name", question.name_of(*found)),
+                      fmt::arg("time", timing_phrase(found->respawns_in.value_or(0), question.locale))));
 }
 
 // Where to stand in a fight: behind whoever can take the most
