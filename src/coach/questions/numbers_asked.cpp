@@ -94,10 +94,7 @@ bool contains_any(std::string_view text, const std::vector<std::string>& phrases
 class Said {
 public:
     Said(std::string_view question, const Json& facts)
-        : words(question),
-          spaced_(fmt::format(
-              " {} ", letters_apart(replace_all(QuestionWords(sentences::without_champions(question, facts)).all,
-                                                "啥时候", "什么时候")))) {}
+        : words(question), spaced_(letters_apart(QuestionWords(sentences::without_champions(question, facts)).all)) {}
 
     bool one_of(std::string_view list) const {
         const auto found = phrase_lists().find(list);

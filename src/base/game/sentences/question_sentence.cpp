@@ -139,8 +139,8 @@ std::string without_champions(std::string_view text, const Json& match_facts) {
     const std::string read = without_choices(text);
     for (const Word& word : read_question(read, match_facts)) {
         const auto* champion = word.as("champion");
-        if (!champion) continue;
-        std::string_view name;  // without the "对面" before it
+        if (!champion || word.as("stranger")) continue;  // 石头人 is a camp, too
+        std::string_view name;                           // without the "对面" before it
         for (const std::string& alias : champion_aliases(champion->value))
             if (!is_ascii(alias) && alias.size() > name.size() && word.text.contains(alias)) name = alias;
         if (count_characters(name) > 1) rest = replace_all(std::move(rest), name, "·");

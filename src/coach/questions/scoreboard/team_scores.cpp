@@ -387,7 +387,7 @@ LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
                             fmt::arg("why", why_strong(question, *found)), fmt::arg("named", question.name_of(*named)),
                             fmt::arg("score", why_strong(question, *named)));
     LiveAnswer answer = tell_extreme(question, *found, key, why_strong(question, *found));
-    if (!is_away(*found, question.match())) return answer;
+    if (key != "score.follow" || !is_away(*found, question.match())) return answer;
     // He is still the one for the rest of the match.
     return answer_with_second(
         std::move(answer),
