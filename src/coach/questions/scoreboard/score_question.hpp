@@ -39,6 +39,8 @@ struct ScoreQuestion {
     LiveAnswer say(std::string_view key, const Parts&... parts) const {
         return plain_answer("scoreboard", key, text(key, parts...), locale);
     }
+    // With when somebody is back, for who would else go to the dead
+    LiveAnswer with_return_of(const LivePlayer& player, LiveAnswer answer) const;
     // "score.item" of one side: "score.item.ours" or "score.item.theirs"
     std::string of_side(std::string_view key) const {
         return fmt::format("{}.{}", key, is_about_own_team() ? "ours" : "theirs");

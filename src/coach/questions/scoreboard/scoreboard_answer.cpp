@@ -231,6 +231,12 @@ std::string ScoreQuestion::called(const LivePlayer& player) const {
     return &player == match().me() ? text("score.you") : name_of(player);
 }
 
+LiveAnswer ScoreQuestion::with_return_of(const LivePlayer& player, LiveAnswer answer) const {
+    if (!is_away(player, match())) return answer;
+    return answer_with_second(std::move(answer),
+                              text("known.place.dead_for", fmt::arg("name", name_of(player)),
+                                   fmt::arg("time", timing_phrase(player.respawns_in.value_or(0), locale))));
+}
 std::string ScoreQuestion::list(const std::vector<std::string>& entries) const {
     return join(entries, native_text(locale, "known.flash.between"));
 }

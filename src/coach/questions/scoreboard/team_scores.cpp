@@ -387,12 +387,8 @@ LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
                             fmt::arg("why", why_strong(question, *found)), fmt::arg("named", question.name_of(*named)),
                             fmt::arg("score", why_strong(question, *named)));
     LiveAnswer answer = tell_extreme(question, *found, key, why_strong(question, *found));
-    if (key != "score.follow" || !is_away(*found, question.match())) return answer;
     // He is still the one for the rest of the match.
-    return answer_with_second(
-        std::move(answer),
-        question.text("known.place.dead_for", fmt::arg("name", question.name_of(*found)),
-                      fmt::arg("time", timing_phrase(found->respawns_in.value_or(0), question.locale))));
+    return key == "score.follow" ? question.with_return_of(*found, std::move(answer)) : answer;
 }
 
 // Where to stand in a fight: behind whoever can take the most

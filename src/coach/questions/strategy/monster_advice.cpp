@@ -83,7 +83,7 @@ LiveAnswer spoils(const ScoreQuestion& question) {
     // What they take at one end of the map is paid for at the other.
     const std::string_view theirs = text_of(question.plan["objective"]);
     const auto is_lower = [](std::string_view monster) { return one_of(monster, {"dragon", "elder"}); };
-    const ExpectedFight fight = fight_of_all(question.context, question.locale, {back_in(question.match())});
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
     for (const std::string_view name : {"elder", "baron", "dragon", "herald", "grubs"}) {
         const auto found = std::ranges::find(timers.timers, name, &ObjectiveTimer::objective);
         if (found == timers.timers.end() || found->is_gone || wait_for(*found, now) > back_in(question.match()))
@@ -106,7 +106,8 @@ LiveAnswer steal(const ScoreQuestion& question) {
                      fmt::arg("name", question.name_of(*own)), fmt::arg("enemy", question.name_of(*enemy)));
     const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
     const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), question.context.game_time);
-    return monster ? answer_with_second(std::move(answer), timer_text(question, *monster)) : answer;
+    if (monster) answer = answer_with_second(std::move(answer), timer_text(question, *monster));
+    return question.with_return_of(*own, std::move(answer));
 }
 
 LiveAnswer solo(const ScoreQuestion& question) {
@@ -129,7 +130,9 @@ LiveAnswer solo(const ScoreQuestion& question) {
         return with_timer(question.say("objective.alone", fmt::arg("monster", monster_phrase(monster, question.locale)),
                                        fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : "")));
     const std::uint64_t level = question.plan["level"].as_u64().value_or(me->level.value_or(1));
-    if (me != jungler) return with_timer(question.say("map.solo.no", fmt::arg("name", question.name_of(*jungler))));
+    if (me != jungler)
+        return question.with_return_of(
+            *jungler, with_timer(question.say("map.solo.no", fmt::arg("name", question.name_of(*jungler)))));
     if (level < strong_enough) return with_timer(question.say("map.solo.low", fmt::arg("level", level)));
     if (wait_for(*timer, now) > 0)
         return question.say("map.solo.later", fmt::arg("timer", timer_text(question, *timer)));
@@ -173,7 +176,7 @@ LiveAnswer side_of_map(const ScoreQuestion& question) {
 
 LiveAnswer answer_them(const ScoreQuestion& question) {
     if (!is_there_now(question)) return prepare(question);
-    const ExpectedFight fight = fight_of_all(question.context, question.locale, {back_in(question.match())});
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
     return fight.is_won() ? question.say("map.contest", fmt::arg("why", fight.why)) : spoils(question);
 }
 

@@ -176,13 +176,9 @@ LiveAnswer splitter(const ScoreQuestion& question) {
                                  : fight.is_even()                     ? "advice.splitter.even"
                                  : fight.is_won()                      ? "advice.splitter.fight"
                                                                        : "advice.splitter.stay";
-    LiveAnswer answer = question.say(key, fmt::arg("name", question.name_of(*mate)), fmt::arg("timer", goal.timer),
-                                     fmt::arg("monster", goal.monster), fmt::arg("why", fight.why));
-    if (mate->dead == true)
-        answer.situation =
-            question.text("known.place.dead_for", fmt::arg("name", question.name_of(*mate)),
-                          fmt::arg("time", timing_phrase(mate->respawns_in.value_or(0), question.locale)));
-    return answer;
+    return question.with_return_of(
+        *mate, question.say(key, fmt::arg("name", question.name_of(*mate)), fmt::arg("timer", goal.timer),
+                            fmt::arg("monster", goal.monster), fmt::arg("why", fight.why)));
 }
 
 LiveAnswer defend_or_push(const ScoreQuestion& question) {
