@@ -94,7 +94,7 @@ bool contains_any(std::string_view text, const std::vector<std::string>& phrases
 class Said {
 public:
     Said(std::string_view question, const Json& facts)
-        : words(question), spaced_(letters_apart(QuestionWords(sentences::without_champions(question, facts)).all)) {}
+        : words(sentences::without_champions(question, facts)), spaced_(letters_apart(words.all)) {}
 
     bool one_of(std::string_view list) const {
         const auto found = phrase_lists().find(list);
@@ -391,7 +391,7 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             if (named.empty()) return false;
             plan.set(std::string(kind), named);
         } else if (kind == "no more words") {  // "Quinn MR?", "大树没魔抗吧"
-            constexpr std::size_t most = 3, most_characters = 7;
+            constexpr std::size_t most = 3, most_characters = 6;
             const std::string& core = said.words.core;
             if (said.words.is_chinese ? count_characters(core) > most_characters
                                       : split_white_space(core).size() > most)

@@ -42,7 +42,8 @@ Json to_take(std::string_view monster) { return Json::object({{"family", "object
 // Something to do; null for what only tells him something. Who names a monster as one of two things to choose from
 // doesn't ask for its time.
 Json deed_of(std::string_view half, const Json& facts) {
-    Json plan = plan_with_topic(half, plan_question(fmt::format("{}?", half), facts));
+    Json plan =
+        plan_with_topic(sentences::without_champions(half, facts), plan_question(fmt::format("{}?", half), facts));
     const std::string_view family = text_of(std::as_const(plan)["family"]);
     if (family == "objective_timer") return to_take(text_of(std::as_const(plan)["objective"]));
     if (one_of(std::as_const(plan)["about"], {"towers", "inhibitors"}))

@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/question_planner.hpp"
+#include "base/game/sentences/question_sentence.hpp"
 #include "base/game/sentences/spelling.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/questions/abyss_questions.hpp"
@@ -180,8 +181,9 @@ private:
 
     // With what his own words add
     Json refined(const Json& plan) const {
+        const std::string topic = sentences::without_champions(text_, facts_);
         Json refined =
-            plan_with_all_named(text_, plan_with_number(text_, plan_with_topic(text_, plan), facts_), facts_);
+            plan_with_all_named(text_, plan_with_number(text_, plan_with_topic(topic, plan), facts_), facts_);
         refined = context_.match().map == GameMap::abyss
                       ? plan_on_abyss(text_, std::move(refined), context_.match(), facts_)
                       : plan_with_advice(text_, plan_with_options(text_, std::move(refined), facts_), facts_);
@@ -190,7 +192,7 @@ private:
                                      {"push_wave", "participation_brief", "objective_fight", "gank_risk", "team_plan"});
         if (is_order && std::as_const(refined)["isDoubtful"] == Json(true))
             return Json::object({{"family", not_question}});
-        return plan_with_yes_or_no(text_, std::move(refined));
+        return plan_with_yes_or_no(topic, std::move(refined));
     }
 
     static Json as_own_plan(Json plan) {
