@@ -200,8 +200,9 @@ PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
             player = nullptr;
         if (player && is_role && word.as("unsided"))
             if (const Json* mate = friend_in_role((*player)["role"], facts)) player = mate;
-        // "My support" is somebody else.
-        const bool is_himself = !player && (word.as("self") || has_part(word, {"i", "im", "i'm", "me", "my"}));
+        // "My support" is somebody else, and so is "my team".
+        const bool is_himself =
+            !player && !has_part(word, {"team"}) && (word.as("self") || has_part(word, {"i", "im", "i'm", "me", "my"}));
         if (is_himself && !tarnivel::one_of(ascii_lower(before), tells) && !has_part(word, tells))
             player = himself(facts);
         people.has_own_part |= is_himself && !has_part(word, {"me"});

@@ -112,6 +112,7 @@ TEST_F(NumbersAsked, AreOfOneWhoMayDoSomethingToHisTeam) {
         {"can nautilus engage on us", "Nautilus can engage."},
         {"泰坦能先手开我们吗", "泰坦能开团。"},
         {"who can stun us", "5 of them have hard CC (Mordekaiser, Lee Sin, Syndra, Caitlyn, Nautilus), and 4 of you."},
+        {"does my team have cc", "4 of you have hard CC (Vi, Ahri, Jinx, Thresh), and 5 of them."},
         {"syndra ap?", "Syndra is AP and deals mostly magic damage."},
         {"does mordekaiser have cc", "Mordekaiser has hard CC: E (pull)."},
         {"does caitlyn have any cc", "Caitlyn has hard CC: W (root)."},
