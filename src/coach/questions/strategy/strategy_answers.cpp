@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/damage_kinds.hpp"
