@@ -1,0 +1,49 @@
+#pragma once
+#include <string_view>
+#include <vector>
+#include "base/core/json.hpp"
+#include "coach/questions/said_phrases.hpp"
+
+// Of whom a question speaks, by the match's facts; their players, and null for nobody
+namespace tarnivel::coach {
+
+Json own_id(const Json& facts);
+const Json* player_in_role(const Json& role, std::string_view side, const Json& facts);  // but for himself
+// The player's own team has him where nothing else is said: "adc keeps dying".
+const Json* friend_in_role(const Json& role, const Json& facts);
+const Json* counterpart_of(const Json& player, const Json& facts);
+
+// All but himself whom he names by their champions, or by their roles; with `by_role` also where he leaves open whose
+// they are
+std::vector<const Json*> players_named(std::string_view words, const Json& facts, bool by_role = false);
+
+// Those about whom he asks, in the order in which he names them, himself as well: "who is better late, me or Jinx?"
+struct PeopleAsked {
+    std::vector<const Json*> named;
+    bool is_about_team = false, has_things = false;  // "do we have enough CC?", "does Jhin's arrow stun?"
+    bool is_against_team = false;                    // "can Malphite engage on us?"
+    bool is_asked = false;                           // "does Jhin …?", and not "Jhin hooked me, how come?"
+    bool has_own_name = false;                       // he names himself by his champion
+    bool has_own_part = false;                       // "out of my stun", and not "can Maokai root me?"
+};
+PeopleAsked people_asked_about(std::string_view words, const Json& facts);
+// Whether he asks what somebody has, and not how one's abilities work on another: "can Gangplank get out of my stun?"
+bool asks_about_them(const Said& said, std::string_view words, const Json& facts);
+
+std::string_view lane_named(const QuestionWords& said);  // where he names a single one
+std::vector<const Json*> players_of(std::string_view lane, std::string_view side, const Json& facts);
+// "Their bot lane", "我们下路": who plays there. Nobody where he names somebody by his champion.
+std::vector<const Json*> players_of_lane_named(std::string_view words, const Json& facts);
+
+const Json* own_friend(std::string_view words, const Json& facts);          // "our jungler", "我家打野"
+const Json* friend_awaited(std::string_view words, const Json& facts);      // "wait for our Kayle"
+const Json* friend_accompanied(std::string_view words, const Json& facts);  // "跟着尼菈"
+// "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
+const Json* friend_who_comes(std::string_view words, const Json& facts);
+
+void set_players(Json& plan, const std::vector<const Json*>& players);
+// Whether there are any. Who is stronger, and when, can be asked of two; what somebody has is asked of the first, "can
+// Rell peel for Corki?", and who asks who has it wants to hear of all.
+bool add_people(Json& plan, const Said& said, std::string_view words, const Json& facts);
+
+}

@@ -1,0 +1,113 @@
+#include "coach/questions/said_phrases.hpp"
+#include <algorithm>
+#include <array>
+#include <map>
+#include <stdexcept>
+#include <vector>
+#include "base/core/json_fields.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
+#include "base/game/sentences/question_sentence.hpp"
+#include "coach/questions/combos/combo_phrases.hpp"
+
+namespace tarnivel::coach {
+
+const Json& plain_questions() {
+    static const Json document = json_resource("game/plain_questions.json");
+    return document;
+}
+const Json& advice_questions() {
+    static const Json document = json_resource("game/advice_questions.json");
+    return document;
+}
+const Json& map_questions() {
+    static const Json document = json_resource("game/map_questions.json");
+    return document;
+}
+
+namespace {
+
+// "咱们 AD 太多" for "我们AD太多": letters and digits with blanks around them are told from those of a longer word, and
+// "we" doesn't begin with the sign for "I". What means the same is the same word.
+std::string letters_apart(std::string_view said) {
+    const std::string text = replace_all(replace_all(std::string(trim(said)), "我们", "咱们"), "啥时候", "什么时候");
+    std::string spaced = " ";
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto is_letter = [&](std::size_t at) {
+            const auto character = static_cast<unsigned char>(text[at]);
+            return is_ascii_letter(character) || is_ascii_digit(character);
+        };
+        if (i > 0 && is_letter(i) != is_letter(i - 1) && text[i] != ' ' && text[i - 1] != ' ') spaced += ' ';
+        spaced += text[i];
+    }
+    spaced += ' ';
+    for (const std::string_view ultimate : phrases::ultimate)
+        spaced = replace_all(std::move(spaced), fmt::format(" {} ", ultimate), " R ");
+    return spaced;
+}
+
+// English words count as whole ones.
+using PhraseLists = std::map<std::string, std::vector<std::string>, std::less<>>;
+PhraseLists read_phrases(const Json& lists) {
+    PhraseLists read;
+    for (const auto& [name, phrases] : lists.members())
+        for (const Json& phrase : phrases.items()) {
+            const std::string apart = letters_apart(QuestionWords(text_of(phrase)).all);
+            read[name].push_back(is_ascii(apart) ? apart : std::string(trim(apart)));
+        }
+    return read;
+}
+
+// Of all documents, whose questions use each other's lists. One name for two lists, or for none, is a slip in them that
+// would change what other questions mean.
+const PhraseLists& phrase_lists() {
+    static const PhraseLists all = [] {
+        const std::array documents{&plain_questions(), &advice_questions(), &map_questions()};
+        PhraseLists lists;
+        for (const Json* document : documents)
+            for (auto& [name, phrases] : read_phrases((*document)["words"]))
+                if (!lists.emplace(name, std::move(phrases)).second)
+                    throw std::logic_error("two lists of phrases named " + name);
+        for (const Json* document : documents)
+            for (const Json& question : (*document)["questions"].items())
+                for (const char* key : {"says", "not"})
+                    for (const Json& list : question[key].items())
+                        if (!lists.contains(text_of(list)))
+                            throw std::logic_error("no list of phrases named " + std::string(text_of(list)));
+        return lists;
+    }();
+    return all;
+}
+
+bool contains_any(std::string_view text, const std::vector<std::string>& phrases) {
+    return std::ranges::any_of(phrases, [&](const std::string& phrase) { return text.contains(phrase); });
+}
+
+}
+
+Said::Said(std::string_view question, const Json& facts)
+    : words(sentences::without_champions(question, facts)), spaced_(letters_apart(words.all)) {}
+
+bool Said::one_of(std::string_view list) const {
+    const auto found = phrase_lists().find(list);
+    if (found == phrase_lists().end()) throw std::logic_error("no list of phrases named " + std::string(list));
+    return contains_any(spaced_, found->second);
+}
+
+std::string_view Said::named(std::string_view kind) const {
+    static const auto kinds = [] {
+        std::map<std::string, PhraseLists, std::less<>> read;
+        for (const auto& [name, lists] : plain_questions()["named"].members()) read[name] = read_phrases(lists);
+        return read;
+    }();
+    std::string_view longest, found;
+    for (const auto& [name, phrases] : kinds.at(std::string(kind)))
+        for (const std::string& phrase : phrases)
+            if (phrase.size() > longest.size() && spaced_.contains(phrase)) {
+                longest = phrase;
+                found = name;
+            }
+    return found;
+}
+
+}
