@@ -136,6 +136,7 @@ TEST_F(NamedAdvice, SharesFarmAndLanes) {
         {"how do i get on top of syndra", "Not from the front"},
         {"should i save my ult for baron", "Baron"},
         {"do i ult first or wait", "Keep it for whoever jumps on "},
+        {"大招要不要留给达瑞斯", "留着"},
         {"which ult should i steal", "I can't tell that yet."},
         {"how do i help vi gank darius", "Vi"},
         {"how do i dodge darius ult", "You can't dodge Darius's ultimate"},

@@ -67,6 +67,7 @@ TEST_F(NumbersAsked, AreTold) {
         {"who's our tank", "Jinx can take the most, about 1750 health when full."},
         {"how do i position vs syndra", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
         {"adc老送怎么办", "金克丝打得不差（6杀0死2助攻），跟着金克丝打。"},
+        {"我被辅助打爆了怎么办", "单挑五五开，有人帮再打泰坦，出点魔抗。"},
         {"im getting bullied by support what do i do",
          "Alone it's an even fight, so go in on Nautilus with help, and buy magic resist."},
         {"do they have more gold than us", "You're about 1400 gold ahead."},
