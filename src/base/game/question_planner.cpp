@@ -119,7 +119,7 @@ bool names_before_opponent(const Sentence& sentence, const Json& facts, std::str
 // Whom the player means: an enemy that he names, else his own opponent; where somebody is can be asked of teammates,
 // too. The coach wants to know which, as a follow-up may be about the enemy of the question before.
 bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
-    static const Slot another("mate|stranger");
+    static const Slot another("mate|stranger|teammates");
     // Whom he names only after "her" is mostly somebody else: "can I kill her before Lee comes".
     constexpr double likely_meant = 0.5, surely_meant = 0.9;
     const bool is_said = says_opponent(sentence);
@@ -136,8 +136,9 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
             named = player_meant(sentence, facts, side, is_said ? possible_before_him : possible);
     }
     if (!named && !is_said && another.is_in(sentence)) return false;
-    // "Who has Flash" is about all of them.
-    if (!named && !is_said && plan["family"] == Json("flash_state")) return true;
+    // "Who has Flash" is about all of them, "has Syndra Flash" about the player himself.
+    const auto is_himself = [](const Word& word) { return word.as("champion") && word.as("self"); };
+    if (!named && !is_said && plan["family"] == Json("flash_state")) return std::ranges::none_of(sentence, is_himself);
     // Where all are in one lane, whom he means is found by who lives.
     if (!named && !facts["laneOpponent"].is_text()) return facts["isOneLane"] == Json(true);
     plan.set("targetRef", named ? (*named)["id"] : facts["laneOpponent"]);
@@ -434,7 +435,7 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     if (family == scoreboard) {
         const auto topic = is_about_others ? sentences::LearnedMeanings::Guess{"comparison", 1} : guess("topic");
         add_topic(made, topic.value);
-        sureness = std::min(sureness, topic.sureness);
+        sureness *= topic.sureness;
         if (is_about_others)
             for (const Json* player : others)
                 made.set((*player)["side"] == Json("enemy") ? "targetRef" : "allyRef", (*player)["id"]);
@@ -443,7 +444,7 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     }
     if (family == "team_plan") {
         const auto topic = guess("plan");
-        sureness = std::min(sureness, topic.sureness);
+        sureness *= topic.sureness;
         if (topic.value != "now") add_topic(made, topic.value);
     }
     if (family == "defend" || made["about"] == Json("approach"))

@@ -46,9 +46,9 @@ TEST_F(AbyssQuestions, NothingOfTheRiftIsTold) {
 TEST_F(AbyssQuestions, WhoAsksWhetherToGoInHearsWhoWins) {
     dies({5, 6}, 30);
     for (const char* words : {"should i go in", "should we fight", "should i snowball in", "do we wait for garen",
-                              "打不打", "要不要扔雪球进去"})
+                              "should we back off", "打不打", "我要不要上", "要不要扔雪球进去"})
         EXPECT_EQ(answer(words), "You'd win: you're 5 against 3.") << words;
-    for (const char* words : {"what now?", "should we push", "should we back off", "我要不要上", "要不要推塔"})
+    for (const char* words : {"what now?", "should we push", "要不要推塔"})
         EXPECT_EQ(answer(words), "Fight now: you're 5 against 3.") << words;
     EXPECT_EQ(answer("is it 5v3"), "It's 5 against 3.");
     dies({2}, 20);

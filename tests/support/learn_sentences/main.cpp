@@ -225,12 +225,43 @@ std::vector<KnownQuestion> questions_beside_talk(const std::vector<KnownQuestion
     return made;
 }
 
+// Some are polite, or think aloud before they come to it, and ask the same.
+std::vector<KnownQuestion> questions_after_openers(const std::vector<KnownQuestion>& lines) {
+    constexpr std::size_t one_of_so_many = 6;
+    constexpr std::string_view english[] = {"could you please tell me ",
+                                            "could you let me know ",
+                                            "sorry, quick one, ",
+                                            "hey, ",
+                                            "so um, ",
+                                            "ok so ",
+                                            "I was wondering, ",
+                                            "excuse me, ",
+                                            "just tell me, ",
+                                            "do you know ",
+                                            "quick question: ",
+                                            "tell me, ",
+                                            "man, ",
+                                            "honestly, "},
+                               chinese[] = {"麻烦问下，", "请问",     "那个，", "帮我看看",   "你说",   "想问一下，",
+                                            "话说",       "快告诉我", "哎，",   "不好意思，", "嗯那个", "问一下"};
+    std::vector<KnownQuestion> made;
+    for (std::size_t i = 0; i < lines.size(); i += one_of_so_many) {
+        const auto& [line, match] = lines[i];
+        const std::size_t at = made.size();
+        const std::string_view opener = is_ascii(read_question_example(line).text) ? english[at % std::size(english)]
+                                                                                   : chinese[at % std::size(chinese)];
+        made.push_back({fmt::format("{}{}", opener, line), match});
+    }
+    return made;
+}
+
 void learn_questions() {
     std::vector<Example> examples;
     const std::vector<KnownQuestion> known = known_questions();
     for (const auto& [line, match] : known) add_question(line, *match, examples);
     const std::size_t known_count = examples.size();
     for (const auto& [line, match] : questions_beside_talk(known)) add_question(line, *match, examples);
+    for (const auto& [line, match] : questions_after_openers(known)) add_question(line, *match, examples);
     const Lesson lesson{
         "questions.learned", "questions", {"family", "objective", "lane", "destination", "topic", "plan", "is_meant"}};
     const auto common = common_traits(std::span(examples).first(known_count), lesson.fewest);

@@ -204,7 +204,7 @@ public:
     // What can't be known may be something else that can: he is asked. "If I haven't been in base by 8 minutes": the
     // time that he names is nearer than nothing, and so is to hear it again and again.
     Choice nearest_known(const Choice& unknown) const {
-        constexpr double worth_asking = 0.4, as_likely = 0.85, time_worth_asking = 0.1, denied_by_then = 0.005,
+        constexpr double worth_asking = 0.4, as_likely = 0.8, time_worth_asking = 0.1, denied_by_then = 0.005,
                          habit_worth_asking = 0.15, whole_worth_asking = 0.3;
         Choice nearest;
         for (const Wish& wish : wishes_) {

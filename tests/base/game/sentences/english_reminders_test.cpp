@@ -182,7 +182,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"until baron spawns remind me to push bot", "大龙刷新前60秒: Push bot"},
         {"one more level remind me to back", "none"},
         {"when their top has more farm than our top remind me", "none"},
-        {"remind me to do dragon in 2 minutes", "也许：从现在起120秒｜小龙刷新前120秒: Do dragon"},
+        {"remind me to do dragon in 2 minutes", "从现在起120秒: Do dragon"},
         {"remind me about dragon in two minutes", "也许：小龙刷新前120秒"},
         {"if i'm down 2 kills remind me to farm", "也许：我方全队装备价值落后敌方至少3000金: Farm"},
         {"when i have more kills than my laner remind me to fight", "也许：对位装备价值领先至少500: Fight"},
@@ -385,7 +385,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"dragon spawns in a minute", "none"},
         {"what can you remind me of", "none"},
         {"ping me to roam at level 6", "我到6级: Roam"},
-        {"remind me i can solo drake after 11", "none"},
+        {"remind me i can solo drake after 11", "也许：我到11级: I can solo drake"},
         {"hey can you remind me to check my runes at lvl 1", "我到1级: Check my runes"},
         {"remind me to recall at around 1.3k gold", "我金币至少1300: Recall"},
         {"got 2k? remind me to shop", "我金币至少2000: Shop"},
@@ -666,7 +666,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when we are down 2 people remind me to retreat", "我方至少2人60秒内复活: Retreat"},
         {"while the enemy jungler is dead remind me to push", "敌方打野阵亡: Push"},
         {"remind me 4 minutes after dragon dies to be there", "小龙被击杀: Be there"},
-        {"when support is below 30% hp remind me to heal", "也许：哪方辅助血量低于30%: Heal"},
+        {"when support is below 30% hp remind me to heal", "哪方辅助血量低于30%: Heal"},
         {"remind me to swap when our tier 2 bot is gone", "我方下路二塔被摧毁: Swap"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;

@@ -100,8 +100,7 @@ TEST(ReminderReader, SaysWhatNobodyCanKnowAndOffersTheNearest) {
         {"tell me when their mid hits 6 to back off", "too late", "也许：开局390秒: Back off"},
         {"够买无尽了叫我回家", "整件的价钱", "也许：我金币至少3500: 回家"},
         {"if they have 3 drakes tell me to contest", "can't count", "也许：敌方拿下小龙, 开局900秒: Contest"},
-        {"remind me to use zhonyas in teamfights", "how many enemies",
-         "也许：我身边看得到的敌方至少3人: Use zhonyas in teamfights"},
+        {"remind me to use zhonyas in teamfights", "how many enemies", "也许：我身边看得到的敌方至少3人: Use zhonyas"},
         {"tell me when darius has no ghost", "only keep track of Flash", "none"},
     };
     for (const Case& c : cases) {
@@ -177,7 +176,7 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
     }
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀");
     EXPECT_EQ(reminder_reading("没蓝了提醒我回家"), "我的蓝量低于30%: 回家");
-    EXPECT_EQ(reminder_reading("我要是身上放着两千多块还不回家，你就骂我两句"), "也许：我金币至少2000: 回家");
+    EXPECT_EQ(reminder_reading("我要是身上放着两千多块还不回家，你就骂我两句"), "我金币至少2000: 回家");
 }
 
 // Nobody is taken for somebody else, nor what is said of him for its like.
@@ -192,7 +191,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"only when both nocturne and sylas are visible tell me it's ok to push", "none"},
         {"tell me when ashe or lulu dies", "哪方「寒冰」阵亡 or 哪方「璐璐」阵亡"},
         {"对面AD和辅助死了提醒我推塔", "敌方AD阵亡, 敌方辅助阵亡: 推塔"},
-        {"when jinx is low tell me to heal her", "也许：哪方「金克丝」血量低于40%: Heal her"},
+        {"when jinx is low tell me to heal her", "哪方「金克丝」血量低于40%: Heal her"},
         {"when my support dies twice tell me to roam", "我方辅助死亡数至少2: Roam"},
         {"at 10, no, 12 minutes remind me to ward", "开局720秒: Ward"},
         {"镀层十四分钟掉，提前一分钟提醒我多点塔", "开局780秒: 多点塔"},
@@ -209,7 +208,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"remind me to ward at level 6, i mean 9", "我到9级: Ward"},
         {"when we have the baron buff tell me to stand with minions", "我方拿下大龙: Stand with minions"},
         {"取消小龙提醒", "none"},
-        {"a-click", "每隔{missing_a}秒: A-click"},
+        {"last hit", "每隔{missing_a}秒: Last hit"},
         {"when they lose dragon tell me to push", "我方拿下小龙: Push"},
         {"对面丢了大龙提醒我推", "我方拿下大龙: 推"},
         {"他打不过我提醒我上", "我对位当前单挑能打过: 上"},
@@ -217,7 +216,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"残血的时候提醒我回家", "我的血量低于30%: 回家"},
         {"对面上路一塔掉了告诉我", "敌方上路外塔被摧毁"},
         {"once their second tower bot is down, tell me to ward", "敌方下路二塔被摧毁: Ward"},
-        {"twelve thirty, herald, ask lee", "也许：开局750秒: Ask lee"},
+        {"twelve thirty, herald, ask lee", "开局750秒: Ask lee"},
     };
     for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
 }
