@@ -126,6 +126,13 @@ bool is_tank(const LivePlayer& player) {
     return !tags.empty() && tags.front() == Json("Tank");
 }
 
+bool stands_in_front(const LivePlayer& player) {
+    return player.role != MatchRole::adc &&
+           std::ranges::any_of(combat_values()["champions"][player.champion]["tags"].items(), [](const Json& tag) {
+               return one_of(tag, {"Tank", "Fighter"});
+           });
+}
+
 bool heals_much(const LivePlayer& player) { return is_listed(player, said_of_champions()["healers"]); }
 
 std::optional<int> game_phase_index(double game_time) {

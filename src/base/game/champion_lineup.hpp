@@ -43,6 +43,7 @@ inline std::optional<int> champion_late_strength(const LivePlayer& player) {
     return champion_usual_strength(player, 2);
 }
 bool is_tank(const LivePlayer& player);                 // before anything else
+bool stands_in_front(const LivePlayer& player);         // of others in a fight; no mage or marksman does
 bool heals_much(const LivePlayer& player);              // himself or others, so that anti-heal is worth it
 std::optional<int> game_phase_index(double game_time);  // 0 early, 1 mid, 2 late
 

@@ -29,15 +29,20 @@ std::optional<std::size_t> place_of(const LivePlayer* player) {
     return player ? std::optional(player->place) : std::nullopt;
 }
 
-double take_seconds(std::string_view objective, double game_time) {
+}
+
+double seconds_to_take(std::string_view objective, double game_time) {
     if (objective.starts_with("elder") || objective.starts_with("herald")) return 30;
     if (objective.starts_with("baron")) return 35;
     if (objective.starts_with("grubs") || objective.starts_with("voidgrubs")) return 25;
     return game_time < grown_up ? 35 : 25;
 }
+
+namespace {
+
 double take_seconds(std::string_view objective, double game_time, std::size_t allies) {
     const bool is_slow = game_time < grown_up && (allies == 2 || allies == 3);
-    return objective.starts_with("dragon") && !is_slow ? 25 : take_seconds(objective, game_time);
+    return objective.starts_with("dragon") && !is_slow ? 25 : seconds_to_take(objective, game_time);
 }
 
 class Estimate {
@@ -246,7 +251,7 @@ const ArrivalRow* ArrivalModel::row_of(std::size_t index) const {
 ArrivalModel objective_arrivals(const Whereabouts& whereabouts, std::string_view objective, double spawns_in,
                                 Arrivals which) {
     const LiveMatch& match = whereabouts.match;
-    ArrivalModel model{.lasts = take_seconds(objective, whereabouts.game_time)};
+    ArrivalModel model{.lasts = seconds_to_take(objective, whereabouts.game_time)};
     if (match.own_team == Team::unknown || match.players.empty()) {
         model.unknowns.emplace_back(match.own_team == Team::unknown ? "active_team_unavailable"
                                                                     : "official_roster_unavailable");

@@ -61,12 +61,12 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             plan.set("targetRef", (*coming)["id"]);
             if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("destination", lane);
         } else if (kind == "friend in danger") {  // where he is, and where their jungler
-            const auto players = players_named(words, facts, true);
+            const auto players = players_named(words, facts, NamedBy::role);
             const Json* jungler = player_in_role(Json("JUNGLE"), "enemy", facts);
             if (players.size() != 1 || (*players.front())["side"] != Json("ally") || !jungler) return false;
             set_players(plan, {jungler, players.front()});
         } else if (kind == "friend") {
-            const auto players = players_named(words, facts, true);
+            const auto players = players_named(words, facts, NamedBy::role);
             const Json* mate = players.empty() ? nullptr : players.front();
             if (mate && players_named(words, facts).empty() && !said.one_of("they"))
                 mate = friend_in_role((*mate)["role"], facts);
@@ -83,7 +83,8 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             plan.set("allyRef", (*mate)["id"]);
         } else if (one_of(kind, {"any friend", "any enemy", "friend by name"})) {  // whomever else he names
             const bool is_friend = kind != "any enemy";
-            const auto players = players_named(words, facts, kind != "friend by name");
+            const auto players =
+                players_named(words, facts, kind == "friend by name" ? NamedBy::side_and_role : NamedBy::role);
             const auto found = std::ranges::find_if(
                 players, [&](const Json* one) { return (*one)["side"] == Json(is_friend ? "ally" : "enemy"); });
             const Json* player = found == players.end() ? nullptr : *found;
@@ -104,7 +105,7 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             if (ids.size() > 1) plan.set("players", std::move(ids));
         } else if (one_of(kind, {"friends?", "two friends"})) {  // between whom he chooses, himself among them
             Json ids = Json::array();
-            for (const Json* player : players_named(words, facts, true))
+            for (const Json* player : players_named(words, facts, NamedBy::role))
                 if ((*player)["side"] == Json("ally")) ids.push((*player)["id"]);
             if (ids.size() == 1 && kind == "friends?" && said.one_of("me")) ids.push(own_id(facts));
             if (ids.size() < 2 && kind == "two friends") return false;
@@ -137,6 +138,12 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             if (!is_named && !facts["laneOpponent"].is_text()) return false;
             plan.set("targetRef", is_named ? (*players.front())["id"] : facts["laneOpponent"]);
             plan.set("assassinTargetExplicit", is_named);
+        } else if (kind == "enemy laner") {
+            const auto players = players_named(words, facts);
+            if (players.size() != 1 || (*players.front())["side"] != Json("enemy") ||
+                (*players.front())["role"] == Json("JUNGLE"))
+                return false;
+            plan.set("targetRef", (*players.front())["id"]);
         } else if (kind == "junglers") {
             for (const Json& player : facts["players"].items())
                 if (player["role"] == Json("JUNGLE"))
@@ -145,8 +152,9 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const std::string_view lane = lane_named(said.words);
             if (lane.empty() && kind == "lane!") return false;
             if (!lane.empty()) plan.set("lane", lane);
-        } else {
-            const auto players = players_named(words, facts);
+        } else {  // "their AD" isn't yet a question about damage: there the champion has to be named
+            const auto players =
+                players_named(words, facts, kind == "champion" ? NamedBy::champion : NamedBy::side_and_role);
             const bool is_enemy = !players.empty() && (*players.front())["side"] == Json("enemy");
             if (kind != "player?" && (players.empty() || (kind == "enemy" && !is_enemy))) return false;
             if (!players.empty()) plan.set(is_enemy ? "targetRef" : "allyRef", (*players.front())["id"]);

@@ -15,7 +15,13 @@ using Phrase = std::string_view;
 // "Our jungler", and not "jungler" or "our mid", which may be the lane
 bool says_whose(const sentences::Word& word) {
     return word.as("role") && !word.as("unsided") && !word.as("lane") && !word.as("short_lane") &&
-           !word.text.ends_with("ap");
+           !ascii_lower(word.text).ends_with("ap");
+}
+
+// "吗？", "不": nothing more is said
+bool are_particles(std::string_view text) {
+    constexpr std::u32string_view particles = U"吗么嘛不没呢吧啊呀了的哦？?！!。.，,~ ";
+    return std::ranges::all_of(characters(text), [&](char32_t c) { return particles.contains(c); });
 }
 
 const Json* find_player(const Json& facts, auto is_him) {
@@ -60,12 +66,14 @@ const Json* friend_behind(std::string_view words, const Json& facts, Phrases phr
 
 }
 
-std::vector<const Json*> players_named(std::string_view words, const Json& facts, bool by_role) {
+std::vector<const Json*> players_named(std::string_view words, const Json& facts, NamedBy by) {
     const std::string text = sentences::without_choices(words);
+    const auto is_name = [&](const sentences::Word& word) {
+        return word.as("champion") || by == NamedBy::role || (by == NamedBy::side_and_role && says_whose(word));
+    };
     std::vector<const Json*> named;
     for (const auto& word : sentences::read_question(text, facts))
-        if (const Json* player =
-                by_role || word.as("champion") || says_whose(word) ? sentences::player_called(word, facts) : nullptr;
+        if (const Json* player = is_name(word) ? sentences::player_called(word, facts) : nullptr;
             player && (*player)["self"] != Json(true))
             named.push_back(player);
     return named;
@@ -99,7 +107,8 @@ PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
         const bool is_role = player && !word.as("champion");
         const std::string_view rest = trim(std::string_view(word.text.end(), text.data() + text.size()));
         // "More AP or AD?", "strong mid game?"
-        if (is_role && (has_part(word, {"ad", "ap"}) || word.text.ends_with("ap") || rest.starts_with("game")))
+        if (is_role &&
+            (has_part(word, {"ad", "ap"}) || ascii_lower(word.text).ends_with("ap") || rest.starts_with("game")))
             player = nullptr;
         if (player && is_role && word.as("unsided"))
             if (const Json* mate = friend_in_role((*player)["role"], facts)) player = mate;
@@ -116,7 +125,9 @@ PeopleAsked people_asked_about(std::string_view words, const Json& facts) {
             player = opponent = find_player(facts, [&](const Json& one) { return one["id"] == facts["laneOpponent"]; });
         const bool is_team =
             !player && (word.as("we") || word.as("side") || has_part(word, {"they", "we", "them", "us"}));
-        const bool is_object = !people.named.empty() && (has_part(word, {"them", "us"}) || rest.starts_with("吗"));
+        // "泰坦能不能控住我们"
+        const bool is_object =
+            !people.named.empty() && (has_part(word, {"them", "us"}) || (!is_ascii(text) && are_particles(rest)));
         people.is_about_team |= is_team && !is_object;
         people.is_against_team |= is_team && is_object;
         if (player && std::ranges::find(people.named, player) == people.named.end()) people.named.push_back(player);

@@ -24,6 +24,17 @@ std::string without_surroundings(std::string core) {
     return core;
 }
 
+// "Kill pressure w ignite" is "with Ignite", and "do I w ignite or e" speaks of the ability.
+bool means_with(std::span<const std::string_view> words, std::size_t at) {
+    constexpr std::string_view companions[] = {"IGNITE",  "FLASH", "EXHAUST", "GHOST", "SMITE",
+                                               "BARRIER", "HEAL",  "CLEANSE", "TP",    "MY",
+                                               "FULL",    "BOTH",  "JUST",    "BARON", "ITEMS"},
+                               before_ability[] = {"I", "WE", "HE", "SHE", "TO",   "MY",  "OR", "AND",
+                                                   "Q", "E",  "R",  "A",   "THEN", "USE", "MAX"};
+    if (words[at] != "W" || at == 0 || at + 1 == words.size() || is_one(words[at - 1], before_ability)) return false;
+    return is_one(words[at + 1], companions) || is_one(words[at + 1], phrases::ultimate);
+}
+
 std::string words_apart(std::string_view text) {
     std::string spaced;
     for (const char c : text) {
@@ -31,8 +42,9 @@ std::string words_apart(std::string_view text) {
         if (c != '\'') spaced += is_ascii_letter(letter) || is_ascii_digit(letter) || c == '%' ? c : ' ';
     }
     std::string all = " ";
-    for (const std::string_view word : split_white_space(spaced))
-        all += std::string(is_one(word, phrases::ultimate) ? "R" : word) + " ";
+    const auto words = split_white_space(spaced);
+    for (std::size_t i = 0; i < words.size(); ++i)
+        all += std::string(is_one(words[i], phrases::ultimate) ? "R" : means_with(words, i) ? "WITH" : words[i]) + " ";
     return all;
 }
 

@@ -93,6 +93,7 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"我们正在守高地，先清兵还是先打人", "先打人"},
         {"my jungle is empty where do i go", "Gank bot"},
         {"3 of them dead what do we take", "Baron: you're 5 against 3"},
+        {"3 of them are dead, what do we take, baron?", "Baron: you're 5 against 3"},
         {"should we bait baron", "Yes, start it, and turn on them when they come"},
         {"gank or baron", "Baron first"},
         {"they're doing baron what do i do", "Go and fight them there"},
@@ -108,7 +109,7 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"should we take mid tower or baron", "Rather push mid, you'd lose the fight for Baron"},
         {"my tower is almost dead what do i do", "Let it go, you'd lose a fight there"},
         {"我们正在守高地，先清兵还是先打人", "先清兵"},
-        {"盲僧会不会抢我们的龙", "会，盲僧活着还有惩戒"},
+        {"盲僧会不会抢我们的龙", "会，盲僧有惩戒"},
         {"can syndra steal baron", "Hardly, Syndra has no Smite: watch out for Lee Sin."},
         {"can i steal baron with my ult", "Hardly without Smite: keep Lee Sin off it, so that Vi can."},
         {"how early should i go to baron", "Now: Baron has spawned."},
@@ -123,6 +124,22 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
                 StartsWith("Hardly without Smite"));
 }
 
+TEST_F(MapAdvice, FightsForTheMonsterThatIsThere) {
+    at(1190);
+    EXPECT_THAT(ask("do we contest or take mid tower"), HasSubstr("dragon")) << "Baron comes in 10 seconds";
+}
+
+TEST_F(MapAdvice, CountsNoDeadEnemies) {
+    at(1500);
+    for (const std::size_t enemy : {5, 6, 7, 8, 9}) set(enemy, R"({"isDead": true, "respawnTimer": 40.0})");
+    for (const char* words : {"can i solo baron", "can i hold the tower alone"})
+        EXPECT_THAT(ask(words, R"({"family": "objective_fight", "objective": "baron"})"),
+                    testing::Not(HasSubstr("0 of them")))
+            << words;
+    set(6, R"({"isDead": true, "respawnTimer": 3.0})");
+    EXPECT_THAT(ask("can they steal our dragon"), StartsWith("Yes, Lee Sin has Smite")) << "he is back at once";
+}
+
 TEST_F(MapAdvice, SharesCampsAndWaves) {
     const std::pair<const char*, const char*> cases[] = {
         {"do i give blue to my mid", "Yes, ask Vi for it"},
@@ -132,6 +149,10 @@ TEST_F(MapAdvice, SharesCampsAndWaves) {
         {"the enemy jungler keeps stealing my camps, what should i do",
          "Ward your entrances, and take Lee Sin's camps"},
         {"who should take the mid wave", "You, it's worth the most to you"},
+        {"who gets the wave", "You, it's worth the most to you"},
+        {"who defends top", "Garen, the others keep to their lanes"},
+        {"can i have blue", "Yes, ask Vi for it"},
+        {"红buff能给我吗", "留给蔚"},
         {"sweeper or normal wards", "Normal wards until lanes end"},
         {"should i save my smite", "Keep it"},
         {"which lane do i go after bot tower dies", "Go mid"},

@@ -86,7 +86,7 @@ TEST_F(NamedAdvice, SaysAVerdictFirst) {
     const std::pair<const char*, const char*> cases[] = {
         {"how many people do we need for baron", "All five, or two more than they are: now it's 5 against 4."},
         {"do we have enough damage for baron as 5", "Yes, five of you can."},
-        {"can they steal baron", "Hardly, Lee Sin is dead for another 25s."},
+        {"can they steal baron", "Hardly, Lee Sin has no Smite"},
         {"who should go in first, garen or me", "Garen"},
         {"should thresh stay with me or engage", "Thresh should"},
         {"can i get away from darius", "Darius has no dash"},
@@ -108,11 +108,26 @@ TEST_F(NamedAdvice, SendsNobodyToTheDead) {
         {"who takes the side lane, garen or thresh", "Thresh"},
         {"should i stay with thresh or go to jinx", "Play around Jinx, 6/1/2. Jinx is dead"},
         {"should i stay with thresh or go top", "Stay with Thresh"},
-        {"can syndra steal baron", "Hardly, Syndra has no Smite."},
+        {"can syndra steal baron", "Hardly, Syndra has no Smite: watch out for Lee Sin"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), StartsWith(expected)) << words;
     dies(2, 30);
     EXPECT_THAT(ask("who takes bot wave"), StartsWith("Jinx")) << "who is back when he is";
+}
+
+TEST_F(NamedAdvice, ComparesTheDeadForFightsToCome) {
+    dies(1, 30);
+    EXPECT_THAT(ask("can thresh frontline"),
+                StartsWith("Not as well as Vi, who can take more than Thresh. Vi is dead"));
+}
+
+TEST_F(NamedAdvice, StealsNoUltimateOfTheDead) {
+    set(5, R"({"championName": "Amumu", "rawChampionName": "game_character_displayname_Amumu", "level": 18})");
+    set(7, R"({"championName": "Orianna", "rawChampionName": "game_character_displayname_Orianna"})");
+    set(0, R"({"championName": "Sylas", "rawChampionName": "game_character_displayname_Sylas"})");
+    EXPECT_THAT(ask("which ult should sylas steal"), StartsWith("Amumu's"));
+    dies(5, 30);
+    EXPECT_THAT(ask("which ult should sylas steal"), StartsWith("Orianna's"));
 }
 
 // His wounds are healed by the time of the next fights.

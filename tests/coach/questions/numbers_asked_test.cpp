@@ -51,7 +51,7 @@ TEST_F(NumbersAsked, AreTold) {
         {"how much longer do plates last", "The plates fell at 14:00."},
         {"if i die now how long am i gone", "A death at level 9 takes about 28s now."},
         {"对面会先切谁", "多半是金克丝，6杀0死2助攻。"},
-        {"what's my job in teamfights", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
+        {"what's my job in teamfights", "Stay behind Vi, who can take the most. Focus Syndra, 1/1/1."},
         {"is it 5v5", "It's 5 against 5."},
         {"谁推的第一座塔", "对面推的，10秒前。"},
         {"how come jinx is dying so much", "Jinx is 6/0/2."},
@@ -60,12 +60,12 @@ TEST_F(NumbersAsked, AreTold) {
         {"are we ahead in dragons", "Dragons: you have 1, they have 1."},
         {"我有几件装备了", "你有0件大件。"},
         {"谁老是杀我", "还没人杀过你。"},
-        {"how do we play teamfights without a tank", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
+        {"how do we play teamfights without a tank", "Stay behind Vi, who can take the most. Focus Syndra, 1/1/1."},
         {"why do i keep losing to syndra", "You and Syndra are about even."},
         {"when do i get level 10", "1 more level, you're level 9."},
         {"is the next dragon important", "Dragon in 4 min. 3 more for the soul, you have 1."},
-        {"who's our tank", "Jinx can take the most, about 1750 health when full."},
-        {"how do i position vs syndra", "Stay behind Jinx, who can take the most. Focus Syndra, 1/1/1."},
+        {"who's our tank", "Vi can take the most, about 1450 health when full."},
+        {"how do i position vs syndra", "Stay behind Vi, who can take the most. Focus Syndra, 1/1/1."},
         {"adc老送怎么办", "金克丝打得不差（6杀0死2助攻），跟着金克丝打。"},
         {"我被辅助打爆了怎么办", "单挑五五开，有人帮再打泰坦，出点魔抗。"},
         {"im getting bullied by support what do i do",
@@ -107,11 +107,20 @@ TEST_F(NumbersAsked, AreOfWhoeverIsNamed) {
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
 }
 
+TEST_F(NumbersAsked, TakeNoCarryForAKindOfDamage) {
+    const Json facts = build_live_match_facts(context, 1000, 1000),
+               known = Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"targetRef", "p8"}});
+    for (const char* words : {"对面ad有闪吗", "我们AD带闪没"})
+        EXPECT_EQ(plan_with_number(words, known, facts)["about"], Json("spells")) << words;
+    EXPECT_EQ(plan_with_number("syndra ap?", known, facts)["about"], Json("damage_kind"));
+}
+
 TEST_F(NumbersAsked, AreOfOneWhoMayDoSomethingToHisTeam) {
     set(5, R"({"championName": "Mordekaiser", "rawChampionName": "game_character_displayname_Mordekaiser"})");
     const std::pair<const char*, const char*> cases[] = {
         {"can nautilus engage on us", "Nautilus can engage."},
         {"泰坦能先手开我们吗", "泰坦能开团。"},
+        {"锤石能不能控住他们", "锤石有硬控：Q（拉人）、E（击退）。"},
         {"who can stun us", "5 of them have hard CC (Mordekaiser, Lee Sin, Syndra, Caitlyn, Nautilus), and 4 of you."},
         {"does my team have cc", "4 of you have hard CC (Vi, Ahri, Jinx, Thresh), and 5 of them."},
         {"syndra ap?", "Syndra is AP and deals mostly magic damage."},

@@ -300,5 +300,16 @@ TEST_F(Topics, ADiveHasATowerInIt) {
     EXPECT_TRUE(answer("can i dive her").starts_with("Once you're back:")) << answer("can i dive her");
 }
 
+// "Kill her w ignite" is "with Ignite".
+TEST(QuestionWords, TellWithFromAnAbility) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"can i kill her w ignite", " CAN I KILL HER WITH IGNITE "},
+        {"kill pressure w/ ult?", " KILL PRESSURE WITH R "},
+        {"do i w my adc or e", " DO I W MY ADC OR E "},
+        {"does q w e kill", " DOES Q W E KILL "},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(QuestionWords(words).all, expected);
+}
+
 }
 }

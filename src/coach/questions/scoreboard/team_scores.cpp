@@ -395,8 +395,10 @@ LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
 LiveAnswer place_in_fight(const ScoreQuestion& question) {
     const LivePlayer* found = toughest(question);
     if (!found) return question.say("score.unknown");
-    return found == question.match().me() ? question.say("score.front.me")
-                                          : question.say("score.front", fmt::arg("name", question.name_of(*found)));
+    return question.say(!stands_in_front(*found)         ? "score.front.nobody"
+                        : found == question.match().me() ? "score.front.me"
+                                                         : "score.front",
+                        fmt::arg("name", question.name_of(*found)));
 }
 
 LiveAnswer who_tanks(const ScoreQuestion& question) {
@@ -442,13 +444,28 @@ double relative_toughness(const LiveMatch& match, const LivePlayer& player) {
     return usual > 0 ? toughness_of(player).value_or(0) / usual : 1;
 }
 
-const LivePlayer* toughest(const ScoreQuestion& question) {
+namespace {
+
+const LivePlayer* toughest_of(const LivePlayers& players) {
     const LivePlayer* found = nullptr;
-    for (const LivePlayer* player : asked_about(question))
-        if (const auto toughness = toughness_of(*player);
-            toughness && player->dead != true && (!found || *toughness > *toughness_of(*found)))
+    for (const LivePlayer* player : players)
+        if (const auto toughness = toughness_of(*player); toughness && (!found || *toughness > *toughness_of(*found)))
             found = player;
     return found;
+}
+
+}
+
+const LivePlayer* toughest_of_team(LivePlayers players) {
+    const auto stays_behind = [](const LivePlayer* player) { return !stands_in_front(*player); };
+    if (!std::ranges::all_of(players, stays_behind)) std::erase_if(players, stays_behind);
+    return toughest_of(players);
+}
+
+const LivePlayer* toughest(const ScoreQuestion& question) {
+    LivePlayers players = at_hand(asked_about(question), question.match());
+    const bool is_of_team = question.is_about_own_team() && question.named_together().empty();
+    return is_of_team ? toughest_of_team(std::move(players)) : toughest_of(players);
 }
 
 std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, std::string_view key) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "coach/facts/team_power.hpp"
 #include "coach/questions/scoreboard/score_question.hpp"
 
 // How the teams stand
@@ -19,7 +20,9 @@ LiveAnswer weakest(const ScoreQuestion& question);
 // How long he takes to kill beside most players of this match
 double relative_toughness(const LiveMatch& match, const LivePlayer& player);
 inline constexpr double clearly_tougher = 1.25;
-const LivePlayer* toughest(const ScoreQuestion& question);  // of the living whom he asks about
+// Whoever can take the most; of a team a mage or marksman only where nobody else could stand in front
+const LivePlayer* toughest_of_team(LivePlayers players);
+const LivePlayer* toughest(const ScoreQuestion& question);  // of those whom he asks about and who are there
 // "5/1/2"; of who has no kill yet, what he has bought. Or worded by this text
 std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, std::string_view key = {});
 LiveAnswer lanes(const ScoreQuestion& question);

@@ -1,6 +1,7 @@
 #include "coach/questions/strategy/goals.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/lane_roles.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 
@@ -16,7 +17,9 @@ bool decides_match(const ObjectiveTimerSet& timers, std::string_view monster) {
            (monster == "dragon" && std::max(timers.own_dragons, timers.enemy_dragons) >= before_soul);
 }
 
-const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now) {
+namespace {
+
+const ObjectiveTimer* best_goal(const ObjectiveTimerSet& timers, double now, bool is_at_once) {
     constexpr double worth_waiting = 90;
     const auto cost = [&](const ObjectiveTimer& timer) {
         return wait_for(timer, now) - (decides_match(timers, timer.objective) ? worth_waiting : 0);
@@ -24,9 +27,18 @@ const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now) {
     const ObjectiveTimer* goal = nullptr;
     for (const ObjectiveTimer& timer : timers.timers) {
         const bool is_unsure = timers.is_dragon_uncertain && one_of(timer.objective, {"dragon", "elder"});
-        if (!timer.is_gone && !is_unsure && (!goal || cost(timer) < cost(*goal))) goal = &timer;
+        const bool is_late = is_at_once && wait_for(timer, now) > 0;
+        if (!timer.is_gone && !is_unsure && !is_late && (!goal || cost(timer) < cost(*goal))) goal = &timer;
     }
     return goal;
+}
+
+}
+
+const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now) { return best_goal(timers, now, false); }
+const ObjectiveTimer* goal_at_once(const ObjectiveTimerSet& timers, double now) {
+    const ObjectiveTimer* goal = best_goal(timers, now, true);
+    return goal ? goal : next_goal(timers, now);
 }
 
 const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers) {
@@ -49,6 +61,14 @@ LivePlayers friends_of_player(const LiveMatch& match) {
     LivePlayers friends = players_of(match, match.own_team);
     std::erase(friends, match.me());
     return friends;
+}
+
+LivePlayers keepers_of(std::string_view lane, const LiveMatch& match) {
+    LivePlayers keepers;
+    for (const std::string_view role : lane_role_codes(lane))
+        if (const LivePlayer* player = match.ally_in(match_role_named(role))) keepers.push_back(player);
+    if (const LivePlayer* jungler = match.jungler(match.own_team)) keepers.push_back(jungler);
+    return keepers;
 }
 
 std::string resistance_to(const ScoreQuestion& question, DamageKind kind) {

@@ -12,6 +12,7 @@ std::uint64_t now_ms(const ScoreQuestion& question);  // when the match was read
 double wait_for(const ObjectiveTimer& timer, double now);  // seconds; 0 while it is there
 // The great monster to play for: the first to be had, where one that decides the match may take a little longer
 const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now);
+const ObjectiveTimer* goal_at_once(const ObjectiveTimerSet& timers, double now);  // or the next one
 // Elder, Baron, and a dragon that makes a soul
 bool decides_match(const ObjectiveTimerSet& timers, std::string_view monster);
 // The same without one that he would be told to leave
@@ -19,7 +20,9 @@ const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, con
 std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer);
 
 LivePlayers players_of(const LiveMatch& match, Team team);
-LivePlayers friends_of_player(const LiveMatch& match);                      // without himself
+LivePlayers friends_of_player(const LiveMatch& match);  // without himself
+// Who looks after a lane's wave or tower while lanes last: first who plays there, then the jungler
+LivePlayers keepers_of(std::string_view lane, const LiveMatch& match);
 std::string resistance_to(const ScoreQuestion& question, DamageKind kind);  // armor or magic resist, as he calls it
 
 }

@@ -124,7 +124,8 @@ LiveAnswer hold_tower(const ScoreQuestion& question) {
     const int enemies = count_living_players(question.match()).enemy;
     if (question.plan["wish"] == Json("outnumbered") && enemies > 1) return question.say("map.tower.many");
     if (question.plan["wish"] == Json("alone"))
-        return question.say("map.tower.alone", fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : ""));
+        return question.say(enemies == 0 ? "map.tower.nobody" : "map.tower.alone", fmt::arg("enemies", enemies),
+                            fmt::arg("s", enemies == 1 ? "s" : ""));
     if (question.context.game_time < laning_ends)
         return !own          ? question.say("map.tower.jungler")
                : lane != own ? answer_with_second(question.say("map.tower.other"), scores::lanes(question).conclusion)
@@ -160,16 +161,12 @@ LiveAnswer take_building(const ScoreQuestion& question) {
 LiveAnswer who_farms(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     LivePlayers players;
-    const auto add = [&](MatchRole role) {
-        if (const LivePlayer* player = match.ally_in(role)) players.push_back(player);
-    };
-    // Later on all can get there, and who makes the most of it comes first.
-    const auto lane = question.plan["lane"].as_text();
+    const auto lane = lane_meant(question);
     if (question.context.game_time < laning_ends && lane)
-        for (const std::string_view role : lane_role_codes(*lane)) add(match_role_named(role));
-    else
-        for (const MatchRole role : {MatchRole::adc, MatchRole::mid, MatchRole::top}) add(role);
-    add(MatchRole::jungle);
+        players = keepers_of(*lane, match);
+    else  // all can get there, and who makes the most of it comes first
+        for (const MatchRole role : {MatchRole::adc, MatchRole::mid, MatchRole::top, MatchRole::jungle})
+            if (const LivePlayer* player = match.ally_in(role)) players.push_back(player);
     if (players.empty()) return question.say("score.unknown");
     const LivePlayer* found = at_hand(players, match).front();
     return question.say(found == match.me() ? "map.farms.you" : "map.farms",

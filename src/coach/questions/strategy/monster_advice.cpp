@@ -14,6 +14,7 @@
 #include "coach/questions/pushes/lane_choice.hpp"
 #include "coach/questions/question_scene.hpp"
 #include "coach/questions/strategy/goals.hpp"
+#include "coach/questions/strategy/strategy_answers.hpp"
 
 namespace tarnivel::coach::strategy {
 
@@ -22,7 +23,7 @@ LiveAnswer tower_or_monster(const ScoreQuestion& question) {
     const double now = question.context.game_time;
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
     const std::string_view objective = text_of(question.plan["objective"]);
-    const ObjectiveTimer* monster = objective == "next" ? next_goal(timers, now) : timers.find(objective, now);
+    const ObjectiveTimer* monster = objective == "next" ? goal_at_once(timers, now) : timers.find(objective, now);
     const auto lane = question.plan["lane"].as_text();
     const bool farms_lane =
         question.plan["wish"] == Json("camps") && question.context.lcu_cycle.role != MatchRole::jungle;
@@ -126,6 +127,7 @@ LiveAnswer solo(const ScoreQuestion& question) {
         return wait_for(*timer, now) > 0 ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
     };
     const int enemies = count_living_players(match).enemy;
+    if (enemies == 0) return answer_objective_fight(question.context, monster, question.locale, now_ms(question));
     if (one_of(monster, {"baron", "elder"}))
         return with_timer(question.say("objective.alone", fmt::arg("monster", monster_phrase(monster, question.locale)),
                                        fmt::arg("enemies", enemies), fmt::arg("s", enemies == 1 ? "s" : "")));
@@ -266,18 +268,17 @@ LiveAnswer give_buff(const ScoreQuestion& question) {
     constexpr double second_buffs = 360;  // from then on there are some to give
     const LiveMatch& match = question.match();
     const bool is_blue = question.plan["wish"] == Json("blue");
-    const LivePlayer* jungler = match.jungler(match.own_team);
-    const LivePlayer* mate = question.ally() && question.ally() != jungler
-                                 ? question.ally()
-                                 : match.ally_in(is_blue ? MatchRole::mid : MatchRole::adc);
+    const LivePlayer *jungler = match.jungler(match.own_team), *named = question.ally();
+    // A jungler who wants it himself asks what to clear.
+    if (named && named == jungler && jungler == match.me()) return clear_camps(question);
+    const LivePlayer* mate =
+        named && named != jungler ? named : match.ally_in(is_blue ? MatchRole::mid : MatchRole::adc);
     if (!mate || !jungler) return question.say("score.unknown");
     const bool gains = is_blue ? lives_off_mana(*mate) : mate->role == MatchRole::adc;
-    const std::string_view key = question.context.game_time < second_buffs ? "map.buff.later"
-                                 : !gains             ? (is_blue ? "map.buff.no_mana" : "map.buff.keep")
-                                 : !is_blue           ? "map.buff.red"
-                                 : mate == match.me() ? "map.buff.me"
-                                                      : "map.buff.blue";
-    return question.say(key, fmt::arg("name", question.name_of(*mate)),
+    const std::string key = question.context.game_time < second_buffs ? "map.buff.later"
+                            : gains ? fmt::format("map.buff.{}", is_blue ? "blue" : "red")
+                                    : "map.buff.keep";
+    return question.say(mate == match.me() ? key + ".me" : key, fmt::arg("name", question.name_of(*mate)),
                         fmt::arg("jungler", question.name_of(*jungler)));
 }
 

@@ -152,10 +152,21 @@ const LivePlayer* best_alone(const ScoreQuestion& question) {
 
 LiveAnswer side_lane(const ScoreQuestion& question) {
     constexpr double soon = 60;
+    const LiveMatch& match = question.match();
+    const bool defends = question.plan["wish"] == Json("defend");
     const LivePlayer* found = best_alone(question);
+    if (defends && question.context.game_time < laning_ends) {
+        const auto lane = question.plan["lane"].as_text();
+        const LivePlayers keepers = lane ? at_hand(keepers_of(*lane, match), match) : LivePlayers();
+        if (question.named_together().empty()) found = keepers.empty() ? nullptr : keepers.front();
+        return question.say(!found                ? "advice.side.own"
+                            : found == match.me() ? "advice.side.keeper.you"
+                                                  : "advice.side.keeper",
+                            fmt::arg("name", found ? question.name_of(*found) : std::string()));
+    }
     if (!found) return question.say("score.unknown");
     const Goal goal = goal_of(question);
-    const bool is_me = found == question.match().me(), defends = question.plan["wish"] == Json("defend");
+    const bool is_me = found == match.me();
     const std::string name = is_me ? question.text("advice.side.you") : question.name_of(*found);
     const std::string_view key = question.context.game_time < laning_ends            ? "advice.side.lanes"
                                  : goal.is_decisive && goal.wait <= soon && !defends ? "advice.side.monster"
@@ -249,7 +260,8 @@ LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster) {
 LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
     const LiveMatch& match = question.match();
     const Json plan = Json::object({{"side", "ally"}});
-    const LivePlayer* front = scores::toughest({question.context, question.facts, plan, question.locale});
+    const LivePlayer* tough = scores::toughest({question.context, question.facts, plan, question.locale});
+    const LivePlayer* front = tough && stands_in_front(*tough) ? tough : nullptr;
     const auto lane = role_lane_word(enemy.role);
     const bool is_lane =
         question.context.game_time < laning_ends && lane && match.me() && lane == role_lane_word(match.me()->role);

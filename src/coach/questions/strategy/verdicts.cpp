@@ -6,6 +6,7 @@
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
+#include "coach/facts/arrivals.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/own_answers.hpp"
@@ -23,8 +24,6 @@ auto of_own_team(const ScoreQuestion& question, std::string_view wish, Answer an
     return answer(ScoreQuestion{question.context, question.facts, plan, question.locale});
 }
 
-const LivePlayer* toughest_friend(const ScoreQuestion& question) { return of_own_team(question, "", scores::toughest); }
-
 }
 
 LiveAnswer enough_tanks(const ScoreQuestion& question) {
@@ -36,12 +35,15 @@ LiveAnswer enough_tanks(const ScoreQuestion& question) {
 }
 
 LiveAnswer frontline(const ScoreQuestion& question) {
-    const LivePlayer *mate = question.ally(), *best = toughest_friend(question);
+    // It's about the fights to come, so the dead are compared as well.
+    const LiveMatch& match = question.match();
+    const LivePlayer *mate = question.ally(), *best = scores::toughest_of_team(players_of(match, match.own_team));
     if (!mate || !best) return question.say("score.unknown");
-    return question.say(mate == best                    ? "advice.front.yes"
-                        : best == question.match().me() ? "advice.front.you"
-                                                        : "advice.front.no",
-                        fmt::arg("name", question.name_of(*mate)), fmt::arg("best", question.name_of(*best)));
+    return question.with_return_of(
+        *best, question.say(mate == best         ? "advice.front.yes"
+                            : best == match.me() ? "advice.front.you"
+                                                 : "advice.front.no",
+                            fmt::arg("name", question.name_of(*mate)), fmt::arg("best", question.name_of(*best))));
 }
 
 LiveAnswer party(const ScoreQuestion& question) {
@@ -60,19 +62,31 @@ LiveAnswer party(const ScoreQuestion& question) {
 
 LiveAnswer thief(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(match, now);
+    const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), now);
+    if (monster && monster->is_gone)
+        return answer_objective_timer(question.context, monster->objective, question.locale);
     const LivePlayer *jungler = match.jungler(other_team(match.own_team)),
                      *enemy = question.enemy() ? question.enemy() : jungler;
     if (!enemy) return question.say("score.unknown");
+    // Whoever is back before it's done can steal it.
+    const double wait = monster ? wait_for(*monster, now) : 0,
+                 done_in = wait + seconds_to_take(monster ? monster->objective : "baron", now);
+    const auto misses_it = [&](const LivePlayer& player) {
+        return player.dead == true && player.respawns_in.value_or(0) >= done_in;
+    };
     const bool may_have_smite = enemy->has_spell(SummonerSpell::smite) != false,
-               has_helper = jungler && jungler != enemy && jungler->dead != true;
-    return question.say(enemy->dead == true                     ? "advice.thief.dead"
-                        : question.plan["wish"] == Json("stop") ? "advice.thief.stop"
-                        : may_have_smite                        ? "advice.thief"
-                        : has_helper                            ? "advice.thief.luck"
-                                                                : "advice.thief.no_smite",
-                        fmt::arg("name", question.name_of(*enemy)),
-                        fmt::arg("jungler", jungler ? question.name_of(*jungler) : std::string()),
-                        fmt::arg("time", timing_phrase(enemy->respawns_in.value_or(0), question.locale)));
+               has_helper = jungler && jungler != enemy && !misses_it(*jungler);
+    LiveAnswer answer = question.say(misses_it(*enemy)                       ? "advice.thief.dead"
+                                     : question.plan["wish"] == Json("stop") ? "advice.thief.stop"
+                                     : may_have_smite                        ? "advice.thief"
+                                     : has_helper                            ? "advice.thief.luck"
+                                                                             : "advice.thief.no_smite",
+                                     fmt::arg("name", question.name_of(*enemy)),
+                                     fmt::arg("jungler", jungler ? question.name_of(*jungler) : std::string()),
+                                     fmt::arg("time", timing_phrase(enemy->respawns_in.value_or(0), question.locale)));
+    return wait > 0 ? answer_with_second(std::move(answer), timer_text(question, *monster)) : answer;
 }
 
 LiveAnswer escape(const ScoreQuestion& question) {
@@ -148,7 +162,9 @@ LiveAnswer keep_ultimate(const ScoreQuestion& question) {
     const std::string_view named = text_of(question.plan["objective"]);
     const ObjectiveTimer* monster = named == "next" ? next_goal(timers, question.context.game_time)
                                                     : timers.find(named, question.context.game_time);
-    if (monster && !monster->is_gone)
+    if (monster && monster->is_gone)
+        return answer_objective_timer(question.context, monster->objective, question.locale);
+    if (monster)
         return question.say(wait_for(*monster, question.context.game_time) <= back_again ? "advice.ultimate.save"
                                                                                          : "advice.ultimate.use",
                             fmt::arg("timer", timer_text(question, *monster)));
@@ -218,7 +234,7 @@ LiveAnswer theft(const ScoreQuestion& question) {
             continue;
         LivePlayers robbed = players_of(match, other_team(team));
         std::erase_if(robbed, [](const LivePlayer* one) { return !hits_many_with_ultimate(*one); });
-        if (const LivePlayer* best = strongest_of(robbed, match))
+        if (const LivePlayer* best = strongest_of(at_hand(std::move(robbed), match), match))
             return question.say("advice.theft", fmt::arg("name", question.name_of(*best)));
     }
     return question.say("score.unknown");
