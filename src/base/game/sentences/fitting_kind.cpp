@@ -31,6 +31,34 @@ std::optional<bool> player_has_more(Part when) {
     return more;
 }
 
+// "They hit 6 | before us", "我 | 比他 | 先六", "lvl 2 | first": whether the player's side is the first to have that
+// level. Nothing where he speaks of no such thing, or of a teammate
+std::optional<bool> player_levels_first(Part when) {
+    // "The first | three | waves" count something else.
+    const auto ends = [](const Word& word) {
+        return means_any(word, {"stop", "ask", "then", "clause", "first", "fill", "particle", "before"});
+    };
+    const auto is_level = [&](const Word& word) {
+        const bool is_last = &word == &when.back() || ends((&word)[1]);
+        return word.as("level") || (word.as("small") && word.as("small")->value != "1" && is_last);
+    };
+    const auto level = std::ranges::find_if(when, is_level);
+    const auto is_light = [](const Word& word) { return means_any(word, {"fill", "enough", "copula"}); };
+    const auto leads_to = [&](auto from, auto to) { return std::all_of(from, to, is_light); };
+    const auto first = std::ranges::find_if(when, [](const Word& word) { return word.as("first") != nullptr; });
+    if (level == when.end() || first == when.end()) return {};
+    const bool is_order = first->text == "先" && first > level;  // "到三级 | 先"
+    if (is_order || !(first < level ? leads_to(first + 1, level) : leads_to(level + 1, first))) return {};
+    const Word* doer = nullptr;
+    for (auto word = when.begin(); word != std::min(first, level); ++word) {
+        if (means_any(*word, {"stop", "clause"})) doer = nullptr;
+        if (means_any(*word, {"self", "we", "side", "champion", "role", "companion", "opponent", "him", "person"}))
+            doer = &*word;
+    }
+    if (!doer || means_any(*doer, {"self", "we"})) return true;
+    return doer->as("friend") ? std::nullopt : std::optional(false);
+}
+
 // "我比对位 | 强", "对位比我 | 厉害"
 std::optional<bool> player_is_stronger(Part when) {
     const auto strong = std::ranges::find_if(when, [](const Word& word) { return one_of(word.text, {"强", "厉害"}); });
@@ -86,7 +114,8 @@ struct Doing {
     Words by;  // the words that say it
 };
 bool is_person(const Word& word) {
-    return means_any(word, {"champion", "self"}) || (means_any(word, {"role", "opponent"}) && !word.as("lane"));
+    return means_any(word, {"champion", "companion", "self"}) ||
+           (means_any(word, {"role", "opponent"}) && !word.as("lane"));
 }
 
 bool is_done_by_other(const Doing& doing, Part when) {
@@ -274,18 +303,75 @@ bool compares_numbers(Part when) {
                            "people", "friends", "foes", "die", "negation", "not", "no"});
 }
 
-// "We have two more alive", "对面少一个人", "我们比对面多"; nothing where that isn't plain
+// "We have two more alive", "对面少一个人", "the enemy | has numbers"; nothing where that isn't plain
 std::optional<bool> we_are_more(Part when) {
     std::optional<bool> is_theirs;  // whoever is named first has more, or less; but not who stands after "than"
     bool is_compared = false;
     for (const Word& word : when) {
-        const bool is_more = means_any(word, {"more", "advantage"}), is_less = means_any(word, {"less", "fewer"});
-        if (is_more != is_less) return is_theirs ? std::optional(is_more != *is_theirs) : std::nullopt;
+        const bool is_up = word.as("side") && ascii_lower(word.text).ends_with(" up");  // "we're up | two people"
+        if (is_up) return word.as("side")->value != "enemy";
+        const bool is_more = means_any(word, {"more", "advantage", "ahead"}),
+                   is_less = means_any(word, {"less", "fewer", "lacking"});
+        // "Numbers advantage" is our own.
+        const bool is_whole = means_any(word, {"advantage", "fewer"});
+        if (is_more != is_less)
+            return is_theirs ? std::optional(is_more != *is_theirs) : is_whole ? std::optional(is_more) : std::nullopt;
         if (is_theirs || std::exchange(is_compared, word.as("than") != nullptr)) continue;
         if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
         if (means_any(word, {"we", "friends"})) is_theirs = false;
     }
     return {};
+}
+
+// "Their carry | is the | only one left alive", "only | our support | is alive": the one who lives is an enemy.
+bool is_last_enemy(Part when, Part::iterator last) {
+    const auto is_named = [](const Word& word) { return word.as("person") != nullptr; };
+    const bool is_called_after = !is_named(*last) && one_of(ascii_lower(last->text), {"only", "just", "but", "except"});
+    const Word* who = is_named(*last) ? &*last : nullptr;
+    for (auto word = last + 1; is_called_after && !who && word != when.end(); ++word)
+        if (is_named(*word)) who = &*word;
+    for (auto word = last; !who && word != when.begin() && !means_any(*(word - 1), {"stop", "clause"}); --word)
+        if (is_named(*(word - 1))) who = &*(word - 1);
+    return who && who->as("foe") && !means_any(*who, {"friend", "self"});
+}
+
+// "The drake | after", "after | the second | dragon": it has been taken then.
+bool is_after_monster(Part when) {
+    if (says_any(when, {"time", "notice", "spawn", "before"})) return false;
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        if (!when[at].as("objective")) continue;
+        if (at + 1 < when.size() && one_of(when[at + 1].text, {"之后", "以后", "后", "过后"})) return true;
+        std::size_t before = at;
+        while (before > 0 && means_any(when[before - 1], {"fill", "nth"})) --before;
+        if (before > 0 && ascii_equal(when[before - 1].text, "after"))
+            return at + 1 == when.size() || when[at + 1].as("stop");
+    }
+    return false;
+}
+
+// "Before I | recall", "回城 | 之前"
+bool is_before_recall(Part when) {
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        if (!when[at].as("back")) continue;
+        if (at + 1 < when.size() && one_of(when[at + 1].text, {"之前", "前", "以前"})) return true;
+        std::size_t before = at;
+        while (before > 0 && means_any(when[before - 1], {"self", "fill"})) --before;
+        if (before > 0 && ascii_equal(when[before - 1].text, "before")) return true;
+    }
+    return false;
+}
+
+// "My adc | finishes his | first item", "我兄弟 | 出了 | 大件"
+bool is_bought_by_other(Part when) {
+    const auto thing = std::ranges::find_if(when, [](const Word& word) {
+        return means_any(word, {"item", "category", "things"});
+    });
+    auto buy = thing;
+    while (buy != when.begin() && !(buy - 1)->as("buy") && means_any(*(buy - 1), {"fill", "him", "a", "nth"})) --buy;
+    if (thing == when.end() || buy == when.begin() || !(buy - 1)->as("buy")) return false;
+    for (auto word = buy - 1; word != when.begin() && !means_any(*(word - 1), {"stop", "clause", "ask"}); --word)
+        if (means_any(*(word - 1), {"person"})) return !(word - 1)->as("self");
+    return false;
 }
 
 bool wants_to_afford(Part when) {
@@ -299,7 +385,19 @@ bool wants_to_afford(Part when) {
 }
 
 std::string_view fitting_kind(std::string_view found, std::span<const Word> when) {
+    if (const auto last = std::ranges::find_if(when, [](const Word& word) { return word.as("last_alive") != nullptr; });
+        last != when.end())
+        return is_last_enemy(when, last) ? "more_alive" : "fewer_alive";
     Fitted reminder{found};
+    if (one_of(found, {"level", "others_level", "level_ahead", "level_behind", "cant", "starts"}))
+        if (const auto is_first = player_levels_first(when)) return *is_first ? "level_ahead" : "level_behind";
+    if (one_of(found, {"spawns_soon", "spawned"}) && is_after_monster(when)) reminder.kind = "taken";
+    if (one_of(found, {"cant", "spawns_soon", "until_time", "at_time"}) && is_before_recall(when) &&
+        !says_any(when, {"time"}))
+        reminder.kind = "recall";
+    const bool says_more = says_any(
+        when, {"time", "question", "nobody", "negation", "not", "no", "before", "until", "hurt", "bar", "low"});
+    if ((found == "i_buy" || (found == "cant" && !says_more)) && is_bought_by_other(when)) reminder.kind = "buys";
     heed_doer(reminder, when);
     // "From level 6 on": he speaks of nobody else.
     const auto is_other = [](const Word& word) {
@@ -361,6 +459,11 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         reminder.kind = runs_out(when) ? "cant" : is_enemys(when) ? "they_take" : "we_take";
     if (kind == "they_take" && is_lost_by_enemy(when)) reminder.kind = "we_take";
     if (kind == "ends" && says_any(when, {"fight"})) reminder.kind = "cant";
+    // "When he's low and | I | have ignite"
+    const auto own_spell = std::ranges::find_if(when, [](const Word& word) { return word.as("spell") != nullptr; });
+    const auto is_owner = [](const Word& word) { return means_any(word, {"person"}); };
+    const auto owner = std::find_if(std::make_reverse_iterator(own_spell), when.rend(), is_owner);
+    if (kind == "has_spell" && owner != when.rend() && !owner->as("foe")) reminder.kind = "cant";
     // "No ghost" is never no Flash.
     const auto is_spell = [&](bool is_flash) {
         return std::ranges::any_of(when, [&](const Word& word) {

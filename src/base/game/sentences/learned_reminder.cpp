@@ -5,6 +5,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/fitting_kind.hpp"
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/left_out.hpp"
@@ -288,6 +289,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     name_team(words);
     tell_who_is_stronger(words);
     tell_low_from_prey(words);
+    mark_distinctions(words);
     return join_people(std::move(words));
 }
 
@@ -494,7 +496,8 @@ void tell_whose_jungler(std::vector<LikelyMoment>& moments, bool is_friend) {
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
     if (sentence.empty()) return {};  // "at most once every 2 minutes" says nothing else
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
-    const std::vector<Word> when = without_text(text, sentence);
+    std::vector<Word> when = without_text(text, sentence);
+    heed_level_race(when);
     std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(sentence, text)), when);
     // "14分钟之前提醒我 | 去吃镀层": once, in time. What is forbidden until then is said again and again.
     const auto is_before = [](const Word& word, const Word& next) { return word.as("moment") && next.as("before"); };
@@ -532,7 +535,9 @@ std::vector<LikelyMoment> moments_in(std::span<const Word> when) {
     std::vector<Word> request{{is_english ? "remind me" : "提醒我", {{"ask", ""}}}, {"", {}}};
     request.insert(is_english ? request.end() : request.begin(), when.begin(), when.end());
     const Word* asked = &request[is_english ? 1 : request.size() - 1];
-    return fitted(chances_of(traits_of(request, asked)), when);
+    std::vector<Word> said(when.begin(), when.end());
+    heed_level_race(said);
+    return fitted(chances_of(traits_of(request, asked)), said);
 }
 
 bool names_something(std::span<const Word> part) {

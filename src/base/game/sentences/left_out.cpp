@@ -97,6 +97,8 @@ bool restricts(std::string_view kind, const Word& word) {
     const std::string said = ascii_lower(word.text);
     if (one_of(kind, {"more_alive", "fewer_alive", "dies"}))
         return one_of(said, {"only", "the only", "alone", "最后", "只剩"});
+    if (one_of(kind, {"level", "others_level"}) && word.as("first") && said != "先" && word.meanings.size() == 1)
+        return true;  // "before theirs"
     return (said == "during" && kind != "starts") || said == "alone" || (said == "both" && kind != "cant") ||
            (kind == "others_kills" && one_of(said, {"in a row", "连续"}));
 }
@@ -136,6 +138,8 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
         is_alternative(when, at, filling) || is_unknown_doer(kind, when, at))
         return true;
     if (kind == "recall" && word.as("nth")) return true;  // "on my second back"
+    // "对面 | 三个人 | 出了魔抗"
+    if (kind == "buys" && word.as("people") && value_of(word, "people") > 1) return true;
     // "When I play top", "the wave is at our turret and nobody's there"
     if (word.as("own_role") || (kind.starts_with("wave_") && word.as("nobody"))) return true;
     // "小龙快刷了我又 | 在上路"

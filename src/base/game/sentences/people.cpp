@@ -23,6 +23,7 @@ std::string name_of(const Word& word) {
         const Json names = champion_names(champion->value);
         return fmt::format("「{}」", text_of(names["zh-CN"]));
     }
+    if (word.as("companion")) return "「队友」";  // which role he plays, the player is asked
     if (const Meaning* role = word.as("role")) return std::string(role_in_chinese(role->value));
     if (const Meaning* lane = word.as("lane"); lane && lane->value != "self")
         return lane->value == "bot" ? "下路" : lane->value == "top" ? "上单" : "中单";

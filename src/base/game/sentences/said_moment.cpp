@@ -7,6 +7,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/filling.hpp"
 #include "base/game/sentences/left_out.hpp"
 
@@ -222,6 +223,7 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
     for (std::size_t at = 1; at < when.size(); ++at) {
         // "Until | 6", "die | twice", "十四分钟 | 之前"
         const bool belongs_together = when[at - 1].as("until") || when[at].as("times") ||
+                                      one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
                                       (when[at - 1].as("moment") && when[at].as("before") && !is_ascii(when[at].text));
         if (belongs_together) continue;
         // "我们拿了大龙 | 对面又死了两个": who does it stands before the joint.
@@ -454,34 +456,59 @@ void warn_ahead(std::vector<Word>& when) {
         time.meanings = {{"moment", fmt::format("{:.0f}", value_in(time, "moment") - ahead)}};
 }
 
-// "We're five and they're four", "5v4": by how many there are more
-void tell_difference(std::vector<Word>& when) {
+// "We're five and they're four", "5v4": by how many there are more; false where he compares nothing
+bool tell_difference(std::vector<Word>& when) {
     std::vector<Word*> counts;
     for (Word& word : when)
         if (means_any(word, {"number", "people", "foes", "friends"})) counts.push_back(&word);
-    if (counts.size() != 2) return;
+    if (counts.size() != 2) return false;
     const auto count = [](const Word& word) {
         for (const char* group : {"number", "people", "foes", "friends"})
             if (word.as(group)) return value_in(word, group);
         return 0.0;
     };
     const double difference = std::abs(count(*counts[0]) - count(*counts[1]));
-    if (difference < 1) return;
+    if (difference < 1) return false;
     counts[0]->meanings = {{"people", fmt::format("{:.0f}", difference)}};
     counts[1]->meanings = {{"fill", "fill"}};
+    return true;
 }
 
-// "对面只剩 | 三个人": the others are dead, or not to be seen.
+// "对面只剩 | 三个人", "if they're | only | 3": the others are dead, or not to be seen.
 void count_the_dead(std::vector<Word>& when) {
     constexpr double all = 5;
     for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        if (!one_of(when[at].text, {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有"})) continue;
+        if (!one_of(ascii_lower(when[at].text), {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"}))
+            continue;
         for (const char* group : {"people", "foes", "friends", "number"}) {
             if (!when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
             when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - value_in(when[at + 1], group))}};
             when[at].meanings = {{"die", ""}};
             return;
         }
+    }
+}
+
+// "When they're | 4", "one | enemy left": so many live, and the others are dead.
+void count_the_living(std::vector<Word>& when) {
+    constexpr double all = 5;
+    const auto is_difference = [](const Word& word) {
+        const std::string said = ascii_lower(word.text);
+        return one_of(said, {"少了", "hit"}) || (word.as("side") && said.ends_with(" up")) ||
+               means_any(word, {"die", "more", "less", "fewer", "advantage", "ahead", "behind", "lacking", "missing",
+                                "than", "lose", "lane", "place", "objective", "structure", "towers", "fight"});
+    };
+    if (std::ranges::any_of(when, is_difference)) return;
+    const bool says_living = says_any(when, {"alive", "left"});
+    const Word* before = nullptr;
+    for (Word& word : when) {
+        const bool is_told = says_living || (before && before->as("side"));
+        if (word.as("side") || !means_any(word, {"fill", "copula", "enough"})) before = &word;
+        for (const char* group : {"people", "foes", "friends", "number"})
+            if (is_told && word.as(group) && value_in(word, group) < all) {
+                word.meanings = {{"people", fmt::format("{:.0f}", all - value_in(word, group))}, {"die", ""}};
+                return;
+            }
     }
 }
 
@@ -811,9 +838,37 @@ void forget_whatever(std::vector<Word>& when) {
             when[at].meanings = {{"fill", ""}};
 }
 
+// "My adc buys | his | first item" names nobody else.
+void forget_owner(std::vector<Word>& when) {
+    if (says_any(when, {"role", "champion", "companion", "mate_word"}))
+        for (Word& word : when)
+            if (is_pronoun(word)) word.meanings = {{"fill", ""}};
+}
+
+// Who is behind while his opponent is 6 has level 5.
+void tell_level_before(std::vector<Word>& when) {
+    constexpr double least = 3;
+    for (Word& word : when)
+        for (const char* group : {"level", "small"})
+            if (word.as(group) && value_in(word, group) >= least && !word.as("level_before"))
+                word.meanings.push_back({"level_before", fmt::format("{:.0f}", value_in(word, group) - 1)});
+}
+
+// "我们都活着 | 对面少人", but "对面 | 全员活着": who else is spoken of doesn't live.
+void forget_others_alive(std::vector<Word>& when) {
+    const auto all = std::ranges::find_if(when, [](const Word& word) {
+        return means_any(word, {"all_alive", "all_ours"});
+    });
+    if (all == when.end() || (all != when.begin() && (all - 1)->as("side") && (all - 1)->as("side")->value == "enemy"))
+        return;
+    for (Word& word : when)
+        std::erase_if(word.meanings, [](const Meaning& each) { return each.group == "side" && each.value == "enemy"; });
+}
+
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
+    heed_level_race(when);
     if (kind == "at_time") {
         heed_called_time(when, text);
         mark_time_of_chore(when, sentence);
@@ -835,6 +890,9 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
     if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths"})) count_more_than(when);
+    if (kind == "buys") forget_owner(when);
+    if (kind == "all_alive") forget_others_alive(when);
+    if (kind == "level_behind") tell_level_before(when);
     if (one_of(kind, {"we_take", "they_take"})) name_buffs(when);
     if (kind == "every") part_time(when);
     if (kind == "cs_below") {
@@ -856,7 +914,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     }
     if (one_of(kind, {"more_alive", "fewer_alive"})) {
         count_the_dead(when);
-        tell_difference(when);
+        if (!tell_difference(when)) count_the_living(when);
     }
     if (kind == "several_unseen" && says_any(when, {"seen"})) count_the_dead(when);  // "对面只有三个人露头"
     if (one_of(kind, {"unseen", "several_unseen"})) {
@@ -1037,7 +1095,8 @@ std::optional<Conditions> known_half_of(std::string_view text, const std::vector
         if (!is_joined) continue;
         const auto without_edges = [&](Part part) {
             while (!part.empty() && joins(part.front())) part = part.subspan(1);
-            while (!part.empty() && joins(part.back())) part = part.first(part.size() - 1);
+            const auto ends = [&](const Word& word) { return joins(word) || ascii_equal(word.text, "say"); };
+            while (!part.empty() && ends(part.back())) part = part.first(part.size() - 1);
             return part;
         };
         const Part before = without_edges(Part(when).first(at)), after = without_edges(Part(when).subspan(at));

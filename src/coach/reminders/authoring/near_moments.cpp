@@ -9,7 +9,7 @@ void heed_near_moment(LocalReminderRequest& request, std::string_view said, std:
     constexpr std::pair<std::string_view, std::string_view> reasons[] = {
         {"等级达到", "enemy_level"}, {"回家了", "recall_unseen"}, {"从现在起", "from_now"}};
     for (const auto& [event, why] : reasons) {
-        if (!said.contains(event)) continue;
+        if (!said.contains(event) || (why == "enemy_level" && said.starts_with("我方"))) continue;
         const std::string_view reason =
             text_of(sentences::reminder_table()["refusals"][why][request.locale == "en-US" ? "en" : "zh"]);
         if (!meant.starts_with(sentences::perhaps)) {

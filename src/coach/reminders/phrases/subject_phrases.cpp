@@ -239,7 +239,8 @@ std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
     } else {
         const bool has_side = take_start(action, "敌方") || take_start(action, "对面") || take_start(action, "我方");
         const auto named = has_side ? unquote(action) : std::nullopt;
-        if (!named || champion_key_from_alias(named->first).empty()) return {};
+        // "My duo" plays some role, too.
+        if (!named || (named->first != "队友" && champion_key_from_alias(named->first).empty())) return {};
         action = named->second;
     }
     std::vector<PlayerPhrase> roles;

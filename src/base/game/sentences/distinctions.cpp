@@ -1,0 +1,175 @@
+#include "base/game/sentences/distinctions.hpp"
+#include <algorithm>
+#include <utility>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+bool touches(const Word& word, const Word& next) { return word.text.end() == next.text.data(); }
+
+bool is_called(const Word& word, Words names) { return one_of(ascii_lower(word.text), names); }
+
+// Makes one word of these.
+void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, std::vector<Meaning> meanings) {
+    words[first] = {{words[first].text.data(), words[last].text.end()}, std::move(meanings)};
+    const auto begin = words.begin() + static_cast<std::ptrdiff_t>(first);
+    words.erase(begin + 1, begin + static_cast<std::ptrdiff_t>(last - first) + 1);
+}
+
+// "The 4 | th dragon", "三 | 路兵线", "两 | 边": a number that belongs to its word and counts nothing else
+void join_numbers(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        const Meaning* number = words[at].as("number");
+        if (!number || !touches(words[at], words[at + 1])) continue;
+        if (is_called(words[at + 1], {"th", "rd", "nd"}))
+            join_words(words, at, at + 1, {{"nth", std::string(number->value)}});
+        else if (number->value == "3" && words[at + 1].text == "路")
+            join_words(words, at, at + 1, {{"all_lanes", ""}});
+        else if (number->value == "2" && words[at + 1].text == "边")
+            join_words(words, at, at + 1, {{"fill", ""}});
+    }
+}
+
+// "先六", "抢二", "抢到二级": the first of two players to have that level
+void mark_level_race(std::vector<Word>& words) {
+    constexpr std::pair<std::string_view, const char*> races[] = {{"先六", "6"}, {"先二", "2"}, {"先三", "3"}};
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        for (const auto& [said, level] : races)
+            if (words[at].text == said) words[at].meanings = {{"first", ""}, {"level", level}};
+        const bool is_race = at + 1 < words.size() && one_of(words[at].text, {"抢", "抢到"}) &&
+                             means_any(words[at + 1], {"level", "small"}) &&
+                             (at + 2 == words.size() || !means_any(words[at + 2], {"objective", "structure", "camp"}));
+        if (is_race) words[at].meanings = {{"first", ""}};
+    }
+}
+
+bool is_somebody(const Word& word) { return means_any(word, {"champion", "role", "self", "opponent", "him"}); }
+
+// The player who is named from here on: "their | support", "the jungler"
+std::size_t somebody_from(const std::vector<Word>& words, std::size_t at) {
+    while (at < words.size() && !is_somebody(words[at]) && means_any(words[at], {"side", "fill"})) ++at;
+    return at < words.size() && is_somebody(words[at]) ? at : words.size();
+}
+
+// The word that sets him apart says that he alone lives; "对面 | 就剩 | AD" names him with his side.
+void mark_survivor(std::vector<Word>& words, std::size_t at, std::size_t who) {
+    const Meaning survivor{"last_alive", "4"};
+    if (at > 0 && words[at - 1].as("side") && !words[who].as("self") && !is_ascii(words[at].text)) {
+        std::vector<Meaning> meanings = words[who].meanings;
+        meanings.push_back(survivor);
+        join_words(words, at, who, std::move(meanings));
+    } else {
+        words[at].meanings = {survivor};
+    }
+}
+
+// "Only | their support | is alive", "对面就剩 | AD | 一个人"
+void mark_last_alive(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        const bool leaves = is_called(words[at], {"只剩", "只剩下", "就剩", "就剩下", "仅剩", "剩下"});
+        if (!leaves && !is_called(words[at], {"only", "just", "只有"})) continue;
+        const std::size_t who = somebody_from(words, at + 1);
+        std::size_t next = who + 1;
+        bool is_one = leaves;
+        while (next < words.size() && !words[next].as("alive") &&
+               means_any(words[next], {"fill", "copula", "people", "particle"}))
+            is_one |= words[next++].as("people") != nullptr;
+        const bool is_alive = next < words.size() && (words[next].as("alive") || is_called(words[next], {"left"}));
+        const bool ends = next >= words.size() || means_any(words[next], {"stop", "ask", "then"});
+        if (who == words.size() || !(is_alive || (is_one && ends))) continue;
+        for (std::size_t each = who + 1; each < next + (is_alive ? 1 : 0); ++each)
+            words[each].meanings = {{"fill", ""}};
+        mark_survivor(words, at, who);
+    }
+}
+
+// "Everyone | but | their mid is dead", "对面除了 | 打野 | 都死了"
+void mark_spared(std::vector<Word>& words) {
+    const auto tells_death = [](const Word& word) { return means_any(word, {"die", "ace", "aced"}); };
+    const auto says_all = [](const Word& word) {
+        return means_any(word, {"everybody", "ace", "aced", "all_of_them"}) || is_called(word, {"all", "都"});
+    };
+    if (std::ranges::none_of(words, tells_death) || std::ranges::none_of(words, says_all)) return;
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        if (words[at].text == "除" && words[at + 1].text == "了") join_words(words, at, at + 1, {});
+        if (!is_called(words[at], {"but", "except", "except for", "除了"})) continue;
+        const std::size_t who = somebody_from(words, at + 1);
+        if (who == words.size()) continue;
+        for (Word& word : words)
+            if (tells_death(word) || says_all(word)) word.meanings = {{"fill", ""}};
+        return mark_survivor(words, at, who);
+    }
+}
+
+// "All three | lanes", "all | lanes"
+void name_all_lanes(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        if (!is_called(words[at], {"lanes"})) continue;
+        const std::size_t first = at > 1 && is_called(words[at - 1], {"three", "3"}) ? at - 2 : at - 1;
+        if (is_called(words[first], {"all"})) join_words(words, first, at, {{"all_lanes", ""}});
+    }
+}
+
+// "我兄弟 | 玩 | 打野", "my friend | plays | Ashe": the role or the champion says whom he means.
+bool is_named_by_play(std::vector<Word>& words, std::size_t companion) {
+    if (companion + 2 >= words.size() || !is_called(words[companion + 1], {"玩", "打", "plays", "is playing"}))
+        return false;
+    Word& played = words[companion + 2];
+    if (played.as("role")) words[companion].meanings = std::exchange(played.meanings, {{"fill", ""}});
+    return words[companion].as("role") || played.as("champion");
+}
+
+// "My | duo", "我 | 搭 | 档": a teammate, and not the player himself
+void mark_companions(std::vector<Word>& words) {
+    constexpr std::string_view companions[] = {"duo",     "duo partner", "partner",    "buddy",     "friend", "bro",
+                                               "brother", "sister",      "girlfriend", "boyfriend", "gf",     "bf",
+                                               "wife",    "husband",     "roommate",   "premade",   "搭档",   "兄弟",
+                                               "朋友",    "女朋友",      "男朋友",     "老婆",      "老公",   "室友",
+                                               "舍友",    "基友",        "双排的",     "双排队友"};
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        if (!is_called(words[at - 1], {"my", "our", "我", "我的", "我们"})) continue;
+        for (std::size_t end = std::min(at + 3, words.size()); end-- > at;) {
+            const std::string said = ascii_lower({words[at].text.data(), words[end].text.end()});
+            if (std::ranges::find(companions, said) == std::end(companions)) continue;
+            join_words(words, at, end, {});
+            if (!is_named_by_play(words, at)) words[at].meanings = {{"companion", ""}};
+            break;
+        }
+    }
+}
+
+}
+
+void heed_level_race(std::vector<Word>& when) {
+    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
+    const auto is_light = [](const Word& word) { return means_any(word, {"fill", "copula"}); };
+    for (auto than = when.begin(); than != when.end(); ++than) {
+        const bool is_before = is_called(*than, {"before"});
+        if (!is_before && than->text != "比") continue;
+        const auto other = std::find_if_not(than + 1, when.end(), [](const Word& word) { return word.as("fill"); });
+        if (other == when.end() || !means_any(*other, {"person", "self"})) continue;
+        const auto next = std::find_if_not(other + 1, when.end(), is_light);
+        const bool ends = next == when.end() || means_any(*next, {"stop", "ask", "then", "clause"});
+        const bool is_race = is_before
+                                 ? ends && std::any_of(when.begin(), than, is_level)
+                                 : next != when.end() && next->as("first") && std::any_of(next, when.end(), is_level);
+        if (!is_race) continue;
+        than->meanings = {{is_before ? "first" : "fill", ""}};
+        other->meanings = {{"fill", ""}};
+    }
+}
+
+void mark_distinctions(std::vector<Word>& words) {
+    join_numbers(words);
+    mark_level_race(words);
+    mark_last_alive(words);
+    mark_spared(words);
+    name_all_lanes(words);
+    mark_companions(words);
+}
+
+}

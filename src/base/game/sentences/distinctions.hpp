@@ -1,0 +1,14 @@
+#pragma once
+#include <vector>
+#include "base/game/sentences/words.hpp"
+
+namespace tarnivel::sentences {
+
+// Marks what sets one apart from the others, before people are joined: "the 4th", "only their support is alive",
+// "my duo", "抢二".
+void mark_distinctions(std::vector<Word>& words);
+
+// "They hit 6 | before | us", "对面比 | 我们 | 先到六": of whoever is only compared with nothing is said.
+void heed_level_race(std::vector<Word>& when);
+
+}
