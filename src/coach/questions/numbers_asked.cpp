@@ -154,6 +154,9 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     const Said said(words, facts);
     if (asks_how_it_works(plan, said)) plan = Json::object({{"family", "not_question"}});
     const Json& known = plan;
+    // "我们AD是不是太穷了" is about somebody, and about no damage.
+    if (known["about"] == Json("damage_kind") && said.one_of("the carry said") && !said.one_of("about kinds"))
+        plan = Json::object({{"family", "not_question"}});
     const std::string family(text_of(known["family"]));
     if (family == "objective_fight")
         if (const std::size_t party = party_said(said.words, words, facts); party > 0) plan.set("party", party);

@@ -109,7 +109,7 @@ TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
         {"should we take mid tower or baron", "Rather push mid, you'd lose the fight for Baron"},
         {"my tower is almost dead what do i do", "Let it go, you'd lose a fight there"},
         {"我们正在守高地，先清兵还是先打人", "先清兵"},
-        {"盲僧会不会抢我们的龙", "会，盲僧有惩戒"},
+        {"盲僧会不会抢我们的龙", "会，盲僧活着还有惩戒"},
         {"can syndra steal baron", "Hardly, Syndra has no Smite: watch out for Lee Sin."},
         {"can i steal baron with my ult", "Hardly without Smite: keep Lee Sin off it, so that Vi can."},
         {"how early should i go to baron", "Now: Baron has spawned."},
@@ -137,7 +137,7 @@ TEST_F(MapAdvice, CountsNoDeadEnemies) {
                     testing::Not(HasSubstr("0 of them")))
             << words;
     set(6, R"({"isDead": true, "respawnTimer": 3.0})");
-    EXPECT_THAT(ask("can they steal our dragon"), StartsWith("Yes, Lee Sin has Smite")) << "he is back at once";
+    EXPECT_THAT(ask("can they steal our dragon"), StartsWith("Yes, Lee Sin is back by then")) << "he is back at once";
 }
 
 TEST_F(MapAdvice, SharesCampsAndWaves) {

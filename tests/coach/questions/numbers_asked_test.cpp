@@ -112,6 +112,10 @@ TEST_F(NumbersAsked, TakeNoCarryForAKindOfDamage) {
                known = Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"targetRef", "p8"}});
     for (const char* words : {"对面ad有闪吗", "我们AD带闪没"})
         EXPECT_EQ(plan_with_number(words, known, facts)["about"], Json("spells")) << words;
+    const Json kind = Json::object({{"family", "scoreboard"}, {"about", "damage_kind"}});
+    for (const char* words : {"对面AD肉吗", "我们ad是不是太穷了", "is our ad any good"})
+        EXPECT_NE(plan_with_number(words, kind, facts)["about"], Json("damage_kind")) << words;
+    EXPECT_EQ(plan_with_number("对面ad多不多", kind, facts)["about"], Json("damage_kind"));
     EXPECT_EQ(plan_with_number("syndra ap?", known, facts)["about"], Json("damage_kind"));
 }
 

@@ -80,9 +80,9 @@ LiveAnswer thief(const ScoreQuestion& question) {
                has_helper = jungler && jungler != enemy && !misses_it(*jungler);
     LiveAnswer answer = question.say(misses_it(*enemy)                       ? "advice.thief.dead"
                                      : question.plan["wish"] == Json("stop") ? "advice.thief.stop"
-                                     : may_have_smite                        ? "advice.thief"
-                                     : has_helper                            ? "advice.thief.luck"
-                                                                             : "advice.thief.no_smite",
+                                     : may_have_smite ? (enemy->dead == true ? "advice.thief.back" : "advice.thief")
+                                     : has_helper     ? "advice.thief.luck"
+                                                      : "advice.thief.no_smite",
                                      fmt::arg("name", question.name_of(*enemy)),
                                      fmt::arg("jungler", jungler ? question.name_of(*jungler) : std::string()),
                                      fmt::arg("time", timing_phrase(enemy->respawns_in.value_or(0), question.locale)));
