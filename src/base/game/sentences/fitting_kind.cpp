@@ -130,6 +130,18 @@ bool is_done_by_other(const Doing& doing, Part when) {
     return verb + 1 == when.end() || !(verb + 1)->as("self");  // "Zed kills me"
 }
 
+// "Before | I | die", "死 | 之前", but "if I die | early", "六级 | 前 | 死了"
+bool is_before_death(Part when) {
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        if (!means_any(when[at], {"die", "hurt"})) continue;
+        if (at + 1 < when.size() && one_of(when[at + 1].text, {"前", "之前", "以前"})) return true;
+        std::size_t first = at;
+        while (first > 0 && when[first - 1].as("self")) --first;
+        if (first > 0 && one_of(ascii_lower(when[first - 1].text), {"before", "b4", "prior to"})) return true;
+    }
+    return false;
+}
+
 void heed_doer(Fitted& reminder, Part when) {
     static const Doing doings[] = {{"i_die", "dies", {"die"}},
                                    {"i_respawn", "respawns", {"respawn"}},
@@ -157,6 +169,11 @@ void heed_doer(Fitted& reminder, Part when) {
         reminder.kind = is_several ? "deaths" : "i_die";
     for (const Doing& doing : doings)
         if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
+    const bool is_own_death =
+        reminder.kind == "i_die" || (reminder.kind == "respawns_soon" && !says_any(when, {"respawn"})) ||
+        (reminder.kind == "cant" &&
+         !says_any(when, {"champion", "role", "opponent", "him", "side", "objective", "structure"}));
+    if (is_own_death && is_before_death(when)) reminder.kind = "my_health";  // then he is still alive, and low
 }
 
 // "Less than 900 gold", "不到一千块": what has to be reached isn't
@@ -177,7 +194,7 @@ bool excepts_level(Part when) {
     const auto next = std::find_if(exception + 1, when.end(), [](const Word& word) {
         return !means_any(word, {"self", "fill", "copula"});
     });
-    return next != when.end() && next->as("level");
+    return next != when.end() && means_any(*next, {"level", "small"});
 }
 
 // "Caitlyn recalls", "女警回家", but "Caitlyn is back"
@@ -276,9 +293,11 @@ bool is_about_first_minutes(Part when) {
 // "When we start | Baron", "打 | 大龙 | 的时候": while it goes on
 bool is_at_monster(Part when) {
     for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        if (!when[at + 1].as("objective")) continue;
+        std::size_t monster = at + 1;
+        while (monster + 1 < when.size() && ascii_equal(when[monster].text, "the")) ++monster;
+        if (!when[monster].as("objective")) continue;
         const std::string verb = ascii_lower(when[at].text);
-        const bool lasts = at + 2 < when.size() && one_of(when[at + 2].text, {"的时候", "时候", "时"});
+        const bool lasts = monster + 1 < when.size() && one_of(when[monster + 1].text, {"的时候", "时候", "时"});
         if (one_of(verb, {"start", "starts", "starting", "doing", "do", "在打", "正在打", "在开"}) ||
             (lasts && one_of(verb, {"打", "开", "偷"})))
             return true;
@@ -388,6 +407,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (const auto last = std::ranges::find_if(when, [](const Word& word) { return word.as("last_alive") != nullptr; });
         last != when.end())
         return is_last_enemy(when, last) ? "more_alive" : "fewer_alive";
+    if (says_any(when, {"kill_gap"})) {  // who is ahead, he may not say
+        const auto more = player_has_more(when);
+        return !more ? "gold_gap" : *more ? "team_ahead" : "team_behind";
+    }
     Fitted reminder{found};
     if (one_of(found, {"level", "others_level", "level_ahead", "level_behind", "cant", "starts"}))
         if (const auto is_first = player_levels_first(when)) return *is_first ? "level_ahead" : "level_behind";
@@ -417,8 +440,8 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (reminder.kind == "at_time" && is_about_first_minutes(when)) reminder.kind = "until_time";
     const bool names_others =
         is_enemys(when) || says_any(when, {"role", "champion", "him", "somebody", "anyone", "time"});
-    if (one_of(reminder.kind, {"we_take", "taken", "spawned", "spawns_soon", "cant", "enemies_at"}) && !names_others &&
-        is_at_monster(when))
+    if (one_of(reminder.kind, {"we_take", "taken", "spawned", "spawns_soon", "cant", "enemies_at", "starts"}) &&
+        !names_others && is_at_monster(when))
         reminder.kind = "we_do";
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
@@ -437,9 +460,11 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         says_any(when, {"low", "less", "negation", "not"}) && says_any(when, {"cs", "rate", "number", "people"}))
         reminder.kind = "cs_below";
     if (kind == "cant" && says_any(when, {"no_deaths"})) reminder.kind = "kills";  // "when I'm 5/0"
-    // "When we have more kills than them"
-    if (kind == "cant" && says_any(when, {"kills", "kills_word"}) && says_any(when, {"than"}) &&
-        !says_any(when, {"opponent", "role", "champion", "number"}))
+    // "When we have more kills than them", "when they're ahead by five kills"
+    const bool compares_kills =
+        says_any(when, {"ahead", "behind"}) || (says_any(when, {"than"}) && !says_any(when, {"number"}));
+    if (one_of(kind, {"cant", "kills", "others_kills"}) && says_any(when, {"kills", "kills_word"}) && compares_kills &&
+        !says_any(when, {"opponent", "role", "champion", "him", "self"}))
         if (const auto more = player_has_more(when)) reminder.kind = *more ? "team_ahead" : "team_behind";
     if (const auto is_stronger = player_is_stronger(when)) reminder.kind = *is_stronger ? "can_beat" : "cant_beat";
     // "He flashed, tell me when it's back"

@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/distinctions.hpp"
+#include "base/game/sentences/exceptions.hpp"
 #include "base/game/sentences/fitting_kind.hpp"
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/left_out.hpp"
@@ -221,20 +222,6 @@ void forget_taken_back(std::vector<Word>& words) {
     }
 }
 
-// “小龙还有三十秒到达战场”: what stands in quotes is what he wants to hear, all of it.
-std::string_view quoted_in(Sentence sentence) {
-    const auto is_quote = [](const Word& word) { return one_of(word.text, {"\"", "“", "”", "「", "」"}); };
-    const auto open = std::ranges::find_if(sentence, is_quote);
-    if (open == sentence.end()) return {};
-    const auto close = std::find_if(open + 1, sentence.end(), is_quote);
-    if (close == sentence.end() || close - open < 2 ||
-        std::find_if(close + 1, sentence.end(), is_quote) != sentence.end())
-        return {};
-    std::vector<Word> rest(sentence.begin(), open);
-    rest.insert(rest.end(), close + 1, sentence.end());
-    return names_something(rest) ? std::string_view(open[1].text.data(), (close - 1)->text.end()) : std::string_view();
-}
-
 // "Say | full clear done, look for a gank | when I'm 4": a comma doesn't end it.
 std::string_view said_before_moment(Sentence sentence) {
     if (sentence.empty() || !ascii_equal(sentence.front().text, "say")) return {};
@@ -264,6 +251,19 @@ std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text
     return words;
 }
 
+}
+
+std::string_view quoted_in(std::span<const Word> sentence) {
+    const auto is_quote = [](const Word& word) { return one_of(word.text, {"\"", "“", "”", "「", "」"}); };
+    const auto open = std::ranges::find_if(sentence, is_quote);
+    if (open == sentence.end()) return {};
+    const auto close = std::find_if(open + 1, sentence.end(), is_quote);
+    if (close == sentence.end() || close - open < 2 ||
+        std::find_if(close + 1, sentence.end(), is_quote) != sentence.end())
+        return {};
+    std::vector<Word> rest(sentence.begin(), open);
+    rest.insert(rest.end(), close + 1, sentence.end());
+    return names_something(rest) ? std::string_view(open[1].text.data(), (close - 1)->text.end()) : std::string_view();
 }
 
 std::vector<Word> words_of_reminder(std::string_view text) {
@@ -496,9 +496,10 @@ void tell_whose_jungler(std::vector<LikelyMoment>& moments, bool is_friend) {
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
     if (sentence.empty()) return {};  // "at most once every 2 minutes" says nothing else
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
-    std::vector<Word> when = without_text(text, sentence);
+    const std::vector<Word> telling = without_exception(sentence);
+    std::vector<Word> when = without_text(text, telling);
     heed_level_race(when);
-    std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(sentence, text)), when);
+    std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(telling, text)), when);
     // "14分钟之前提醒我 | 去吃镀层": once, in time. What is forbidden until then is said again and again.
     const auto is_before = [](const Word& word, const Word& next) { return word.as("moment") && next.as("before"); };
     const bool is_forbidden = says_any(sentence, {"forbid", "no", "every", "often"});

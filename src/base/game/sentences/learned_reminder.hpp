@@ -14,6 +14,9 @@ std::vector<Word> words_of_reminder(std::string_view text);
 enum class WrittenIn { editor, talk };
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place);  // of 1
 
+// “小龙还有三十秒到达战场”: what stands in quotes is what he wants to hear, all of it.
+std::string_view quoted_in(std::span<const Word> sentence);
+
 // What he may want to hear, the likeliest first; empty where he only wants to know that it has happened.
 struct LikelyText {
     std::string_view text;

@@ -231,8 +231,7 @@ void add_clause_beside(LeftOut& left, std::string_view kind, Part when) {
     // "Baron is up | and we're all alive": what is said of people there doesn't speak of the monster.
     const bool is_monster = one_of(kind, {"spawned", "spawns_soon", "taken", "we_take", "they_take"});
     const auto is_held = [&](const Word& word) {
-        return std::ranges::find(left.held, word.text.data()) != left.held.end() &&
-               !(is_monster && means_any(word, {"alive", "die"}));
+        return left.holds(word.text) && !(is_monster && means_any(word, {"alive", "die"}));
     };
     const auto ends = [](const Word& word) {
         return means_any(word, {"stop", "when", "clause", "then"}) || ascii_equal(word.text, "say");
@@ -278,13 +277,13 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
     for (std::size_t i = 0; i < when.size(); ++i) {
         const Word& word = when[i];
         if (is_held(i)) {
-            left.held.push_back(word.text.data());
+            left.held.push_back(word.text);
             continue;
         }
         // "血低于三成还不 | 回家 | 就骂我": the no to what he wants to hear
         if (word.as("negation") && i + 1 < when.size() && is_apart(word, when[i + 1])) continue;
         const bool names_it = names_kind(kind, word), is_usual = !tells_when(word) || goes_with(kind, word);
-        if (names_it) left.held.push_back(word.text.data());
+        if (names_it) left.held.push_back(word.text);
         left.usual += tells_when(word) && !names_it;
         left.amounts += is_number(word);
         left.names += is_name(word);

@@ -1,7 +1,9 @@
 #pragma once
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 #include "base/core/json.hpp"
 
 namespace tarnivel::sentences {
@@ -19,10 +21,14 @@ struct LeftOut {
     int more = 0,       // that say more than such a moment holds
         usual = 0,      // of all that could tell of a moment
         amounts = 0, names = 0,
-        twists = 0;                 // "unless", "until", "not"
-    bool is_denied = false;         // "if I haven't died"
-    bool is_condition = false;      // the words tell when it shall not come
-    std::vector<const char*> held;  // where the words begin that it does hold
+        twists = 0;                      // "unless", "until", "not"
+    bool is_denied = false;              // "if I haven't died"
+    bool is_condition = false;           // the words tell when it shall not come
+    std::vector<std::string_view> held;  // the words that it does hold, as they stand in the sentence
+
+    bool holds(std::string_view word) const {
+        return std::ranges::any_of(held, [&](std::string_view each) { return each.data() == word.data(); });
+    }
 };
 
 // What must hold for a reminder, in the phrases that the program reads

@@ -75,9 +75,7 @@ bool is_forbidden_state(std::string_view text, Sentence sentence) {
 Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, const LeftOut& left) {
     const double worse = std::min(10.0, highest - text.likelihood);
     Evidence evidence{{"text: likely", -worse}};
-    const auto is_held = [&](const Word* word) {
-        return word && std::ranges::find(left.held, word->text.data()) != left.held.end();
-    };
+    const auto is_held = [&](const Word* word) { return word && left.holds(word->text); };
     std::vector<Word> inside, outside;
     const Word *before = nullptr, *after = nullptr;
     for (const Word& word : sentence) {
@@ -139,7 +137,7 @@ Evidence evidence_of(const LikelyText& text, double highest, Sentence sentence, 
 void add_edges(Evidence& evidence, std::string_view text, Sentence sentence, const LeftOut& left) {
     const auto is_loose = [&](const Word& word) {
         return !means_any(word, {"stop", "ask", "forbid", "told", "then", "joint", "please", "polite"}) &&
-               !begins_clause(word) && std::ranges::find(left.held, word.text.data()) == left.held.end();
+               !begins_clause(word) && !left.holds(word.text);
     };
     constexpr std::ptrdiff_t most = 4;
     if (text.empty()) {
@@ -268,7 +266,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
         const std::string_view text = texts[i].text;
         const auto wanted = [&](Conditions& conditions, std::string_view& whole) {
             LeftOut& left = conditions.left_out;
-            whole = conditions.refusal.empty() ? whole_text(text, sentence, left.held) : text;
+            whole = conditions.refusal.empty() ? whole_text(text, sentence, left) : text;
             if (whole.contains(left.words)) left.words.clear();  // he hears it
             Evidence evidence = evidence_of({whole, texts[i].likelihood}, texts.front().likelihood, sentence, left);
             if (!conditions.refusal.empty()) return evidence;

@@ -52,12 +52,12 @@ void doubt(Conditions& conditions) {
 
 // Whether that moment is only a part of what the other one holds of his words. "We" are he, too.
 bool holds_less(const Conditions& one, const Conditions& other) {
-    const auto &held = one.left_out.held, &all = other.left_out.held;
-    const auto is_held = [&](const char* word) { return std::ranges::find(all, word) != all.end(); };
-    const auto is_more = [&](const char* word) {
-        return std::ranges::find(held, word) == held.end() && ascii_lower({word, 2}) != "we";
+    const LeftOut &less = one.left_out, &more = other.left_out;
+    const auto is_more = [&](std::string_view word) {
+        return !less.holds(word) && !ascii_equal(word.substr(0, word.find_first_of(" '’")), "we");
     };
-    return std::ranges::all_of(held, is_held) && std::ranges::any_of(all, is_more);
+    return std::ranges::all_of(less.held, [&](std::string_view word) { return more.holds(word); }) &&
+           std::ranges::any_of(more.held, is_more);
 }
 
 // A moment of which he may choose one
@@ -120,9 +120,16 @@ void offer_others(Conditions& conditions, std::span<const Wish> wishes, double s
         std::erase_if(moments, [](const Moment& moment) { return !moment.conditions->left_out.words.empty(); });
     }
     drop_parts(moments, conditions);
-    std::string choices;
-    for (const Moment& moment : moments)
-        choices += fmt::format("{}{}", choices.empty() ? perhaps : either, moment.phrase);
+    // The likeliest stays, and comes first, whatever else is likely.
+    std::string chosen = replace_all(std::string(text_of(std::as_const(conditions.phrases)[0])), perhaps, "");
+    const auto is_chosen = [&](const Moment& moment) { return are_alike(moment.phrase, chosen); };
+    if (const auto known = std::ranges::find_if(moments, is_chosen); known != moments.end()) {
+        chosen = known->phrase;
+        moments.erase(known);
+    }
+    if (moments.size() >= most) moments.resize(most - 1);
+    std::string choices = in_doubt(chosen);
+    for (const Moment& moment : moments) choices += fmt::format("{}{}", either, moment.phrase);
     conditions.phrases = Json::array({Json(choices)});
 }
 

@@ -8,6 +8,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/distinctions.hpp"
+#include "base/game/sentences/exceptions.hpp"
 #include "base/game/sentences/filling.hpp"
 #include "base/game/sentences/left_out.hpp"
 
@@ -865,6 +866,11 @@ void forget_others_alive(std::vector<Word>& when) {
         std::erase_if(word.meanings, [](const Meaning& each) { return each.group == "side" && each.value == "enemy"; });
 }
 
+// "Fight at level 6 unless I'm low": so it would come just when it shall not.
+bool is_opposite(const LeftOut& left, const std::vector<Word>& sentence) {
+    return is_excepted(left, sentence) && without_exception(sentence).size() < sentence.size();
+}
+
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
@@ -993,7 +999,7 @@ std::optional<Conditions> moment_of(std::string_view kind, std::string_view text
         Conditions one;
         return add_condition(one, kind, when) ? std::optional(std::move(one)) : std::nullopt;
     });
-    if (!conditions) return {};
+    if (!conditions || is_opposite(conditions->left_out, sentence)) return {};
     if (is_for_friend(text)) ask_whose(conditions->phrases, when);
     // "Bear shows bot": somebody, and perhaps not their jungler
     conditions->is_unsure_whose |=
@@ -1010,7 +1016,7 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
     std::vector<TwoMoments> all;
     for (const Halves& halves : halves_of(when, known)) {
         auto conditions = both_in(halves, when);
-        if (!conditions) continue;
+        if (!conditions || is_opposite(conditions->left_out, sentence)) continue;
         if (is_for_friend(text)) ask_whose(conditions->phrases, when);
         conditions->are_all = are_plain(halves, *conditions, known);
         TwoMoments two{halves.one.kind, halves.other.kind, *std::move(conditions),
@@ -1037,7 +1043,8 @@ void take_rest(Conditions& conditions) {
     const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
     // "When I'm low and | alone"
     if (ascii_equal(said, "alone") && (first.starts_with("我的") || first.starts_with("我在"))) said = "i'm alone";
-    if (said.empty() || said.contains("…") || conditions.joined != "and") return;
+    const bool is_excepted = conditions.left_out.twists > 0;  // "unless I'm low" doesn't hold together with it
+    if (said.empty() || said.contains("…") || conditions.joined != "and" || is_excepted) return;
     const std::vector<Word> rest = words_of_reminder(said);
     MomentsOfParts known;
     const LikelyMoment moment = known.likeliest(rest);
@@ -1079,7 +1086,7 @@ std::optional<Conditions> known_half_of(std::string_view text, const std::vector
             return;
         const LeftOut& left = conditions.left_out;
         if (!conditions.refusal.empty() || text_of(conditions.phrases[0]).empty() || conditions.guessed > 0 ||
-            left.more > 0 || left.is_denied)
+            left.more > 0 || left.is_denied || is_opposite(left, sentence))
             return;
         conditions.left_out.words.assign(other.front().text.data(), other.back().text.end());
         conditions.left_out.is_condition = true;

@@ -32,11 +32,11 @@ bool needs_noun(const Word& word) { return one_of(ascii_lower(word.text), {"a", 
 
 }
 
-std::string_view whole_text(std::string_view text, std::span<const Word> sentence, std::span<const char* const> held) {
+std::string_view whole_text(std::string_view text, std::span<const Word> sentence, const LeftOut& left) {
     const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
     const auto end = std::find_if(first, sentence.end(), [&](const Word& word) { return !begins_in(text, word); });
     if (first == end) return text;
-    const auto is_held = [&](const Word& word) { return std::ranges::find(held, word.text.data()) != held.end(); };
+    const auto is_held = [&](const Word& word) { return left.holds(word.text); };
     const auto clause = std::find_if(end, sentence.end(), ends_text);
     const auto says_when = [](const Word& word) { return begins_moment(word) || is_amount(word) || word.as("at"); };
     // "When I recall tell me to think about | what I want to buy": nothing more is said of when.

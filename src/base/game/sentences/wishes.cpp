@@ -24,7 +24,7 @@ bool take_setting(std::vector<Word>& words, Settings& settings) {
     const auto found = is_any(words.front()) ? words.begin() : is_any(*last) ? last : words.end();
     if (found != words.end()) {
         settings.is_for_match |= found->as("match_only") != nullptr;
-        settings.is_for_once |= found->as("once_only") != nullptr;
+        if (found->as("once_only")) settings.most = 1;
         words.erase(found);
         return true;
     }
@@ -34,6 +34,26 @@ bool take_setting(std::vector<Word>& words, Settings& settings) {
     (kind.as("delay") ? settings.delay : settings.cooldown) = parse_f64(time->value);
     words.erase(std::prev(last), words.end());
     return true;
+}
+
+// "…，最多 | 提醒 | 两次", "… at most | 3 times": takes it off, too.
+std::uint64_t take_limit(std::vector<Word>& words) {
+    constexpr std::uint64_t highest = 20;
+    const auto times = std::ranges::find_if(words, [](const Word& word) { return word.as("times") != nullptr; });
+    auto limit = times;
+    while (limit != words.begin() && times != words.end() && (limit - 1)->as("ask")) --limit;
+    if (limit == words.begin() || times == words.end()) return 0;
+    --limit;
+    const std::uint64_t most = parse_u64(times->as("times")->value).value_or(0);
+    const bool is_limit =
+        one_of(ascii_lower(limit->text), {"最多", "至多", "只", "at most", "no more than", "max", "maximum", "only"});
+    if (!is_limit || most < 1 || most > highest) return 0;
+    // "最多提醒我 | 两次 | 回家" asks for it as well.
+    const auto asks = [](const Word& word) { return word.as("ask") != nullptr; };
+    const bool is_asked_elsewhere = std::any_of(words.begin(), limit, asks) || std::any_of(times, words.end(), asks);
+    const auto is_part = [&](const Word& word) { return is_asked_elsewhere || !asks(word); };
+    words.erase(std::remove_if(limit, times + 1, is_part), times + 1);
+    return most;
 }
 
 // "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
@@ -59,9 +79,10 @@ struct Plain {
 
 Plain without_settings(std::vector<Word> words) {
     Settings settings;
+    settings.most = take_limit(words);
     while (take_setting(words, settings))
         while (!words.empty() && means_any(words.back(), {"stop", "polite"})) words.pop_back();
-    settings.is_for_once |= std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0;
+    if (std::erase_if(words, [](const Word& word) { return word.as("first_time"); }) > 0) settings.most = 1;
     const auto is_first_back = [](const Word& word, const Word& next) {
         const bool is_order = word.text == "先";  // "先回家": before he does anything else
         return ((word.as("first") && !is_order) || ascii_equal(word.text, "next")) && next.as("back");
@@ -72,7 +93,7 @@ Plain without_settings(std::vector<Word> words) {
         while (begin != words.begin() && one_of(ascii_lower((begin - 1)->text), {"my", "the", "on", "at", "in"}))
             --begin;
         for (auto word = begin; word <= first; ++word) word->meanings = {{"clause", ""}};
-        settings.is_for_once = true;
+        settings.most = 1;
     }
     if (const auto delay = take_delay(words)) settings.delay = delay;
     // "Remind me once to recall" names no moment.
@@ -103,9 +124,15 @@ std::vector<Wish> likely_wishes(std::string_view said) {
         if (wish.conditions.refusal.empty()) wish.conditions.refusal = words.refusal;
         if (!words.why.empty()) wish.conditions.why = words.why;
         // "When we're aced tell me how long I'm dead": only of somebody who has died it is known.
-        if (wish.kind == "they_ace" && wish.text.contains("{respawn_in}")) wish.conditions.phrases.push("我阵亡");
-        wish.settings.is_for_once |= wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions);
-        wish.settings.is_for_once |= wish.conditions.is_for_once;
+        // The first whose moment it is tells it, so that is he.
+        if (wish.kind == "they_ace" && wish.text.contains("{respawn_in}")) {
+            Json phrases = Json::array({"我阵亡"});
+            for (const Json& phrase : std::as_const(wish.conditions.phrases).items()) phrases.push(phrase);
+            wish.conditions.phrases = std::move(phrases);
+        }
+        if (wish.conditions.is_for_once ||
+            (wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions)))
+            wish.settings.most = 1;
         if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;
         wishes.push_back(std::move(wish));
     }

@@ -6,7 +6,8 @@ namespace tarnivel::sentences {
 // How often and how long, which is said beside the reminder itself
 struct Settings {
     std::optional<double> cooldown, delay;
-    bool is_for_match = false, is_for_once = false;
+    bool is_for_match = false;
+    std::uint64_t most = 0;  // times in a match; 0 without a limit
 };
 
 // A reminder as he may have meant it

@@ -4,6 +4,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/asked_facts.hpp"
+#include "base/game/sentences/exceptions.hpp"
 #include "base/game/sentences/left_lines.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/negations.hpp"
@@ -125,9 +126,11 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
             return !begins_in(text, word) || means_any(word, {"time", "number", "in", "stop", "please"});
         });
     // "Tell me | whenever I level up"
+    const std::string said = replace_all(ascii_lower(text), "'", "");
+    const auto parts = split_white_space(said);
     const bool is_state =
-        std::ranges::any_of(Words{"when it", "when he", "when she", "when they", "when i"},
-                            [&](std::string_view begin) { return ascii_lower(text).starts_with(begin); });
+        parts.size() > 1 && parts[0] == "when" &&
+        one_of(parts[1], {"it", "its", "he", "hes", "she", "shes", "they", "theyre", "i", "im", "ive", "ill"});
     const bool is_when = (kind != "every" && is_state) || ascii_lower(text).starts_with("whenever ") ||
                          ascii_lower(text).starts_with("every time ") || ascii_lower(text).starts_with("because ") ||
                          ascii_lower(text).starts_with("since ");
@@ -169,15 +172,14 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
 }
 
 // "Tell me when we should | stop splitting, | so 40 seconds before Baron": the moment follows.
-std::string_view deed_that_is_due(const std::vector<Word>& words, std::span<const char* const> held) {
+std::string_view deed_that_is_due(const std::vector<Word>& words, const LeftOut& left) {
     const auto ask = std::ranges::find_if(words, [](const Word& word) { return word.as("ask") != nullptr; });
     if (words.end() - ask < 5 || !ascii_equal(ask[1].text, "when")) return {};
     const bool is_i = one_of(ascii_lower(ask[2].text), {"i should", "i need to", "i have to"}),
                is_we = ascii_equal(ask[2].text, "we") && ascii_equal(ask[3].text, "should");
     const auto begin = ask + (is_we ? 4 : 3);
     const auto end = std::find_if(begin, words.end(), [](const Word& word) { return word.as("stop") != nullptr; });
-    const bool is_moment = std::any_of(
-        begin, end, [&](const Word& word) { return std::ranges::find(held, word.text.data()) != held.end(); });
+    const bool is_moment = std::any_of(begin, end, [&](const Word& word) { return left.holds(word.text); });
     if ((!is_i && !is_we) || begin == end || end == words.end() || is_moment) return {};
     return {begin->text.data(), (end - 1)->text.end()};
 }
@@ -188,10 +190,12 @@ bool is_monster_near(const Word& before, const std::vector<Word>& when) {
         when, [&](const Word& word) { return word.as("objective") && word.text.data() > before.text.data(); });
 }
 
-// "No recall till I have 1300 gold, tell me then": what holds until then is no longer so when it comes.
-bool holds_until(std::string_view kind, std::string_view text, const std::vector<Word>& words) {
+// "No recall till I have 1300 gold, tell me then", "stay home unless I have 1300": what holds until then is no longer
+// so when it comes.
+bool holds_until(const Reading& reading, std::string_view text, const std::vector<Word>& words) {
     // These are watched as long as they last.
-    if (text.empty() || one_of(kind, {"before_level", "until_time", "every", several})) return false;
+    if (text.empty() || one_of(reading.kind, {"before_level", "until_time", "every", several})) return false;
+    if (reading.conditions.refusal.empty() && is_excepted(reading.conditions.left_out, words)) return true;
     const std::vector<Word> when = without_text(text, words);
     const bool is_forbidden = says_any(words_of_reminder(with_its_no(words, text)), {"no"});
     const auto follows = [&](const Word& word) { return word.text.data() >= text.end(); };
@@ -433,16 +437,17 @@ bool is_left_to_program(std::string_view text, const LeftLine& line, const std::
 WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words, const std::vector<Word>& whole,
                           std::string_view said) {
     const std::string_view language = language_of(said), why = reading.conditions.why;
+    if (!reading.text.empty() && reading.text == quoted_in(words))
+        return {std::string(reading.text), reading.text, true};
     std::string_view heard = with_whole_choice(reading.text, said);
     if (constexpr std::string_view about = "about "; ascii_lower(heard).starts_with(about))
         heard.remove_prefix(about.size());  // "remind me | about the dragon"
     if (!heard.empty() && !is_ascii(heard)) heard = without_purpose(heard, reading.kind, words);
-    if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) ||
-        holds_until(reading.kind, heard, words) ||
+    if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) || holds_until(reading, heard, words) ||
         (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
         heard = {};
     if (heard.empty() && reading.conditions.refusal.empty())
-        heard = deed_that_is_due(words, reading.conditions.left_out.held);
+        heard = deed_that_is_due(words, reading.conditions.left_out);
     const auto fact = fact_asked(reading.kind, heard, whole, language);
     if (fact && !fact->is_usual)
         return {fact->text, heard, !fact->text.empty(), fact->why, fact->text.empty() ? "fixed_words" : ""};

@@ -81,11 +81,16 @@ Clarification ask_for_near_moment(const LocalReminderRequest& request, std::stri
 
 Question open_question(const LocalReminderRequest& request) {
     if (!request.issues.empty()) return Clarification{request.issues.begin()->second, {}};
-    const auto pending = std::ranges::find_if(request.conditions, gold_direction_pending);
+    const auto plain = [](std::string_view phrase) {
+        take_start(phrase, sentences::perhaps);
+        return phrase;
+    };
+    const auto pending = std::ranges::find_if(
+        request.conditions, [&](std::string_view phrase) { return gold_direction_pending(plain(phrase)); });
     if (pending != request.conditions.end()) {
         Clarification question = ask("ask_gold_direction",
                                      {Kind::condition, static_cast<std::size_t>(pending - request.conditions.begin())});
-        question.choices = gold_directions(*pending);
+        question.choices = gold_directions(plain(*pending));
         return question;
     }
     if (!has_enough_text(request)) return ask("ask_text", {Kind::text});
@@ -193,19 +198,17 @@ void take_deaths_as_states(Json& conditions) {
     }
 }
 
-// People pass the pits all through the match: it's told only while the monster is there.
+// People pass the pits all through the match: it's told only while the monster is there. Beside another moment that one
+// tells when, and it may be one at which the monster is gone: "after we take Baron, if they're at his pit".
 std::optional<Json> monster_of_pit(const Json& conditions) {
-    const auto pit = std::ranges::find_if(conditions.items(), [](const Json& condition) {
-        return condition_kind(condition) == ConditionKind::enemy_sighted_area &&
-               (text_of(condition["area"]) == "baron" || text_of(condition["area"]) == "dragon");
-    });
-    const bool is_named = std::ranges::any_of(conditions.items(), [](const Json& condition) {
-        return condition_kind(condition) == ConditionKind::objective_state;
-    });
-    if (pit == conditions.items().end() || is_named) return {};
+    const Json& pit = conditions[0];
+    const std::string_view area = text_of(pit["area"]);
+    const bool is_pit = condition_kind(pit) == ConditionKind::enemy_sighted_area && one_of(area, {"baron", "dragon"});
+    if (conditions.size() != 1 || !is_pit) return {};
     Json monster = own_condition("objective_state");
-    monster.set("objective", (*pit)["area"]);
+    monster.set("objective", area);
     monster.set("state", "up");
+    if (area == "dragon") monster.set("orElder", true);
     return monster;
 }
 

@@ -56,6 +56,48 @@ TEST(ReminderReader, TellsWhatHeWantsToKnow) {
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
 
+// "Unless I'm low" is when it shall not come. Where he names no other moment, what he does until then is over.
+TEST(ReminderReader, TakesNoExceptionForTheMoment) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"tell me to fight at level 6 unless i'm below 30% health", "也许：我到6级: Fight"},
+        {"unless i'm low tell me to fight at 6", "也许：我到6级: Fight"},
+        {"6级提醒我打架，除非我没蓝", "也许：我到6级: 打架"},
+        {"每三分钟提醒我看小地图，死了就算了", "也许：每隔180秒: 看小地图"},
+        {"don't let me fight unless baron is up", "也许：大龙已经刷新且还没被拿"},
+        {"tell me to stay home unless i have 1300 gold", "也许：我金币至少1300"},
+    };
+    for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
+}
+
+TEST(ReminderReader, TurnsNothingRound) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"when we lead by a kill difference of 5 tell me to end", "也许：我方全队装备价值领先敌方至少3000金: End"},
+        {"对面人头差领先我们5个提醒我稳住", "也许：我方全队装备价值落后敌方至少3000金: 稳住"},
+        {"they're ahead by 10 kills tell me to ff", "也许：我方全队装备价值落后敌方至少3000金: Ff"},
+        {"人头差10个提醒我投降", "全队装备经济差3000金（领先或落后待确认）: 投降"},
+        {"if i die early, tell me to play safe", "我阵亡: Play safe"},
+        {"before i die tell me to flash", "我的血量低于30%: Flash"},
+        {"tell me to back when the wave is pushed up to my tower", "也许：我这路兵线正在往我方推: Back"},
+        {"我们被团灭了告诉我还有多久复活", "我阵亡, 敌方打出团灭: 你还有{respawn_in}秒复活"},
+        {"when we start elder tell me to smite",
+         "也许：我方5秒内能到小龙的至少2人, 也许：远古龙已经刷新且还没被拿: Smite"},
+        {"打巢虫的时候提醒我留惩戒", "none"},
+        {"when a tower falls tell me which one", "哪方防御塔被摧毁"},
+        {"when i die say \"when in doubt, farm\"", "我阵亡: When in doubt, farm"},
+    };
+    for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
+}
+
+TEST(ReminderReader, HeedsHowOftenAtMost) {
+    const std::pair<const char*, int> cases[] = {{"血量低于30%提醒我回家，最多提醒两次", 2},
+                                                 {"when i die tell me to chill, at most 3 times", 3},
+                                                 {"大龙刷了提醒我打团，只提醒一次", 1}};
+    for (const auto& [said, most] : cases) {
+        const Json answer = *read_reminder(Json::object({{"text", said}}));
+        EXPECT_EQ(answer["spec"]["maxPerGame"], Json(most)) << answer.to_text();
+    }
+}
+
 // What he hears are whole words, and his own.
 TEST(ReminderReader, MakesNoScraps) {
     const std::pair<const char*, const char*> cases[] = {

@@ -53,6 +53,21 @@ TEST(RuleComposer, TakesDeathsBesideOthersAsStates) {
     EXPECT_EQ(deaths_in("敌方射手阵亡提醒我推塔"), "death ;");
 }
 
+// Baron can't be up when he has just been taken, and the elder has the dragon's pit.
+TEST(RuleComposer, WaitsAtAPitForItsMonster) {
+    const auto monsters_in = [](std::string_view sentence) {
+        const auto made = std::get<RuleChange>(compose_rule_change(request(sentence), stored, "new"));
+        std::string monsters;
+        for (const Json& condition : made.rule["conditions"].items())
+            if (text_of(condition["kind"]) == "objective_state")
+                monsters += fmt::format("{} {}", text_of(condition["objective"]), condition["orElder"].to_text());
+        return monsters;
+    };
+    EXPECT_EQ(monsters_in("30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "baron null");
+    EXPECT_EQ(monsters_in("30秒内在小龙附近露过头的敌人至少2人提醒我集合"), "dragon true");
+    EXPECT_EQ(monsters_in("我方拿下大龙并且30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "");
+}
+
 TEST(RuleComposer, AsksOneThingAtATime) {
     const std::string six = "我到1级并且我到2级并且我到3级并且我到4级并且我到5级并且我到6级";
     struct Case {

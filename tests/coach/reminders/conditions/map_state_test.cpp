@@ -71,6 +71,8 @@ TEST_F(MapState, KnowsWhatIsAtStake) {
     spawns(1200, "elder", 600);
     EXPECT_EQ(truth(elder), Truth::yes);
     EXPECT_EQ(truth(soon), Truth::no);
+    EXPECT_EQ(truth(R"({"kind":"objective_state","objective":"dragon","state":"up"})"), Truth::no);
+    EXPECT_EQ(truth(R"({"kind":"objective_state","objective":"dragon","state":"up","orElder":true})"), Truth::yes);
 }
 
 TEST_F(MapState, CountsWhoCanJoinAFight) {

@@ -1,0 +1,16 @@
+#pragma once
+#include <span>
+#include <vector>
+#include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/words.hpp"
+
+namespace tarnivel::sentences {
+
+// "Fight at level 6 | unless I'm low": whether that moment is the one that he excepts
+bool is_excepted(const LeftOut& left, std::span<const Word> sentence);
+
+// What tells of the moment: without the exception, unless that is all he says of it. "Don't fight unless baron is up"
+// means that one.
+std::vector<Word> without_exception(const std::vector<Word>& sentence);
+
+}
