@@ -35,13 +35,24 @@ Part excepted_in(Part sentence) {
     return {begin, last + 1};
 }
 
-bool tells_moment(const Word& word) { return tells_when(word) || is_amount(word); }
+bool tells_moment(const Word& word) { return tells_when(word) || is_amount(word) || word.as("any_objective"); }
 
 }
 
 bool is_excepted(const LeftOut& left, std::span<const Word> sentence) {
     return std::ranges::any_of(excepted_in(sentence),
                                [&](const Word& word) { return tells_moment(word) && left.holds(word.text); });
+}
+
+bool is_excepted(std::string_view text, std::span<const Word> sentence) {
+    const Part excepted = excepted_in(sentence);
+    return !excepted.empty() && text.data() >= excepted.front().text.data() && text.data() < excepted.back().text.end();
+}
+
+void forget_exception(LeftOut& left, std::span<const Word> sentence) {
+    const auto says_more = [](const Word& word) { return tells_moment(word) && !word.as("exception"); };
+    if (is_excepted(left, sentence) && std::ranges::none_of(words_of_reminder(left.words), says_more))
+        left.words.clear();
 }
 
 std::vector<Word> without_exception(const std::vector<Word>& sentence) {

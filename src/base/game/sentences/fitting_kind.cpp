@@ -15,6 +15,9 @@ struct Fitted {
     std::string_view kind;
 };
 
+// "人头比 | 对面 | 多": its last character compares.
+bool leads_to_other(const Word& word) { return word.as("than") || word.text.ends_with("比"); }
+
 // Whether the player is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that isn't
 // plain
 std::optional<bool> player_has_more(Part when) {
@@ -23,7 +26,7 @@ std::optional<bool> player_has_more(Part when) {
     const Word* last = nullptr;
     for (const Word& word : when) {
         if (means_any(word, {"more", "ahead", "less", "behind"}) && !word.as("than")) break;
-        const bool is_compared_with = last && last->as("than");
+        const bool is_compared_with = last && leads_to_other(*last);
         last = &word;
         if (!is_compared_with && word.as("self")) return more;
         if (!is_compared_with && word.as("foe")) return less;
@@ -335,7 +338,7 @@ std::optional<bool> we_are_more(Part when) {
         const bool is_whole = means_any(word, {"advantage", "fewer"});
         if (is_more != is_less)
             return is_theirs ? std::optional(is_more != *is_theirs) : is_whole ? std::optional(is_more) : std::nullopt;
-        if (is_theirs || std::exchange(is_compared, word.as("than") != nullptr)) continue;
+        if (is_theirs || std::exchange(is_compared, leads_to_other(word))) continue;
         if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
         if (means_any(word, {"we", "friends"})) is_theirs = false;
     }
@@ -498,9 +501,9 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (kind == "no_flash" &&
         (says_any(when, {"time", "back", "respawn", "ready"}) || (is_spell(false) && !is_spell(true))))
         reminder.kind = "cant";
-    // "We're 10 kills down" doesn't speak of who is alive.
-    if (one_of(kind, {"more_alive", "fewer_alive"}) && says_any(when, {"kills", "kills_word"}))
-        reminder.kind = kind == "more_alive" ? "team_ahead" : "team_behind";
+    // "We're 10 kills down", "对面人头比我们多五个" don't speak of who is alive.
+    if (one_of(kind, {"more_alive", "fewer_alive"}) && says_any(when, {"kills", "kills_word", "score"}))
+        reminder.kind = player_has_more(when).value_or(kind == "more_alive") ? "team_ahead" : "team_behind";
     const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
     const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)
                       : one_of(kind, {"our_tower", "their_tower"}) ? is_own_building(when)

@@ -159,6 +159,11 @@ bool wants_silence(Sentence sentence) {
     const bool is_around = sentence.size() > 2 && one_of(sentence[0].text, {"别", "不要"}) &&
                            sentence[1].text == "在" && sentence.back().as("ask");
     if (is_around) return true;
+    // "Don't tell me to back unless I've got 1300" orders it for then.
+    if (std::ranges::any_of(sentence, [](const Word& word) {
+            return one_of(ascii_lower(word.text), {"unless", "除非"});
+        }))
+        return false;
     for (std::size_t at = 1; at < sentence.size(); ++at) {
         std::size_t no = at - 1;
         while (no > 0 && !sentence[no].as("no") && says_little(sentence[no])) --no;  // "别老提醒我"

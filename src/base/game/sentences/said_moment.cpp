@@ -1000,6 +1000,7 @@ std::optional<Conditions> moment_of(std::string_view kind, std::string_view text
         return add_condition(one, kind, when) ? std::optional(std::move(one)) : std::nullopt;
     });
     if (!conditions || is_opposite(conditions->left_out, sentence)) return {};
+    forget_exception(conditions->left_out, sentence);
     if (is_for_friend(text)) ask_whose(conditions->phrases, when);
     // "Bear shows bot": somebody, and perhaps not their jungler
     conditions->is_unsure_whose |=

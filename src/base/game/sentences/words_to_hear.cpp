@@ -69,10 +69,10 @@ std::string_view without_scrap(std::string_view text, const std::vector<Word>& w
     if (last == words.end()) return text;
     while (last > words.begin() + 1 && begins_in(text, *(last - 2))) {
         const Word &end = *(last - 1), &before = *(last - 2);
-        const bool is_scrap = is_ascii(text)
-                                  ? one_of(ascii_lower(end.text), {"at", "around", "about", "by", "because", "and",
-                                                                   "so", "if", "when", "the", "a", "an", "or", "but"})
-                                  : is_set_apart(before, end) && means_any(end, {"self", "fill", "particle"});
+        const bool is_scrap =
+            is_ascii(text) ? one_of(ascii_lower(end.text), {"at", "around", "about", "by", "because", "and", "just",
+                                                            "so", "if", "when", "the", "a", "an", "or", "but"})
+                           : is_set_apart(before, end) && means_any(end, {"self", "fill", "particle"});
         if (!is_scrap) break;
         text = {text.data(), before.text.end()};
         --last;
@@ -444,7 +444,7 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         heard.remove_prefix(about.size());  // "remind me | about the dragon"
     if (!heard.empty() && !is_ascii(heard)) heard = without_purpose(heard, reading.kind, words);
     if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) || holds_until(reading, heard, words) ||
-        (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
+        is_excepted(heard, words) || (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
         heard = {};
     if (heard.empty() && reading.conditions.refusal.empty())
         heard = deed_that_is_due(words, reading.conditions.left_out);

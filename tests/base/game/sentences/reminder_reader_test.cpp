@@ -63,8 +63,11 @@ TEST(ReminderReader, TakesNoExceptionForTheMoment) {
         {"unless i'm low tell me to fight at 6", "也许：我到6级: Fight"},
         {"6级提醒我打架，除非我没蓝", "也许：我到6级: 打架"},
         {"每三分钟提醒我看小地图，死了就算了", "也许：每隔180秒: 看小地图"},
-        {"don't let me fight unless baron is up", "也许：大龙已经刷新且还没被拿"},
-        {"tell me to stay home unless i have 1300 gold", "也许：我金币至少1300"},
+        {"don't let me fight unless baron is up", "大龙已经刷新且还没被拿"},
+        {"tell me to stay home unless i have 1300 gold", "我金币至少1300"},
+        {"don't tell me to back unless i've got 1300", "也许：我金币至少1300"},
+        {"remind me of every objective except grubs",
+         "也许：小龙刷新前60秒 or 也许：大龙刷新前60秒 or 也许：先锋刷新前60秒 or 也许：巢虫刷新前60秒"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
@@ -73,6 +76,8 @@ TEST(ReminderReader, TurnsNothingRound) {
     const std::pair<const char*, const char*> cases[] = {
         {"when we lead by a kill difference of 5 tell me to end", "也许：我方全队装备价值领先敌方至少3000金: End"},
         {"对面人头差领先我们5个提醒我稳住", "也许：我方全队装备价值落后敌方至少3000金: 稳住"},
+        {"我们人头比对面多5个提醒我推塔", "也许：我方全队装备价值领先敌方至少3000金: 推塔"},
+        {"对面人头比我们多5个提醒我守塔", "也许：我方全队装备价值落后敌方至少3000金: 守塔"},
         {"they're ahead by 10 kills tell me to ff", "也许：我方全队装备价值落后敌方至少3000金: Ff"},
         {"人头差10个提醒我投降", "全队装备经济差3000金（领先或落后待确认）: 投降"},
         {"if i die early, tell me to play safe", "我阵亡: Play safe"},
