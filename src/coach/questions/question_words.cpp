@@ -1,6 +1,7 @@
 #include "coach/questions/question_words.hpp"
 #include <algorithm>
 #include "base/core/text.hpp"
+#include "base/game/player_champion.hpp"
 #include "coach/questions/combos/combo_phrases.hpp"
 
 namespace tarnivel::coach {
@@ -32,14 +33,28 @@ bool means_with(std::span<const std::string_view> words, std::size_t at) {
                                before_ability[] = {"I", "WE", "HE", "SHE", "TO",   "MY",  "OR", "AND",
                                                    "Q", "E",  "R",  "A",   "THEN", "USE", "MAX"};
     if (words[at] != "W" || at == 0 || at + 1 == words.size() || is_one(words[at - 1], before_ability)) return false;
-    return is_one(words[at + 1], companions) || is_one(words[at + 1], phrases::ultimate);
+    return is_one(words[at + 1], companions) || is_one(words[at + 1], phrases::ultimate) ||
+           !champion_key_from_alias(words[at + 1]).empty();
+}
+
+// "W/ ignite", "w/o ult", and "q/w/e"
+std::string written_out(std::string_view token) {
+    if (!token.starts_with("W/")) return std::string(token);
+    const std::string_view rest = token.substr(2);
+    constexpr std::string_view out[] = {"O", "OUT"}, abilities[] = {"Q", "E", "R"};
+    return is_one(rest, out)         ? "WITHOUT"
+           : is_one(rest, abilities) ? "W " + std::string(rest)
+                                     : fmt::format("WITH {}", rest);
 }
 
 std::string words_apart(std::string_view text) {
     std::string spaced;
-    for (const char c : text) {
-        const auto letter = static_cast<unsigned char>(c);
-        if (c != '\'') spaced += is_ascii_letter(letter) || is_ascii_digit(letter) || c == '%' ? c : ' ';
+    for (const std::string_view token : split_white_space(text)) {
+        for (const char c : written_out(token)) {
+            const auto letter = static_cast<unsigned char>(c);
+            if (c != '\'') spaced += is_ascii_letter(letter) || is_ascii_digit(letter) || c == '%' ? c : ' ';
+        }
+        spaced += ' ';
     }
     std::string all = " ";
     const auto words = split_white_space(spaced);

@@ -170,6 +170,7 @@ TEST_F(NamedAdvice, AnswersTheChoiceThatHeHas) {
         {"am i doing more dmg than jinx", "I can't see damage dealt."},
         {"shield on myself or a friend", "Protect Jinx"},
         {"do i peel or dive", "Focus "},
+        {"do we need a tank", "Yes, nobody of you"},
         {"should i give my kill to jinx", "Yes, if it's safe"},
         {"should we back off or fight", "It could go either way."},
         {"what if they dive us", "Stay at your tower"},

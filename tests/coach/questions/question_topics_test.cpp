@@ -305,6 +305,9 @@ TEST(QuestionWords, TellWithFromAnAbility) {
     const std::pair<const char*, const char*> cases[] = {
         {"can i kill her w ignite", " CAN I KILL HER WITH IGNITE "},
         {"kill pressure w/ ult?", " KILL PRESSURE WITH R "},
+        {"does it kill w/o ult", " DOES IT KILL WITHOUT R "},
+        {"should i group w brand", " SHOULD I GROUP WITH BRAND "},
+        {"is q/w/e enough", " IS Q W E ENOUGH "},
         {"do i w my adc or e", " DO I W MY ADC OR E "},
         {"does q w e kill", " DOES Q W E KILL "},
     };

@@ -28,6 +28,9 @@ auto of_own_team(const ScoreQuestion& question, std::string_view wish, Answer an
 
 LiveAnswer enough_tanks(const ScoreQuestion& question) {
     const LiveAnswer tanks = of_own_team(question, "tanks", scores::strongest);
+    if (question.plan["wish"] == Json("needed"))
+        return question.say(tanks.stance == "score.tanks" ? "advice.tanks.needless" : "advice.tanks.needed",
+                            fmt::arg("list", tanks.conclusion));
     return tanks.stance == "score.tanks"
                ? question.say("advice.tanks.yes", fmt::arg("list", tanks.conclusion))
                : question.say("advice.tanks.no",
