@@ -84,7 +84,7 @@ TEST_F(MapAdvice, TellsOfTowersAndInhibitors) {
 TEST_F(MapAdvice, DecidesBetweenWhatHeNames) {
     EXPECT_EQ(ask("should we take mid tower or baron"), "First push mid: Baron in 8 min 20s.");
     EXPECT_THAT(ask("do we def mid or let it go"), StartsWith("Hold it while you can clear the wave"));
-    EXPECT_EQ(ask("is there time to recall before baron"), "Yes, go now: Baron in 8 min 20s.");
+    EXPECT_EQ(ask("is there time to recall before baron"), "There's time, go now: Baron in 8 min 20s.");
     at(1500);
     for (const std::size_t enemy : {5, 6}) set(enemy, R"({"isDead": true, "respawnTimer": 40.0})");
     const std::pair<const char*, const char*> won[] = {

@@ -72,12 +72,12 @@ TEST_F(NamedAdvice, GivesAwayWhatIsLostAndDecidesNothing) {
                    facts = build_live_match_facts(context, 1000, 1000);
         return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
     };
-    EXPECT_THAT(give("dragon"), StartsWith("No, "));
+    EXPECT_THAT(give("dragon"), StartsWith("Don't give it away"));
     for (const std::size_t enemy : {5, 6, 7, 8, 9})
         set(enemy, R"({"level": 13, "scores": {"kills": 5, "deaths": 0, "assists": 1, "creepScore": 120},
                        "items": [{"itemID": 3031, "count": 1}, {"itemID": 3072, "count": 1}]})");
-    EXPECT_THAT(give("dragon"), StartsWith("Yes, you'd lose that fight"));
-    EXPECT_THAT(give("baron"), StartsWith("No, Baron decides too much"));
+    EXPECT_THAT(give("dragon"), StartsWith("Give it away, you'd lose that fight"));
+    EXPECT_THAT(give("baron"), StartsWith("Don't give it away, Baron decides too much"));
 }
 
 // Whether, who or how many comes first.
@@ -171,7 +171,7 @@ TEST_F(NamedAdvice, AnswersTheChoiceThatHeHas) {
         {"shield on myself or a friend", "Protect Jinx"},
         {"do i peel or dive", "Focus "},
         {"do we need a tank", "Yes, nobody of you"},
-        {"should i give my kill to jinx", "Yes, if it's safe"},
+        {"should i give my kill to jinx", "Leave it to Jinx if it's safe"},
         {"should we back off or fight", "It could go either way."},
         {"what if they dive us", "Stay at your tower"},
         {"is it better to take mid tower or help vi", "Go with your team: Dragon"},
