@@ -7,6 +7,7 @@
 #include "base/core/numbers.hpp"
 #include "base/game/laning.hpp"
 #include "base/game/summoner_spells.hpp"
+#include "coach/questions/answer_phrases.hpp"
 
 namespace tarnivel::coach {
 
@@ -84,12 +85,12 @@ private:
     }
 
     void add_equipment() {
-        constexpr double some = 500, much = 1000, unit = 50;
+        constexpr double some = 500, much = 1000;
         const auto own = s_.own["itemGold"].as_f64(), other = s_.target["itemGold"].as_f64();
         if (!own || !other) return;
         const double lead = *own - *other, size = std::abs(lead);
         const int points = (size >= some) + (size >= much), score = lead < 0 ? -points : points;
-        const std::int64_t gold = rounded_i64(size / unit) * 50;
+        const std::int64_t gold = to_nearest(50, rounded_i64(size));
         Json source = Json::object({{"field", "players.itemGold"},
                                     {"origin", "item_price_catalog"},
                                     {"own", s_.own["itemGold"]},

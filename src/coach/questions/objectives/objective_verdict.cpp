@@ -180,11 +180,14 @@ LiveAnswer answer_objective_fight(const CoachLiveContext& context, std::string_v
     return ObjectiveFight(context, objective, locale, now_ms).answer();
 }
 
-bool is_monster_left_alone(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
-                           std::uint64_t now_ms) {
+MonsterCall call_for_monster(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
+                             std::uint64_t now_ms) {
     const LiveAnswer fight = answer_objective_fight(context, monster, locale, now_ms);
     const bool waits = fight.evidence["critical"] == Json(true) || one_of(fight.evidence["veto"], {"V1", "V2"});
-    return one_of(fight.stance, {"gone", "late"}) || (fight.stance == "skip" && !waits);
+    return one_of(fight.stance, {"gone", "late"}) ? MonsterCall::leave
+           : fight.stance != "skip"               ? MonsterCall::fight
+           : waits                                ? MonsterCall::gather
+                                                  : MonsterCall::leave;
 }
 
 }

@@ -8,8 +8,10 @@ namespace tarnivel::coach {
 // the game's version.
 LiveAnswer answer_objective_fight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
                                   std::uint64_t now_ms);
-// Whoever asks about it is told to leave it, and not merely to wait: so nobody stays or fights for it.
-bool is_monster_left_alone(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
-                           std::uint64_t now_ms);
+// The same in one word, so that nobody stays or fights for a monster that he would be told to leave. A team gathers
+// for what it can't begin yet.
+enum class MonsterCall : std::uint8_t { fight, gather, leave };
+MonsterCall call_for_monster(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
+                             std::uint64_t now_ms);
 
 }

@@ -67,7 +67,7 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     if (health < low) return go_home("push.recall.low_health");
     if (plan["hasNoMana"] == Json(true)) return go_home("push.recall.no_mana");
     if (const auto monster = monster_before_return(context);
-        monster && !is_monster_left_alone(context, monster->objective, locale, now_ms))
+        monster && call_for_monster(context, monster->objective, locale, now_ms) != MonsterCall::leave)
         return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
                    fmt::arg("time", timing_phrase(monster->spawns_at - context.game_time, locale)));
 

@@ -319,7 +319,7 @@ std::int64_t overall_lead(const ItemPrices& prices, const LivePlayer& one, const
 LiveAnswer against_average(const ScoreQuestion& question, std::int64_t own) {
     const auto theirs = average_worth_of_enemies(question.match());
     if (!theirs) return question.say("score.unknown");
-    const std::int64_t lead = (own - *theirs) / gold_unit * gold_unit;
+    const std::int64_t lead = to_nearest(gold_unit, own - *theirs);
     return question.say(fmt::format("score.average.{}", verdict_of(lead)), fmt::arg("gold", std::abs(lead)));
 }
 
@@ -335,7 +335,7 @@ LiveAnswer comparison(const ScoreQuestion& question) {
     if (own && !other && one == match.me())
         return against_average(question, *own);  // nobody has a lane of his own there
     if (!own || !theirs) return question.say("score.unknown");
-    const std::int64_t gold = (*own - *theirs) / gold_unit * gold_unit;
+    const std::int64_t gold = to_nearest(gold_unit, *own - *theirs);
     LiveAnswer answer =
         question.say(fmt::format("score.{}.{}", one == match.me() ? "you" : "he",
                                  verdict_of(overall_lead(prices, *one, *other, gold))),

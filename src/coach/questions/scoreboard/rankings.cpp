@@ -55,7 +55,7 @@ std::string told_amount(const ScoreQuestion& question, const LivePlayer& player)
     const std::string_view measure = text_of(question.plan["measure"]);
     if (measure == "kda") return why_strong(question, player, "score.extreme.kills");
     const std::int64_t amount = measure == "gold"
-                                    ? items_worth(item_prices_of(match), player).value_or(0) / gold_unit * gold_unit
+                                    ? to_nearest(gold_unit, items_worth(item_prices_of(match), player).value_or(0))
                                     : rounded_i64(amount_of(match, player, measure).value_or(0));
     return question.text(fmt::format("score.amount.{}", measure), fmt::arg("count", amount),
                          fmt::arg("s", amount == 1 ? "" : "s"));
@@ -152,8 +152,8 @@ std::vector<Gap> gaps_in(const LiveMatch& match, std::string_view lane, const Li
 
 std::string told_gap(const ScoreQuestion& question, const Gap& gap) {
     std::vector<std::string> parts;
-    if (gap.gold >= gold_unit)
-        parts.push_back(question.text("score.reason.gold", fmt::arg("count", gap.gold / gold_unit * gold_unit)));
+    if (const std::int64_t gold = to_nearest(gold_unit, gap.gold); gold > 0)
+        parts.push_back(question.text("score.reason.gold", fmt::arg("count", gold)));
     if (gap.levels > 0)
         parts.push_back(question.text("score.reason.levels", fmt::arg("count", gap.levels),
                                       fmt::arg("s", gap.levels == 1 ? "" : "s")));
@@ -183,9 +183,8 @@ LiveAnswer rival(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const LivePlayer* enemy = question.enemy();
     LivePlayers mates;
-    for (const LivePlayer& player : match.allies())
-        if (player.dead != true) mates.push_back(&player);
-    const LivePlayer* best = strongest_of(mates, match);
+    for (const LivePlayer& player : match.allies()) mates.push_back(&player);
+    const LivePlayer* best = strongest_of(at_hand(std::move(mates), match), match);
     if (!enemy || !best) return question.say("score.unknown");
     const std::vector<double> strengths = gathered_strengths({best, enemy}, match);
     const Json plan = Json::object({{"allyRef", player_id(*best)}, {"targetRef", player_id(*enemy)}});

@@ -27,17 +27,16 @@ std::uint64_t team_kills(const LiveMatch& match, Team team) {
 namespace {
 
 std::string gold_text(const ScoreQuestion& question, std::int64_t lead) {
-    constexpr std::int64_t unit = 100;
     return question.text(lead > 0 ? "score.part.team_gold.more" : "score.part.team_gold.less",
-                         fmt::arg("count", (std::abs(lead) + unit / 2) / unit * unit));
+                         fmt::arg("count", to_nearest(100, std::abs(lead))));
 }
 
 LiveAnswer lead_in_gold(const ScoreQuestion& question, std::int64_t gold) {
-    constexpr std::int64_t even = 500, unit = 100;
+    constexpr std::int64_t even = 500;
     LiveAnswer answer = question.say(std::abs(gold) < even ? "score.gold_lead.even"
                                      : gold > 0            ? "score.gold_lead.ahead"
                                                            : "score.gold_lead.behind",
-                                     fmt::arg("gold", (std::abs(gold) + unit / 2) / unit * unit));
+                                     fmt::arg("gold", to_nearest(100, std::abs(gold))));
     if (std::abs(gold) >= even) answer.affirms = question.holds_for_subject(gold);
     return answer;
 }
@@ -349,11 +348,11 @@ LiveAnswer tell_extreme(const ScoreQuestion& question, const LivePlayer& found, 
     return question.say(key, fmt::arg("name", question.name_of(found)), fmt::arg("why", why));
 }
 
-// Whom to kill first: the strongest of those who don't take much longer than the others. Who is dead can wait.
+// Whom to kill first: the strongest of those who don't take much longer than the others. Who is away can wait.
 LiveAnswer best_target(const ScoreQuestion& question) {
     constexpr double much_longer = 1.5;
     auto enemies = asked_about(question);
-    std::erase_if(enemies, [](const LivePlayer* player) { return player->dead == true; });
+    std::erase_if(enemies, [&](const LivePlayer* player) { return is_away(*player, question.match()); });
     if (enemies.empty()) return question.say("group.dead");
     const auto toughness = [](const LivePlayer* player) { return toughness_of(*player).value_or(0); };
     const double easiest = std::ranges::min(enemies | std::views::transform(toughness));
@@ -366,9 +365,8 @@ LiveAnswer best_target(const ScoreQuestion& question) {
 
 LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
     const LivePlayer* found = nullptr;
-    for (const LivePlayer* player : asked_about(question))
-        if (const auto toughness = toughness_of(*player);
-            toughness && player->dead != true && (!found || *toughness < *toughness_of(*found)))
+    for (const LivePlayer* player : at_hand(asked_about(question), question.match()))
+        if (const auto toughness = toughness_of(*player); toughness && (!found || *toughness < *toughness_of(*found)))
             found = player;
     if (!found) return question.say("score.unknown");
     return question.say("score.easiest", fmt::arg("name", question.name_of(*found)),
@@ -386,9 +384,8 @@ LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
         return question.say("score.follow.rather", fmt::arg("name", question.name_of(*found)),
                             fmt::arg("why", why_strong(question, *found)), fmt::arg("named", question.name_of(*named)),
                             fmt::arg("score", why_strong(question, *named)));
-    LiveAnswer answer = tell_extreme(question, *found, key, why_strong(question, *found));
     // He is still the one for the rest of the match.
-    return key == "score.follow" ? question.with_return_of(*found, std::move(answer)) : answer;
+    return question.with_return_of(*found, tell_extreme(question, *found, key, why_strong(question, *found)));
 }
 
 // Where to stand in a fight: behind whoever can take the most
@@ -523,13 +520,13 @@ std::int64_t lane_lead(const LiveMatch& match, std::string_view lane) {
 }
 
 LiveAnswer lanes(const ScoreQuestion& question) {
-    constexpr std::int64_t even = 300, unit = 50;
+    constexpr std::int64_t even = 300;
     const auto tell = [&](std::string_view key, std::string_view lane) {
         const std::int64_t gold = lane_lead(question.match(), lane);
         const std::string_view verdict = std::abs(gold) < even ? "even" : gold > 0 ? "ahead" : "behind";
         return question.text(fmt::format("{}.{}", key, verdict),
                              fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
-                             fmt::arg("gold", (std::abs(gold) + unit / 2) / unit * unit));
+                             fmt::arg("gold", to_nearest(50, std::abs(gold))));
     };
     const auto of_player = question.named() ? role_lane_word(question.named()->role) : std::nullopt;
     if (const auto lane = of_player ? of_player : question.plan["lane"].as_text())

@@ -70,14 +70,14 @@ LiveAnswer damage_kinds(const ScoreQuestion& question) {
 
 LiveAnswer own_damage(const ScoreQuestion& question) {
     constexpr double much = 80;
-    constexpr std::int64_t clearly_behind = 500, unit = 50;
+    constexpr std::int64_t clearly_behind = 500;
     const LiveMatch& match = question.match();
     const LivePlayer* me = match.me();
     if (!me) return question.say("score.unknown");
     const auto own = items_worth(item_prices_of(match), *me), theirs = average_worth_of_enemies(match);
     const std::int64_t behind = own && theirs ? *theirs - *own : 0;
     if (behind >= clearly_behind)
-        return question.say("score.own_damage.behind", fmt::arg("gold", behind / unit * unit));
+        return question.say("score.own_damage.behind", fmt::arg("gold", to_nearest(50, behind)));
     const DamageKind kind = damage_kind_of(*me);
     const double resistance = their_resistance(match, kind).value_or(0);
     const std::string_view name = kind == DamageKind::magic ? "score.magic_resist" : "score.armor";

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/game/lane_roles.hpp"
-#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 
 namespace tarnivel::coach::strategy {
@@ -41,11 +40,15 @@ const ObjectiveTimer* goal_at_once(const ObjectiveTimerSet& timers, double now) 
     return goal ? goal : next_goal(timers, now);
 }
 
+MonsterCall call_for(const ScoreQuestion& question, const ObjectiveTimer& timer) {
+    return call_for_monster(question.context, timer.objective, question.locale, now_ms(question));
+}
+
 const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers) {
     const double now = question.context.game_time;
     const ObjectiveTimer *goal = next_goal(timers, now), *later = timers.find("next", now);
     if (!goal || wait_for(*goal, now) > 0 || !later || later->spawns_at <= now) return goal;
-    return is_monster_left_alone(question.context, goal->objective, question.locale, now_ms(question)) ? later : goal;
+    return call_for(question, *goal) == MonsterCall::leave ? later : goal;
 }
 
 std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer) {

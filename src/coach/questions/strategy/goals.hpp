@@ -2,6 +2,7 @@
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/scoreboard/score_question.hpp"
 
 // For what, and with whom, a team plays on
@@ -15,6 +16,7 @@ const ObjectiveTimer* next_goal(const ObjectiveTimerSet& timers, double now);
 const ObjectiveTimer* goal_at_once(const ObjectiveTimerSet& timers, double now);  // or the next one
 // Elder, Baron, and a dragon that makes a soul
 bool decides_match(const ObjectiveTimerSet& timers, std::string_view monster);
+MonsterCall call_for(const ScoreQuestion& question, const ObjectiveTimer& timer);
 // The same without one that he would be told to leave
 const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers);
 std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer);

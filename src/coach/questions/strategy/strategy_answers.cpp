@@ -39,8 +39,11 @@ LiveAnswer win(const ScoreQuestion& question) {
     if (!goal || !best || !enemy) return question.say("score.unknown");
 
     const bool is_dragon = goal->objective == "dragon";
+    const bool gathers =
+        wait_for(*goal, question.context.game_time) <= 0 && call_for(question, *goal) == MonsterCall::gather;
     const std::string_view stake = is_dragon && timers.own_dragons >= before_soul     ? "strategy.win.soul"
                                    : is_dragon && timers.enemy_dragons >= before_soul ? "strategy.win.their_soul"
+                                   : gathers                                          ? "strategy.win.gather"
                                                                                       : "strategy.win";
     const bool is_behind = team_gold_lead(match) < -1000;  // who is dead right now decides nothing about the match
     const bool stands_out = best->scores.kills.value_or(0) + best->scores.assists.value_or(0) > 0;
@@ -135,7 +138,7 @@ LiveAnswer use_lead(const ScoreQuestion& question) {
     };
     if (!worst.empty())
         return say("strategy.ahead.help", fmt::arg("lane", ascii_lower(lane_phrase(worst, question.locale))),
-                   fmt::arg("gold", std::abs(least) / 100 * 100));
+                   fmt::arg("gold", to_nearest(50, std::abs(least))));
     const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
     const ObjectiveTimer* goal = goal_worth_fighting_for(question, timers);
     return goal ? say("strategy.ahead.goal", fmt::arg("timer", timer_text(question, *goal)))
@@ -167,24 +170,26 @@ LiveAnswer fight_job(const ScoreQuestion& question) {
 }
 
 LiveAnswer tempo(const ScoreQuestion& question) {
-    constexpr std::int64_t clear = 1500, unit = 100;
+    constexpr std::int64_t clear = 1500;
     const LiveMatch& match = question.match();
     const auto ours = scores::strong_late(question, match.own_team),
                theirs = scores::strong_late(question, other_team(match.own_team));
     const std::int64_t gold = team_gold_lead(match);
-    const bool is_decided = std::abs(gold) >= clear;
-    const std::string_view key = is_decided ? (gold > 0 ? "strategy.tempo.ahead" : "strategy.tempo.behind")
-                                 : ours.size() > theirs.size() ? "strategy.tempo.ours"
-                                 : ours.size() < theirs.size() ? "strategy.tempo.theirs"
-                                                               : "strategy.tempo.even";
-    const auto& strong = ours.size() > theirs.size() ? ours : theirs;
-    LiveAnswer answer =
-        question.say(key, fmt::arg("gold", std::abs(gold) / unit * unit), fmt::arg("list", question.list(strong)),
-                     fmt::arg("s", strong.size() == 1 ? "s" : ""));
-    if (is_decided && ours.size() != theirs.size())
-        answer.situation =
-            question.text(ours.size() > theirs.size() ? "score.late.ours" : "score.late.theirs",
-                          fmt::arg("list", question.list(strong)), fmt::arg("s", strong.size() == 1 ? "s" : ""));
+    const int now = (gold >= clear) - (gold <= -clear),
+              late = (ours.size() > theirs.size()) - (ours.size() < theirs.size());
+    // Whoever leads now and later needs no haste, and whoever trails in both gains nothing by waiting.
+    const std::string_view key = now > 0    ? (late > 0 ? "strategy.tempo.ahead.late" : "strategy.tempo.ahead")
+                                 : now < 0  ? (late < 0 ? "strategy.tempo.behind.late" : "strategy.tempo.behind")
+                                 : late > 0 ? "strategy.tempo.ours"
+                                 : late < 0 ? "strategy.tempo.theirs"
+                                            : "strategy.tempo.even";
+    const auto& strong = late > 0 ? ours : theirs;
+    const auto say = [&](std::string_view text) {
+        return question.say(text, fmt::arg("gold", to_nearest(100, std::abs(gold))),
+                            fmt::arg("list", question.list(strong)), fmt::arg("s", strong.size() == 1 ? "s" : ""));
+    };
+    LiveAnswer answer = say(key);
+    if (now * late < 0) answer.situation = say(late > 0 ? "score.late.ours" : "score.late.theirs").conclusion;
     return answer;
 }
 
