@@ -337,6 +337,10 @@ Result<Json> answer_fight(const QuestionInputs& in) {
         const bool is_of_others = in.plan["isOfOthers"] == Json(true);
         return written(is_of_others ? fight : with_respawn(in, std::move(fight)), "fight_assessment");
     }
+    if (in.plan["about"] == Json("enemys_ability"))
+        return written(plain_answer("fight_assessment", "unknown",
+                                    std::string(native_text(in.locale, "fight.enemys_ability")), in.locale),
+                       "fight_assessment");
     if (in.plan_version == 1) return answer_in_its_words(in);
     const LiveMatch& match = in.context.match();
     const LivePlayer *mate = player_with_id(match, text_of(in.plan["allyRef"])),
@@ -386,8 +390,12 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         const LiveAnswer gank = answer_best_gank(in.context, in.facts, in.plan, in.locale, in.now_ms);
         // Once lanes are over, "which lane do I go to?" is about towers.
         const bool is_open = gank.stance == "unknown" && in.context.game_time >= laning_ends;
-        return written(is_open ? answer_lane_choice(in.context, in.locale) : gank, "participation_brief");
+        return written(with_moment(in, is_open ? answer_lane_choice(in.context, in.locale) : gank),
+                       "participation_brief");
     }
+    // "Is Quinn gankable?"
+    if (const LivePlayer* enemy = planned_enemy(in.plan, match); enemy && is_away(*enemy, match))
+        return written(with_respawn(in, answer_respawn(in.facts, player_id(*enemy), in.locale)), "participation_brief");
     if (in.plan_version == 1) return answer_in_its_words(in);
     const FightQuestion question{in.context, in.facts, in.plan, in.locale, in.now_ms};
     if (auto answer = answer_objective_trip(question, trip_tables(), in.snapshot_id)) return std::move(*answer);
@@ -417,8 +425,8 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     if (match.own_dead() == true) {
         const std::string then =
             native_text(in.locale, "answer.short", fmt::arg("conclusion", todo_after_respawn(in.context, in.locale)));
-        for (std::string* line : {&told->conclusion, &told->voice_line})
-            *line += (in.locale == "en-US" ? " " : "") + then;
+        told->voice_line += (in.locale == "en-US" ? " " : "") + then;
+        told->conclusion = told->voice_line;
     }
     told->evidence.set("participationV2", std::move(assessment));
     told->evidence.set("snapshotId", in.snapshot_id);
@@ -487,9 +495,17 @@ Result<Json> answer_purchase(const QuestionInputs& in) {
         if (answer.stance != "unknown") weighed->situation = answer.conclusion;
         return written(*weighed, "next_item");
     }
-    // What it costs is known without a plan, too.
-    if (item && answer.stance == "unknown")
-        answer.situation = answer_item_price(in.context.match(), {*item}, in.locale).conclusion;
+    if (answer.stance != "unknown") return written(answer, "next_item");
+    // Without a plan he can still finish what he has begun, and hear what he has already or what it costs.
+    if (auto begun = strategy::finish_begun_item({in.context, in.facts, in.plan, in.locale}))
+        answer = *std::move(begun);
+    if (item) {
+        const LiveAnswer price = answer_item_price(in.context.match(), {*item}, in.locale);
+        const bool asks_which = item_kind(*item) == "boots";
+        if (price.stance == "complete" && !asks_which) return written(price, "next_item");
+        answer.situation = price.situation.empty() ? trim_sentence_piece(price.spoken, in.locale).value_or("")
+                                                   : price.spoken + (in.locale == "en-US" ? " " : "") + price.situation;
+    }
     return written(answer, "next_item");
 }
 Result<Json> answer_scores(const QuestionInputs& in) {

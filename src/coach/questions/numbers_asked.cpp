@@ -167,6 +167,17 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         plan.erase("isDoubtful");
         return plan;
     }
+    // "How much does Rumble's ult do?" is about his, and not about what Rumble takes.
+    if (family == "combat_budget" && !said.one_of("i"))
+        if (const auto [enemy, is_whole_combo] = enemys_ability(words, facts); enemy) {
+            Json his = Json::object({{"family", "fight_assessment"}, {"targetRef", (*enemy)["id"]}});
+            is_whole_combo ? his.set("assassinDamageRecipient", "self") : his.set("about", "enemys_ability");
+            return his;
+        }
+    // "Is Quinn gankable?"
+    if (const auto players = family == "participation_brief" ? players_named(words, facts) : std::vector<const Json*>();
+        players.size() == 1 && (*players.front())["side"] == Json("enemy"))
+        plan.set("targetRef", (*players.front())["id"]);
     // "Can Jhin afford Infinity Edge?": what others haven't spent yet nobody sees.
     if (known["about"] == Json("price") && known["wish"] != Json("price") && !said.one_of("i") &&
         !said.one_of("against one") && !players_named(words, facts).empty())
@@ -235,7 +246,8 @@ Json with_things_to_buy(Json plan, const Said& said, std::string_view words, con
         plan.set("count", *count);
     const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
     if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
-    if (said.one_of("buys first") && !std::as_const(plan)["about"].is_text()) plan.set("wish", "first");
+    if ((said.one_of("buys first") || said.one_of("when said")) && !std::as_const(plan)["about"].is_text())
+        plan.set("wish", "first");
     if (Json items = items_named(words, facts); items.size() > 1) plan.set("items", std::move(items));
     // "Rumble is fed, do I need magic resist?"
     if (const auto players = players_named(words, facts);

@@ -221,10 +221,14 @@ bool asks_about_them(const Said& said, std::string_view words, const Json& facts
 
 const Json* friend_who_comes(std::string_view words, const Json& facts) {
     constexpr Phrase asking[] = {"is", "can", "could", "will", "would", "our", "my"};
-    constexpr Phrase coming[] = {" come",    " coming", " help",    " gank",  " get to", " get here",
-                                 " make it", " reach",  " join us", "能来",   "会来",    "能不能来",
-                                 "会不会来", "来不来",  "过来",     "能过来", "能赶",    "赶得",
-                                 "来得及",   "能帮",    "来帮",     "能支援", "来支援",  "什么时候来"};
+    constexpr Phrase coming[] = {" come",  " coming",  " help",      " gank", " get to",  " get here", " make it",
+                                 " reach", " join us", "能来",       "会来",  "能不能来", "会不会来",  "来不来",
+                                 "过来",   "能过来",   "能赶",       "赶得",  "来得及",   "能帮",      "来帮",
+                                 "能支援", "来支援",   "什么时候来", "来一趟"};
+    // "Is it worth calling Viego top?"
+    constexpr Phrase calling[] = {"call", "calling", "ask", "asking", "ping", "pinging"};
+    constexpr Phrase here[] = {" to gank",  " to come", " to help", " for a gank", " for gank",
+                               " for help", " top",     " mid",     " bot",        " over"};
     const std::string text = sentences::without_choices(words);
     const auto sentence = sentences::read_question(text, facts);
     for (const auto& word : sentence) {
@@ -232,13 +236,44 @@ const Json* friend_who_comes(std::string_view words, const Json& facts) {
         if (!player || (*player)["side"] != Json("ally") || (*player)["self"] == Json(true)) continue;
         const std::string before = ascii_lower(trim(std::string_view(text.data(), word.text.begin()))),
                           after = ascii_lower(std::string_view(word.text.end(), text.data() + text.size()));
-        const bool is_asked = !is_ascii(text) || std::ranges::any_of(asking, [&](Phrase verb) {
+        const auto stands_before = [&](Phrase verb) {
             return before == verb || before.ends_with(fmt::format(" {}", verb));
-        });
-        if (is_asked && std::ranges::any_of(coming, [&](Phrase verb) { return after.starts_with(verb); }))
+        };
+        const auto follows = [&](Phrase phrase) { return after.starts_with(phrase); };
+        const bool is_asked = !is_ascii(text) || std::ranges::any_of(asking, stands_before);
+        if ((is_asked && std::ranges::any_of(coming, follows)) ||
+            (std::ranges::any_of(calling, stands_before) && std::ranges::any_of(here, follows)))
             return player;
     }
     return nullptr;
+}
+
+EnemysAbility enemys_ability(std::string_view words, const Json& facts) {
+    constexpr Phrase abilities[] = {"q", "w", "e", "r", "ult", "ulti", "ultimate", "大招"},
+                     combos[] = {"combo", "full combo"},
+                     at_him[] = {"to", "on", "at", "against", "vs", "kill", "kills", "hit", "burst", "oneshot"},
+                     at_him_in_chinese[] = {"对", "打", "杀", "秒", "给", "用"};
+    const std::string text = sentences::without_choices(words);
+    for (const auto& word : sentences::read_question(text, facts)) {
+        const Json* player = sentences::player_called(word, facts);
+        if (!player || (*player)["side"] != Json("enemy")) continue;
+        const std::string before =
+            fmt::format(" {}", ascii_lower(trim(std::string_view(text.data(), word.text.begin()))));
+        if (std::ranges::any_of(at_him, [&](Phrase verb) { return before.ends_with(fmt::format(" {}", verb)); }) ||
+            std::ranges::any_of(at_him_in_chinese, [&](Phrase verb) { return before.ends_with(verb); }))
+            continue;
+        std::string after = ascii_lower(std::string_view(word.text.end(), text.data() + text.size()));
+        for (const Phrase own : {"'s ", "s ", "的"})
+            if (after.starts_with(own)) after.erase(0, own.size());
+        const std::string_view rest = trim(after);
+        const auto comes_next = [&](Phrase thing) {
+            return rest.starts_with(thing) &&
+                   (rest.size() == thing.size() || !is_ascii_letter(static_cast<unsigned char>(rest[thing.size()])));
+        };
+        if (std::ranges::any_of(combos, comes_next)) return {player, true};
+        if (std::ranges::any_of(abilities, comes_next)) return {player, false};
+    }
+    return {};
 }
 
 const Json* own_friend(std::string_view words, const Json& facts) {

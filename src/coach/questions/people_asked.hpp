@@ -38,6 +38,12 @@ std::vector<const Json*> players_of_lane_named(std::string_view words, const Jso
 const Json* own_friend(std::string_view words, const Json& facts);          // "our jungler", "我家打野"
 const Json* friend_awaited(std::string_view words, const Json& facts);      // "wait for our Kayle"
 const Json* friend_accompanied(std::string_view words, const Json& facts);  // "跟着尼菈"
+// "Rumble's ult", "Lee's combo", and not what hits him: "my R on Rumble"
+struct EnemysAbility {
+    const Json* enemy = nullptr;  // none where no enemy's is named
+    bool is_whole_combo = false;
+};
+EnemysAbility enemys_ability(std::string_view words, const Json& facts);
 // "Can Lee come bot?", "瞎子能来吗"; none where it is he himself who would go
 const Json* friend_who_comes(std::string_view words, const Json& facts);
 

@@ -66,11 +66,71 @@ std::int64_t rest_of_price(const LiveMatch& match, std::uint64_t item) {
     auto owned = items_owned(match);
     return cost_of_rest(item, owned);
 }
-bool has_item(const LiveMatch& match, std::uint64_t item) { return items_owned(match).contains(item); }
+
+bool means_item(std::uint64_t asked, std::uint64_t item) {
+    constexpr std::uint64_t plain_boots = 1001;
+    return item == asked || (asked == plain_boots && item_kind(item) == "boots");
+}
+
+namespace {
+
+std::optional<std::uint64_t> owned_item(const LiveMatch& match, std::uint64_t asked) {
+    for (const auto& [item, count] : items_owned(match))
+        if (means_item(asked, item)) return item;
+    return {};
+}
+
+}
+
+bool has_item(const LiveMatch& match, std::uint64_t item) { return owned_item(match, item).has_value(); }
+
+namespace {
+
+constexpr std::size_t trinket_slot = 6;  // behind those for items
+
+// Nothing where his items aren't known
+std::optional<std::size_t> free_slots(const LiveMatch& match) {
+    if (!match.me() || !match.me()->items) return {};
+    const auto used =
+        std::ranges::count_if(*match.me()->items, [](const LiveItem& item) { return item.slot != trinket_slot; });
+    return trinket_slot - std::min(static_cast<std::size_t>(used), trinket_slot);
+}
+
+// What a support's wards come from; it costs little and is never sold.
+bool is_support_item(std::uint64_t id) {
+    constexpr std::uint64_t first = 3865, last = 3877;
+    return id >= first && id <= last;
+}
+
+// All slots taken by what stays, and not by parts or potions
+bool is_fully_built(const LiveMatch& match) {
+    return free_slots(match) == std::size_t{0} && std::ranges::all_of(*match.me()->items, [](const LiveItem& item) {
+               return item.slot == trinket_slot || is_finished_item(item.id) || is_support_item(item.id) ||
+                      item_kind(item.id) == "boots";
+           });
+}
+
+// What a player would miss least
+std::string_view cheapest_item(const LiveMatch& match, std::string_view locale) {
+    const LiveItem* found = nullptr;
+    const auto price = [](const LiveItem& item) {
+        return item_catalogue_entry(item.id)["totalGold"].as_i64().value_or(0);
+    };
+    for (const LiveItem& item : *match.me()->items)
+        if (item.is_consumable != true && !is_support_item(item.id) && price(item) > 0 &&
+            item_kind(item.id) != "boots" && (!found || price(item) < price(*found)))
+            found = &item;
+    return found ? item_display_name(found->id, locale == "en-US").value_or("") : "";
+}
+
+}
 
 LiveAnswer answer_item_price(const LiveMatch& match, const ItemWanted& wanted, std::string_view locale) {
     const auto& [item, count, asks_price] = wanted;
-    const auto name = item_display_name(item, locale == "en-US");
+    // A second ward is another one, and so are two more swords.
+    const bool is_used_up = item_kind(item) == "consumable";
+    const auto owned = count == 1 && !is_used_up ? owned_item(match, item) : std::nullopt;
+    const auto name = item_display_name(owned.value_or(item), locale == "en-US");
     const auto price = item_catalogue_entry(item)["totalGold"].as_i64();
     if (!name || !price || !match.own.gold || !match.me() || !match.me()->items)
         return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
@@ -81,14 +141,18 @@ LiveAnswer answer_item_price(const LiveMatch& match, const ItemWanted& wanted, s
                         fmt::arg("gold", gold), fmt::arg("price", *price), fmt::arg("count", count)),
             locale);
     };
-    // A second ward is another one, and so are two more swords.
-    const bool is_used_up = item_kind(item) == "consumable";
-    if (count == 1 && has_item(match, item) && !is_used_up) return say("complete", "known.item.owned", 0);
+    if (owned) return say("complete", "known.item.owned", 0);
     const std::int64_t cost = count > 1 || is_used_up ? static_cast<std::int64_t>(count) * *price
                                                       : rest_of_price(match, item),
                        missing = cost - rounded_i64(*match.own.gold);
-    if (missing > 0) return say("save", asks_price ? "known.item.price" : "known.item.short", missing);
-    return say("buy", "known.item.affordable", cost);
+    LiveAnswer answer = missing > 0 ? say("save", asks_price ? "known.item.price" : "known.item.short", missing)
+                                    : say("buy", "known.item.affordable", cost);
+    // It takes the place of its parts, if he has any.
+    const bool needs_place = !is_used_up && cost == *price && is_fully_built(match);
+    const std::string_view least = needs_place ? cheapest_item(match, locale) : "";
+    return least.empty()
+               ? answer
+               : answer_with_second(std::move(answer), native_text(locale, "known.item.full", fmt::arg("item", least)));
 }
 
 std::optional<BegunItem> item_to_finish(const LiveMatch& match, std::string_view locale) {
@@ -113,37 +177,6 @@ std::optional<BegunItem> item_to_finish(const LiveMatch& match, std::string_view
         found = BegunItem{*name, missing};
     }
     return found;
-}
-
-namespace {
-
-// Nothing where his items aren't known; the trinket has a place of its own.
-std::optional<std::size_t> free_slots(const LiveMatch& match) {
-    constexpr std::size_t all = 6;
-    if (!match.me() || !match.me()->items) return {};
-    const auto used = std::ranges::count_if(*match.me()->items, [=](const LiveItem& item) { return item.slot != all; });
-    return all - std::min(static_cast<std::size_t>(used), all);
-}
-
-// What a support's wards come from; it costs little and is never sold.
-bool is_support_item(std::uint64_t id) {
-    constexpr std::uint64_t first = 3865, last = 3877;
-    return id >= first && id <= last;
-}
-
-// What a player would miss least
-std::string_view cheapest_item(const LiveMatch& match, std::string_view locale) {
-    const LiveItem* found = nullptr;
-    const auto price = [](const LiveItem& item) {
-        return item_catalogue_entry(item.id)["totalGold"].as_i64().value_or(0);
-    };
-    for (const LiveItem& item : *match.me()->items)
-        if (item.is_consumable != true && !is_support_item(item.id) && price(item) > 0 &&
-            item_kind(item.id) != "boots" && (!found || price(item) < price(*found)))
-            found = &item;
-    return found ? item_display_name(found->id, locale == "en-US").value_or("") : "";
-}
-
 }
 
 LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale) {

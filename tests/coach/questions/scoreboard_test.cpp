@@ -6,6 +6,7 @@
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/named_together.hpp"
+#include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/question_match.hpp"
 #include "coach/questions/question_topics.hpp"
 
@@ -125,6 +126,9 @@ TEST_F(Scoreboard, KnowsWhomToKillAndWhomToProtect) {
     EXPECT_EQ(ask("团战先打谁", "zh-CN"), "先打女警，5杀1死2助攻。");
     set(8, R"({"isDead": true, "respawnTimer": 20.0})");
     EXPECT_FALSE(ask("who should i focus").contains("Caitlyn"));
+    set(2, R"({"isDead": true, "respawnTimer": 25.0})");
+    EXPECT_EQ(ask("who should i focus"), "Focus Caitlyn, 5/1/2.") << "she is back before him";
+    set(2, R"({"isDead": false})");
     set(3, rich);
     EXPECT_EQ(ask("who should i peel for?"), "Protect Jinx, 5/1/2.");
 
@@ -166,6 +170,36 @@ TEST_F(Scoreboard, ReckonsWhatAnItemStillCosts) {
     gold(800);
     set(2, R"({"items": [{"itemID": 1038, "count": 1}, {"itemID": 1037, "count": 1}, {"itemID": 1018, "count": 1}]})");
     EXPECT_EQ(ask("should i recall or take one more wave?"), "Recall and buy Infinity Edge. Clear this wave first.");
+}
+
+// All pairs take the place of boots, and what he has begun comes before what he thinks of.
+TEST_F(Scoreboard, KnowsWhatHeHasAlready) {
+    const auto price_of = [&](const char* item) {
+        return told(Json::object({{"family", "next_item"}, {"about", "price"}, {"item", item}}), "en-US");
+    };
+    set(2, R"({"items": [{"itemID": 3158, "count": 1}]})");
+    EXPECT_EQ(price_of("1001"), "You already have Ionian Boots of Lucidity.");
+    gold(800);
+    set(2, R"({"items": [{"itemID": 1038, "count": 1}, {"itemID": 1037, "count": 1}, {"itemID": 1018, "count": 1}]})");
+    EXPECT_EQ(told(parsed(R"({"family": "next_item"})"), "en-US"),
+              "Finish Infinity Edge first: you have the gold for it.");
+    set(2, R"({"items": [{"itemID": 3089, "slot": 0}, {"itemID": 3157, "slot": 1}, {"itemID": 3135, "slot": 2},
+                         {"itemID": 3020, "slot": 3}, {"itemID": 4645, "slot": 4}, {"itemID": 3165, "slot": 5}]})");
+    gold(1300);
+    EXPECT_TRUE(price_of("3140").ends_with("Your slots are full: Morellonomicon would have to go."));
+}
+
+// Of somebody else's ability neither the damage nor the time is the player's own.
+TEST_F(Scoreboard, TellsWhoseAbilityIsMeant) {
+    set(7, R"({"level": 12})");
+    const std::string time =
+        told(parsed(R"({"family": "scoreboard", "about": "cooldown", "slot": "R", "targetRef": "p7"})"), "en-US");
+    EXPECT_TRUE(time.contains("It takes ") && !time.contains(" to ")) << time;
+    const Json facts = build_live_match_facts(context, 1000, 1000), damage = parsed(R"({"family": "combat_budget"})");
+    for (const char* words : {"how much dmg does syndra r do late", "syndra's ult damage?", "辛德拉大招多少伤害"})
+        EXPECT_EQ(plan_with_number(words, damage, facts)["about"], Json("enemys_ability")) << words;
+    for (const char* words : {"how much does my r do to syndra", "r damage on syndra", "does it kill syndra w ignite"})
+        EXPECT_EQ(plan_with_number(words, damage, facts)["family"], Json("combat_budget")) << words;
 }
 
 TEST_F(Scoreboard, SellsNothingWhileThereIsRoom) {

@@ -78,6 +78,29 @@ TEST_F(Strategy, SendsNobodyIntoALostFight) {
     EXPECT_THAT(ask(plan), HasSubstr("only fight for it when you're more than they are"));
 }
 
+// What the others bought never speaks against his own purchase, nor late strength against the pace.
+TEST_F(Strategy, DoesNotContradictItself) {
+    const auto beside = [&](const char* plan_text) {
+        const Json plan = parsed(plan_text), facts = build_live_match_facts(context, 1000, 1000);
+        const auto answer = answer_question({context, plan, facts, "7:1", "en-US", 2, 1000});
+        return std::string(text_of((*answer)["situation"]));
+    };
+    constexpr const char *resistance = R"({"family": "next_item", "about": "resistance", "targetRef": "p8"})",
+                         *tempo = R"({"family": "team_plan", "about": "tempo"})";
+    EXPECT_EQ(beside(resistance), "Armor: they've bought mostly attack damage");
+    for (const std::size_t enemy : {5, 6, 7})
+        set(enemy, R"({"items": [{"itemID": 3089, "count": 1}, {"itemID": 3157, "count": 1}]})");
+    EXPECT_EQ(beside(resistance), "Magic resist after that: the others have mostly ability power");
+
+    for (const std::size_t enemy : {5, 6, 7, 8}) set(enemy, R"({"items": []})");
+    for (const std::size_t ally : {0, 1, 2})
+        set(ally, R"({"scores": {"kills": 6, "deaths": 1, "assists": 1, "creepScore": 120}})");
+    set(5, R"({"championName": "Pantheon", "rawChampionName": "game_character_displayname_Pantheon"})");
+    set(0, R"({"championName": "Kayle", "rawChampionName": "game_character_displayname_Kayle"})");
+    set(1, R"({"championName": "Nasus", "rawChampionName": "game_character_displayname_Nasus"})");
+    EXPECT_THAT(ask(tempo), StartsWith("No hurry: you're "));
+}
+
 TEST_F(Strategy, LeavesNobodyAloneAtBaron) {
     constexpr const char* plan = R"({"family": "team_plan", "about": "group"})";
     at(1260);

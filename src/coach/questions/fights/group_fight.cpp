@@ -199,20 +199,22 @@ LiveAnswer answer_fight_of(const CoachLiveContext& context, Players named, const
     return answer;
 }
 
-// Who is named and can't come
+// Who is named and can't come; of several the one who is back last
 std::optional<LiveAnswer> wait_for(const Players& named, const LiveMatch& match, std::string_view locale) {
-    for (const LivePlayer* player : named) {
-        if (!match.is_ally(*player) || player->dead != true) continue;
-        const std::string time = timing_phrase(player->respawns_in.value_or(0), locale);
-        return plain_answer("fight_assessment", "wait_respawn",
-                            player == match.me()
-                                ? native_text(locale, "score.respawn", fmt::arg("time", time))
-                                : native_text(locale, "group.friend_dead",
-                                              fmt::arg("name", everyday_champion_name(player->champion_name, locale)),
-                                              fmt::arg("time", time)),
-                            locale);
-    }
-    return {};
+    const LivePlayer* last = nullptr;
+    for (const LivePlayer* player : named)
+        if (match.is_ally(*player) && player->dead == true &&
+            (!last || player->respawns_in.value_or(0) > last->respawns_in.value_or(0)))
+            last = player;
+    if (!last) return {};
+    const std::string time = timing_phrase(last->respawns_in.value_or(0), locale);
+    return plain_answer("fight_assessment", "wait_respawn",
+                        last == match.me()
+                            ? native_text(locale, "score.respawn", fmt::arg("time", time))
+                            : native_text(locale, "group.friend_dead",
+                                          fmt::arg("name", everyday_champion_name(last->champion_name, locale)),
+                                          fmt::arg("time", time)),
+                        locale);
 }
 
 Players players_in(const Json& ids, const LiveMatch& match) {

@@ -12,6 +12,7 @@
 #include "coach/questions/duels/strength_answer.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/own_answers.hpp"
+#include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/question_scene.hpp"
 
 namespace tarnivel::coach {
@@ -82,7 +83,11 @@ LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view 
         }
         if (lane.score > best.score && !lane.why.empty()) best = std::move(lane);
     }
-    const std::string_view key = best.why.empty() ? "push.which.none" : "push.which";
+    // Where he would be told not to push alone, he goes with his team.
+    const bool needs_team = one_of(answer_push_wave(context, best.name, locale).stance, {"hold", "retreat"});
+    const std::string_view key = best.why.empty() ? "push.which.none"
+                                 : needs_team     ? "push.which.together"
+                                                  : "push.which";
     return plain_answer(kind, "push",
                         native_text(locale, key, fmt::arg("lane", ascii_lower(lane_phrase(best.name, locale))),
                                     fmt::arg("why", best.why)),

@@ -90,10 +90,21 @@ private:
         return strongest;
     }
 
+    // In a lane that isn't his own he stands beside whoever plays there.
+    bool has_more_with_him() const {
+        const auto living = [&](Team team) {
+            return std::ranges::count_if(lane_role_codes(lane_), [&](std::string_view role) {
+                const LivePlayer* player = match_.in_role(team, match_role_named(role));
+                return player && player != me_ && player->dead != true;
+            });
+        };
+        return role_lane_word(me_->role) != lane_ && living(match_.own_team) + 1 > living(other_team(match_.own_team));
+    }
+
     void compare_with_opponent(PushQuestion& question) const {
         constexpr double clear_creep_lead = 15, clear_item_lead = 1000;
         const LivePlayer* other = living_opponent();
-        if (!other || !me_) return;
+        if (!other || !me_ || has_more_with_him()) return;
         const ItemPrices prices = item_prices_of(match_);
         const double levels = lead(me_->level, other->level), creeps = lead(me_->scores.creeps, other->scores.creeps),
                      items = lead(items_worth(prices, *me_), items_worth(prices, *other));

@@ -183,10 +183,12 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
         return question.say("score.cooldown.none", name, fmt::arg("level", *player->level));
 
     const Json estimate = estimate_skill_cooldowns(*player, question.match(), true);
+    const auto by_level = player == question.match().me() ? std::nullopt : ultimate_cooldown(*player, estimate);
     std::string all;
     for (const Json& entry : estimate["entries"].items()) {
         const Json& range = entry["estimatedAfterUseSecondsRange"];
-        const auto least = range[0].as_f64(), most = range[1].as_f64();
+        const bool is_told = text_of(entry["slot"]) == "R" && by_level;
+        const auto least = is_told ? by_level : range[0].as_f64(), most = is_told ? by_level : range[1].as_f64();
         if (!least || !most) continue;
         const std::string time = *least == *most ? fmt::format("{:.0f}", *most)
                                                  : question.text("score.range", fmt::arg("least", rounded_i64(*least)),

@@ -9,6 +9,7 @@
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/questions/purchases.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
@@ -71,14 +72,12 @@ std::string item_list(const ScoreQuestion& question, const LivePlayer& player) {
 
 // The item that the player asks about, or one of its kind
 std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const LivePlayer& player) {
-    constexpr std::uint64_t plain_boots = 1001;  // which stand for all
     const auto category = item_category_called(text_of(question.plan["category"]));
     const auto item = parse_u64(text_of(question.plan["item"]));
     if (player.items && std::ranges::find(*player.items, item, &LiveItem::id) != player.items->end())
         return item;  // a ward or a trinket, too
     for (const std::uint64_t id : equipment_of(player))
-        if ((category && category_has_item(*category, id)) || (item == plain_boots && item_kind(id) == "boots"))
-            return id;
+        if ((category && category_has_item(*category, id)) || (item && means_item(*item, id))) return id;
     return {};
 }
 

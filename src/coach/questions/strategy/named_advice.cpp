@@ -115,10 +115,10 @@ LiveAnswer wait_for_friend(const ScoreQuestion& question) {
                             fmt::arg("time", timing_phrase(mate->respawns_in.value_or(0), question.locale)));
     };
     const LivePlayer* me = question.match().me();
-    if (question.plan["wish"] == Json("first") && mate->dead != true && me)
+    if (question.plan["wish"] == Json("first") && !is_away(*mate, question.match()) && me)
         return say(begins_better(*mate, *me) ? "advice.first.he" : "advice.first.you", together);
     if (alone.is_won()) return say("advice.wait.needless", alone);
-    if (mate->dead == true) return say("group.friend_dead", alone);
+    if (is_away(*mate, question.match())) return say("group.friend_dead", alone);
     if (together.is_won())
         return say(question.plan["wish"] == Json("grows") ? "advice.wait.grown" : "advice.wait.win", together);
     if (gets_strong_late(*mate) && question.context.game_time < late_game_begins)
@@ -278,7 +278,8 @@ LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
 LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy) {
     const LivePlayer* first = nullptr;
     for (const LivePlayer* mate : friends_of_player(question.match()))
-        if (mate->dead != true && champion_can(*mate, "engage") && (!first || begins_better(*mate, *first)))
+        if (!is_away(*mate, question.match()) && champion_can(*mate, "engage") &&
+            (!first || begins_better(*mate, *first)))
             first = mate;
     return question.say(first ? "advice.reach.behind" : "advice.reach", fmt::arg("name", question.name_of(enemy)),
                         fmt::arg("first", first ? question.name_of(*first) : std::string()));

@@ -58,7 +58,13 @@ LiveAnswer resistance(const ScoreQuestion& question) {
     if (!enemy || damage_kind_of(*enemy) == DamageKind::unknown) return against_all(question);
     const bool is_ahead = is_fed(*enemy, match) || enemy->scores.kills.value_or(0) > enemy->scores.deaths.value_or(0);
     LiveAnswer answer = against(question, is_ahead ? "advice.resist.fed" : "advice.resist.later", *enemy);
-    answer.situation = against_all(question).conclusion;
+    // What the others have bought is a reason for the same, or for what comes after it.
+    const bool is_magic = damage_kind_of(*enemy) == DamageKind::magic;
+    const LiveAnswer all = against_all(question);
+    if (all.stance == (is_magic ? "magic_resist" : "armor"))
+        answer.situation = all.conclusion;
+    else if (one_of(all.stance, {"armor", "magic_resist"}))
+        answer.situation = question.text(is_magic ? "advice.resist.then.armor" : "advice.resist.then.magic");
     return answer;
 }
 
@@ -203,6 +209,19 @@ LiveAnswer items_giving(const ScoreQuestion& question) {
                          : question.say("advice.item.giving", fmt::arg("list", question.list(names)));
 }
 
+std::optional<LiveAnswer> finish_begun_item(const ScoreQuestion& question) {
+    const auto item = item_of(question);
+    const auto begun = item_to_finish(question.match(), question.locale);
+    if (!begun) return {};
+    const bool is_asked = item && begun->name == name_of_item(question, *item), is_paid = begun->missing == 0;
+    // Whether something is any good isn't a question of what comes first.
+    if (item && !is_asked && question.plan["wish"] != Json("first")) return {};
+    return question.say(is_asked ? (is_paid ? "advice.item.finish" : "advice.item.begun")
+                                 : (is_paid ? "advice.item.later.now" : "advice.item.later"),
+                        fmt::arg("item", begun->name), fmt::arg("begun", begun->name),
+                        fmt::arg("gold", begun->missing));
+}
+
 std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
     constexpr double much = 40;
     if (question.plan["items"].size() > 1) return begun_item(question);
@@ -219,10 +238,7 @@ std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
                             fmt::arg("score", scores::why_strong(question, *enemy)));
     }
     // "Bloodthirster first?"
-    const auto begun = question.plan["wish"] == Json("first") ? item_to_finish(match, question.locale) : std::nullopt;
-    if (!begun || begun->name == name_of_item(question, *item)) return {};
-    return question.say(begun->missing > 0 ? "advice.item.later" : "advice.item.later.now",
-                        fmt::arg("begun", begun->name), fmt::arg("gold", begun->missing));
+    return question.plan["wish"] == Json("first") ? finish_begun_item(question) : std::nullopt;
 }
 
 }

@@ -13,5 +13,7 @@ LiveAnswer items_giving(
     const ScoreQuestion& question);  // "which item gives haste?", "what's the one that revives you?"
 // Of the item that he names, or of two; none where nothing speaks for it or against it
 std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question);
+// Before anything new, what he has paid most of; none where he has begun nothing
+std::optional<LiveAnswer> finish_begun_item(const ScoreQuestion& question);
 
 }
