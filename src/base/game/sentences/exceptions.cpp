@@ -45,8 +45,10 @@ bool is_excepted(const LeftOut& left, std::span<const Word> sentence) {
 }
 
 bool is_excepted(std::string_view text, std::span<const Word> sentence) {
+    const auto first =
+        std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word) && !word.as("stop"); });
     const Part excepted = excepted_in(sentence);
-    return !excepted.empty() && text.data() >= excepted.front().text.data() && text.data() < excepted.back().text.end();
+    return first != sentence.end() && first >= excepted.begin() && first < excepted.end();
 }
 
 void forget_exception(LeftOut& left, std::span<const Word> sentence) {

@@ -59,7 +59,10 @@ std::uint64_t take_limit(std::vector<Word>& words) {
 // "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
 bool is_about_first(Part words, const Conditions& conditions) {
     const std::string_view phrase = text_of(conditions.phrases[0]);
-    if (phrase == "防御塔被摧毁") return true;  // "the first tower"
+    const auto is_first_tower = [](const Word& word) {
+        return word.as("first_tower") || (word.as("which_side") && word.text.contains("先"));  // "哪边先"
+    };
+    if (std::ranges::any_of(words, is_first_tower)) return phrase.ends_with("防御塔被摧毁");
     return std::ranges::any_of(words, [&](const Word& word) {
         const Meaning* objective = word.as("objective");
         if (!objective || !phrase.contains(text_of(reminder_table()["written"]["objective"][objective->value])))

@@ -63,6 +63,7 @@ TEST(ReminderReader, TakesNoExceptionForTheMoment) {
         {"unless i'm low tell me to fight at 6", "也许：我到6级: Fight"},
         {"6级提醒我打架，除非我没蓝", "也许：我到6级: 打架"},
         {"每三分钟提醒我看小地图，死了就算了", "也许：每隔180秒: 看小地图"},
+        {"每条龙提醒我，巢虫就算了", "也许：小龙刷新前60秒｜我方拿下小龙"},
         {"don't let me fight unless baron is up", "大龙已经刷新且还没被拿"},
         {"tell me to stay home unless i have 1300 gold", "我金币至少1300"},
         {"don't tell me to back unless i've got 1300", "也许：我金币至少1300"},
@@ -94,12 +95,14 @@ TEST(ReminderReader, TurnsNothingRound) {
 }
 
 TEST(ReminderReader, HeedsHowOftenAtMost) {
-    const std::pair<const char*, int> cases[] = {{"血量低于30%提醒我回家，最多提醒两次", 2},
-                                                 {"when i die tell me to chill, at most 3 times", 3},
-                                                 {"大龙刷了提醒我打团，只提醒一次", 1}};
+    const std::pair<const char*, std::uint64_t> cases[] = {{"血量低于30%提醒我回家，最多提醒两次", 2},
+                                                           {"when i die tell me to chill, at most 3 times", 3},
+                                                           {"大龙刷了提醒我打团，只提醒一次", 1},
+                                                           {"一血塔没了叫我换线", 1},
+                                                           {"哪边掉塔了告诉我", 0}};
     for (const auto& [said, most] : cases) {
         const Json answer = *read_reminder(Json::object({{"text", said}}));
-        EXPECT_EQ(answer["spec"]["maxPerGame"], Json(most)) << answer.to_text();
+        EXPECT_EQ(answer["spec"]["maxPerGame"].as_u64().value_or(0), most) << answer.to_text();
     }
 }
 
