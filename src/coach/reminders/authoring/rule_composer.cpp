@@ -198,13 +198,19 @@ void take_deaths_as_states(Json& conditions) {
     }
 }
 
-// People pass the pits all through the match: it's told only while the monster is there. Beside another moment that one
-// tells when, and it may be one at which the monster is gone: "after we take Baron, if they're at his pit".
+// People pass the pits all through the match: it's told only while the monster is there. Beside another moment of a
+// monster that one tells when, and this one may be gone by then: "after we take Baron, if they're at his pit".
 std::optional<Json> monster_of_pit(const Json& conditions) {
-    const Json& pit = conditions[0];
-    const std::string_view area = text_of(pit["area"]);
-    const bool is_pit = condition_kind(pit) == ConditionKind::enemy_sighted_area && one_of(area, {"baron", "dragon"});
-    if (conditions.size() != 1 || !is_pit) return {};
+    const auto pit = std::ranges::find_if(conditions.items(), [](const Json& condition) {
+        return condition_kind(condition) == ConditionKind::enemy_sighted_area &&
+               one_of(text_of(condition["area"]), {"baron", "dragon"});
+    });
+    const bool tells_when = std::ranges::any_of(conditions.items(), [](const Json& condition) {
+        return one_of(condition_kind(condition),
+                      {ConditionKind::objective_state, ConditionKind::objective_spawn, ConditionKind::event});
+    });
+    if (pit == conditions.items().end() || tells_when) return {};
+    const std::string_view area = text_of((*pit)["area"]);
     Json monster = own_condition("objective_state");
     monster.set("objective", area);
     monster.set("state", "up");

@@ -65,6 +65,8 @@ TEST(RuleComposer, WaitsAtAPitForItsMonster) {
     };
     EXPECT_EQ(monsters_in("30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "baron null");
     EXPECT_EQ(monsters_in("30秒内在小龙附近露过头的敌人至少2人提醒我集合"), "dragon true");
+    EXPECT_EQ(monsters_in("我方活着的人比对方少并且30秒内在大龙附近露过头的敌人至少2人提醒我别去"), "baron null");
+    EXPECT_EQ(monsters_in("大龙刷新前60秒并且30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "");
     EXPECT_EQ(monsters_in("我方拿下大龙并且30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "");
 }
 
