@@ -105,6 +105,20 @@ void mark_spared(std::vector<Word>& words) {
     }
 }
 
+// "看到 | 下路残血": when he sees it, and not where somebody shows up
+void mark_sight(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        const auto end =
+            std::find_if(words.begin() + static_cast<std::ptrdiff_t>(at), words.end(), [](const Word& word) {
+                return means_any(word, {"stop", "ask"});
+            });
+        const bool is_state = std::any_of(words.begin() + static_cast<std::ptrdiff_t>(at), end, [](const Word& word) {
+            return means_any(word, {"hurt", "prey"});
+        });
+        if (is_state && is_called(words[at], {"看到", "看见", "发现"})) words[at].meanings = {{"clause", ""}};
+    }
+}
+
 // "All three | lanes", "all | lanes"
 void name_all_lanes(std::vector<Word>& words) {
     for (std::size_t at = 1; at < words.size(); ++at) {
@@ -114,8 +128,10 @@ void name_all_lanes(std::vector<Word>& words) {
     }
 }
 
-// "我兄弟 | 玩 | 打野", "my friend | plays | Ashe": the role or the champion says whom he means.
+// "我兄弟 | 玩 | 打野", "my friend | plays | Ashe", "辅助是 | 我女朋友": the role or the champion says whom he means.
 bool is_named_by_play(std::vector<Word>& words, std::size_t companion) {
+    if (companion > 2 && is_called(words[companion - 2], {"是", "is"}) && is_somebody(words[companion - 3]))
+        return true;
     if (companion + 2 >= words.size() || !is_called(words[companion + 1], {"玩", "打", "plays", "is playing"}))
         return false;
     Word& played = words[companion + 2];
@@ -165,6 +181,7 @@ void heed_level_race(std::vector<Word>& when) {
 
 void mark_distinctions(std::vector<Word>& words) {
     join_numbers(words);
+    mark_sight(words);
     mark_level_race(words);
     mark_last_alive(words);
     mark_spared(words);

@@ -271,7 +271,7 @@ void heed_whose_health(Fitted& reminder, Part when) {
     // "我这边一塔血不多了", but "under the tower at half health"
     const auto is_its_health = [](const Word& word, const Word& next) {
         return means_any(word, {"structure", "my_structure", "enemy_structure", "tier", "objective"}) &&
-               means_any(next, {"bar", "hurt"});
+               (means_any(next, {"bar", "hurt"}) || (!word.as("objective") && one_of(next.text, {"掉到", "打到"})));
     };
     if (std::ranges::adjacent_find(when, is_its_health) != when.end()) {
         reminder.kind = "cant";
@@ -357,6 +357,23 @@ bool is_last_enemy(Part when, Part::iterator last) {
     return who && who->as("foe") && !means_any(*who, {"friend", "self"});
 }
 
+// "They have | one tower | left", "我们只剩 | 一座外塔": whose; nothing where he speaks of no such thing
+std::optional<bool> is_enemys_last_tower(Part when) {
+    const bool is_left = std::ranges::any_of(when, [](const Word& word) {
+        return one_of(ascii_lower(word.text),
+                      {"left", "remaining", "剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩"});
+    });
+    const bool is_one = std::ranges::any_of(when, [](const Word& word) {
+        const auto counts_one = [&](const char* group) { return word.as(group) && word.as(group)->value == "1"; };
+        return counts_one("towers") || counts_one("people") || counts_one("number");
+    });
+    const bool names_it = says_any(when, {"structure", "tier", "towers", "my_structure", "enemy_structure"});
+    const auto owner = std::ranges::find_if(when, [](const Word& word) { return word.as("side") != nullptr; });
+    if (!is_left || !is_one || !names_it || owner == when.end() || says_any(when, {"bar", "hurt", "percent", "time"}))
+        return {};
+    return owner->as("side")->value == "enemy";
+}
+
 // "The drake | after", "after | the second | dragon": it has been taken then.
 bool is_after_monster(Part when) {
     if (says_any(when, {"time", "notice", "spawn", "before"})) return false;
@@ -418,6 +435,11 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (one_of(found, {"level", "others_level", "level_ahead", "level_behind", "cant", "starts"}))
         if (const auto is_first = player_levels_first(when)) return *is_first ? "level_ahead" : "level_behind";
     if (one_of(found, {"spawns_soon", "spawned"}) && is_after_monster(when)) reminder.kind = "taken";
+    if (one_of(found, {"cant", "our_tower", "their_tower", "tower", "more_alive", "fewer_alive"}))
+        if (const auto is_theirs = is_enemys_last_tower(when)) return *is_theirs ? "their_tower" : "our_tower";
+    if (found == "first_blood" && !says_any(when, {"first_blood", "takes_first_blood", "gives_first_blood"}) &&
+        says_any(when, {"objective"}))
+        reminder.kind = "taken";  // "4th drag, tell me who gets it"
     if (one_of(found, {"cant", "spawns_soon", "until_time", "at_time"}) && is_before_recall(when) &&
         !says_any(when, {"time"}))
         reminder.kind = "recall";
@@ -499,7 +521,7 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         });
     };
     if (kind == "no_flash" &&
-        (says_any(when, {"time", "back", "respawn", "ready"}) || (is_spell(false) && !is_spell(true))))
+        (says_any(when, {"time", "back", "respawn", "ready", "lives"}) || (is_spell(false) && !is_spell(true))))
         reminder.kind = "cant";
     // "We're 10 kills down", "对面人头比我们多五个" don't speak of who is alive.
     if (one_of(kind, {"more_alive", "fewer_alive"}) && says_any(when, {"kills", "kills_word", "score"}))

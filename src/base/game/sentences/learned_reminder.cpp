@@ -348,6 +348,23 @@ bool is_asked_to_say(Sentence sentence) {
     return false;
 }
 
+// "Remind me that | they will | want to trade it": what others may do is nothing to tell him to.
+std::size_t others_deed(Sentence sentence, std::size_t ask) {
+    std::size_t at = ask + 1;
+    while (at < sentence.size() && one_of(ascii_lower(sentence[at].text), {"that", "us", "me"})) ++at;
+    if (at + 1 >= sentence.size() || !is_ascii(sentence[at].text)) return sentence.size();
+    const std::string who = ascii_lower(sentence[at].text);
+    const bool is_short = who.ends_with("'ll") || who.ends_with("’ll");
+    const bool is_other =
+        (means_any(sentence[at], {"side", "him", "role", "champion"}) && !sentence[at].as("friend")) ||
+        (is_short && !who.starts_with("i'") && !who.starts_with("we"));
+    const bool may =
+        is_short || one_of(ascii_lower(sentence[at + 1].text),
+                           {"will", "want", "wants", "would", "may", "might", "could", "can", "like", "likes", "love",
+                            "loves", "usually", "always", "often", "tend", "going to", "gonna"});
+    return is_other && may ? at : sentence.size();
+}
+
 // "Remind me to | think about what I want to buy" is one thing to hear, and "buy" no part of it.
 void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
     // "看图直到 | 六级"
@@ -357,6 +374,15 @@ void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
                    one_of(word.text, {"直到", "until", "till"});
         });
     });
+    for (std::size_t ask = 0; ask < sentence.size(); ++ask) {
+        const std::size_t who = sentence[ask].as("ask") ? others_deed(sentence, ask) : sentence.size();
+        if (who == sentence.size()) continue;
+        const auto clause =
+            std::find_if(sentence.begin() + static_cast<std::ptrdiff_t>(who), sentence.end(), ends_clause);
+        const char *begin = sentence[who].text.data(), *end = (clause - 1)->text.end();
+        std::erase_if(texts,
+                      [&](const LikelyText& each) { return each.text.data() != begin && each.text.data() < end; });
+    }
     for (auto word = sentence.begin(); word != sentence.end(); ++word) {
         const bool has_to = word->as("ask") && ascii_lower(word->text).ends_with(" to");
         const bool is_to = ascii_equal(word->text, "to") && word != sentence.begin() && (word - 1)->as("ask");
@@ -477,18 +503,32 @@ std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
     return moments;
 }
 
-// "打野来下路了提醒我 | 先手": the one with whom he goes in is his own.
-void tell_whose_jungler(std::vector<LikelyMoment>& moments, bool is_friend) {
+// What speaks for one kind speaks for the other.
+void take_for(std::vector<LikelyMoment>& moments, std::string_view said, std::string_view meant) {
     const auto find = [&](std::string_view kind) { return std::ranges::find(moments, kind, &LikelyMoment::kind); };
-    const auto other = find(is_friend ? "jungler_seen" : "ally_place");
+    const auto other = find(said);
     if (other == moments.end()) return;
-    const std::string_view meant = is_friend ? "ally_place" : "jungler_seen";
     if (const auto known = find(meant); known != moments.end()) {
         known->sureness += other->sureness;
         moments.erase(other);
     } else {
         other->kind = meant;
     }
+}
+
+// "残血了喊我 | 去收", "下路残血提醒我 | 去救": who is low isn't the player himself.
+void tell_whose_health(std::vector<LikelyMoment>& moments, std::string_view text, Sentence when) {
+    const bool names_lane = std::ranges::any_of(when, [](const Word& word) {
+        return (word.as("person") && word.as("lane") && !word.as("self")) || word.as("bot_duo");
+    });
+    const bool is_low = says_any(when, {"hurt", "low"});
+    const bool is_his_own = says_any(when, {"self", "wave", "structure", "my_structure", "enemy_structure", "tier",
+                                            "time", "objective", "ward", "spell", "ability", "item", "place"});
+    if (is_his_own || !is_low || !(names_lane || is_for_prey(text))) return;
+    const std::string_view meant = is_for_friend(text) ? "mates_health" : "his_health";
+    take_for(moments, "my_health", meant);
+    if (names_lane || says_any(when, {"anyone", "somebody"}))
+        for (const char* kind : {"cant", "unseen", "jungler_seen"}) take_for(moments, kind, meant);
 }
 
 }
@@ -498,6 +538,10 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     if (const std::string_view usual = moment_of_deed(text, sentence); !usual.empty()) return {{usual, 1}};
     const std::vector<Word> telling = without_exception(sentence);
     std::vector<Word> when = without_text(text, telling);
+    const bool tells_more = std::ranges::any_of(when, [](const Word& word) {
+        return word.as("back") || (tells_when(word) && !means_any(word, {"spell", "time", "not", "negation", "him"}));
+    });
+    if (tells_of_flash(text, sentence) && says_any(when, {"spell", "time"}) && !tells_more) return {{"cant", 1}};
     heed_level_race(when);
     std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(telling, text)), when);
     // "14分钟之前提醒我 | 去吃镀层": once, in time. What is forbidden until then is said again and again.
@@ -512,15 +556,45 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     // "打野来了说一声，我好 | 配合"
     const std::string_view said(sentence.front().text.data(), sentence.back().text.end());
     const std::string_view purpose = said.substr(std::min(said.size(), said.find("我好")));
-    if (names_some_jungler) tell_whose_jungler(moments, is_for_friend(text) || is_for_friend(purpose));
+    // "打野来下路了提醒我 | 先手": the one with whom he goes in is his own.
+    const bool is_friend = is_for_friend(text) || is_for_friend(purpose);
+    if (names_some_jungler)
+        take_for(moments, is_friend ? "jungler_seen" : "ally_place", is_friend ? "ally_place" : "jungler_seen");
+    tell_whose_health(moments, text, when);
     return moments;
 }
 
-bool is_for_friend(std::string_view text) {
-    constexpr std::string_view deeds[] = {"follow", "protect", "help", "heal", "shield", "peel", "跟着",
-                                          "保护",   "帮",      "配合", "先手", "一起上", "接应"};
+namespace {
+
+bool says_deed(std::string_view text, Words deeds) {
     const std::string wanted = ascii_lower(text);
     return std::ranges::any_of(deeds, [&](std::string_view deed) { return wanted.contains(deed); });
+}
+
+}
+
+bool is_for_friend(std::string_view text) {
+    return says_deed(text, {"follow", "protect", "help", "heal", "shield", "peel", "跟着", "保护", "帮", "配合", "先手",
+                            "一起上", "接应", "救"});
+}
+
+bool is_for_prey(std::string_view text) {
+    return !says_deed(text, {"not ", "n't", "dont", "stop", "别", "不", " me"}) &&
+           (says_deed(text, {"finish", "clean up", "execute", "kill", "chase", "dive", "收", "杀", "追", "斩"}) ||
+            text == "切");
+}
+
+bool tells_of_flash(std::string_view text, Sentence sentence) {
+    std::vector<Word> said;
+    std::ranges::copy_if(sentence, std::back_inserter(said), [&](const Word& word) { return begins_in(text, word); });
+    const bool is_flash = std::ranges::any_of(
+        said, [](const Word& word) { return word.as("spell") && word.as("spell")->value == "flash"; });
+    const auto is_back = [](const Word& word) {
+        return means_any(word, {"ready", "ready_word", "lives"}) ||
+               one_of(ascii_lower(word.text), {"有", "有了", "has"});
+    };
+    const bool is_others = says_any(said, {"foe"}) && !says_any(said, {"self"});
+    return is_flash && is_others && std::ranges::any_of(said, is_back) && !says_any(said, {"not", "no", "negation"});
 }
 
 bool is_amount(const Word& word) {

@@ -33,6 +33,10 @@ constexpr std::string_view several = "several";
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text);
 
 bool is_for_friend(std::string_view text);  // "follow her", "跟着她": he may well mean a teammate
+bool is_for_prey(std::string_view text);    // "finish them off", "去收": whoever is low then is an enemy
+
+// "His flash is up", "他闪好了": that comes minutes after it was used.
+bool tells_of_flash(std::string_view text, std::span<const Word> sentence);
 
 // As if he had asked to hear something at this moment alone
 std::vector<LikelyMoment> moments_in(std::span<const Word> when);

@@ -871,6 +871,71 @@ bool is_opposite(const LeftOut& left, const std::vector<Word>& sentence) {
     return is_excepted(left, sentence) && without_exception(sentence).size() < sentence.size();
 }
 
+// "最 | 后 | 一座 | 高地塔", "they have | one tower | left": how many have fallen when the last one does, or is left
+void count_the_fallen(std::vector<Word>& when) {
+    constexpr double all = 11, of_tier = 3, of_nexus = 2;
+    const auto is_building = [](const Word& word) {
+        return means_any(word, {"structure", "tier", "towers", "people", "number"});
+    };
+    // "Outer": the ones of one kind
+    const auto tier_of = [](const Word& word) -> std::string_view {
+        for (const char* group : {"tier", "my_structure", "enemy_structure"})
+            if (const Meaning* tier = word.as(group); tier && !is_ascii(tier->value) && !word.as("first"))
+                return tier->value;
+        return {};
+    };
+    const auto is_tier = [&](const Word& word) { return !tier_of(word).empty(); };
+    const auto is_last = [&](const Word& word, const Word& next) {
+        const bool is_end =
+            ascii_equal(word.text, "last") || (word.text == "后" && &word != &when.front() && (&word)[-1].text == "最");
+        // "外塔 | 全 | 掉了", "all their outer towers"
+        const bool is_all = one_of(ascii_lower(word.text), {"all", "全", "全都", "全部"}) || word.as("all_lanes");
+        return (is_end && is_building(next)) || (is_all && std::ranges::any_of(when, is_tier));
+    };
+    const auto is_one = [](const Word& word) {
+        const auto is_single = [&](const char* group) { return word.as(group) && word.as(group)->value == "1"; };
+        return is_single("towers") || is_single("people") || is_single("number");
+    };
+    const auto is_left = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩", "left"});
+    };
+    const bool falls = std::ranges::adjacent_find(when, is_last) != when.end(),
+               stands = std::ranges::any_of(when, is_left) && std::ranges::any_of(when, is_one);
+    if ((!falls && !stands) || says_any(when, {"lane"})) return;
+    const auto named = std::ranges::find_if(when, is_tier);
+    const std::string tier(named == when.end() ? "" : tier_of(*named));
+    const bool is_inhibitor = std::ranges::any_of(
+        when, [](const Word& word) { return word.as("structure") && word.as("structure")->value == "inhibitor"; });
+    const double count = tier == "门牙塔" ? of_nexus : !tier.empty() || is_inhibitor ? of_tier : all;
+    if (!falls && count == of_nexus) return;  // the first one that falls
+    std::erase_if(when, [&](const Word& word) { return is_one(word) || is_left(word); });
+    const std::string_view end = when.back().text.substr(when.back().text.size());
+    when.push_back({end, {{"fallen", fmt::format("{:.0f}", falls ? count : count - 1)}}});
+    if (!tier.empty()) when.push_back({end, {{"tier", tier}}});
+}
+
+// "龙魂团", "soul drake", "听牌局": the fourth one, for which a team fights
+void count_soul_dragon(std::vector<Word>& when) {
+    const auto is_soul = [](const Word& word) {
+        return word.text.contains("龙魂") || word.text.contains("听牌") || ascii_equal(word.text, "soul");
+    };
+    const auto soul = std::ranges::find_if(when, is_soul);
+    if (soul == when.end() || says_any(when, {"nth"})) return;
+    const bool names_dragon = std::ranges::any_of(
+        when, [](const Word& word) { return word.as("objective") && word.as("objective")->value == "dragon"; });
+    soul->meanings = {{"nth", "4"}};
+    if (!names_dragon || soul->text.contains("团") || soul->text.contains("局"))
+        soul->meanings.push_back({"objective", "dragon"});
+}
+
+// "Tell me | her flash is up | 5 min after she used it": whose it is stands in the text.
+void name_flash(std::vector<Word>& when, std::string_view text, Part sentence) {
+    if (!tells_of_flash(text, sentence)) return;
+    std::ranges::copy_if(sentence, std::back_inserter(when), [&](const Word& word) {
+        return begins_in(text, word) && means_any(word, {"spell", "person"});
+    });
+}
+
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
@@ -909,6 +974,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         forget_lacking(when);
         tell_prices(when);
     }
+    if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
+    if (one_of(kind, {"spawns_soon", "spawned"})) count_soul_dragon(when);
     if (kind == "spawns_soon") {
         heed_notice(when);
         tell_seconds(when);
@@ -930,6 +997,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
     if (kind == "cant") {
+        name_flash(when, text, sentence);
         end_at_then(when);
         tell_span(when);
         mark_time_from_now(when);

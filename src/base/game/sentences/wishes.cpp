@@ -56,13 +56,16 @@ std::uint64_t take_limit(std::vector<Word>& words) {
     return most;
 }
 
-// "30 seconds before the first dragon", "第一条小龙刷了": later ones don't count.
+// "30 seconds before the first dragon", "第一条小龙刷了", "their first turret falls": later ones don't count.
 bool is_about_first(Part words, const Conditions& conditions) {
     const std::string_view phrase = text_of(conditions.phrases[0]);
     const auto is_first_tower = [](const Word& word) {
-        return word.as("first_tower") || (word.as("which_side") && word.text.contains("先"));  // "哪边先"
+        const std::string said = ascii_lower(word.text);
+        const bool is_first = said.contains("first") || said.contains("第一") || said.contains("首");
+        return word.as("first_tower") || (word.as("which_side") && said.contains("先")) ||  // "哪边先"
+               (is_first && means_any(word, {"structure", "my_structure", "enemy_structure", "towers"}));
     };
-    if (std::ranges::any_of(words, is_first_tower)) return phrase.ends_with("防御塔被摧毁");
+    if (std::ranges::any_of(words, is_first_tower)) return phrase.contains("被摧毁");
     return std::ranges::any_of(words, [&](const Word& word) {
         const Meaning* objective = word.as("objective");
         if (!objective || !phrase.contains(text_of(reminder_table()["written"]["objective"][objective->value])))

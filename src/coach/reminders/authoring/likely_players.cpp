@@ -81,8 +81,11 @@ std::optional<std::string> moment_of_side(std::string_view phrase, const WhatHeS
         const std::string anybodys = replace_all(meant, "我方打野血量", "我方任意位置血量");
         return can_be_held(meant) || !can_be_held(anybodys) ? meant : fmt::format("{}{}", sentences::perhaps, anybodys);
     }
-    // "打野死了提醒我去打小龙"
-    const bool is_enemy = phrase.ends_with("阵亡") && (says(said.wanted, unopposed) || says(said.wanted, hostile));
+    // "打野死了提醒我去打小龙", "中路残血喊我去抓"
+    const bool is_enemy = (phrase.ends_with("阵亡") && (says(said.wanted, unopposed) || says(said.wanted, hostile))) ||
+                          (phrase.contains("血量") && !says(said.wanted, careful) &&
+                           (says(said.wanted, hostile) ||
+                            says(said.wanted, {"gank", "chase", "clean up", "execute", "抓", "追", "切", "斩"})));
     return is_enemy ? std::optional(sides.front().phrase) : std::nullopt;
 }
 

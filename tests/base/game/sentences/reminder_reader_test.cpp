@@ -188,7 +188,7 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
          "也许：开局1200秒, 也许：我方全队装备价值领先敌方至少1000金: Ward"},
         {"when first tower falls tell me to rotate mid", "防御塔被摧毁: Rotate mid"},
         {"mute chat if i die first, remind me", "敌方任意英雄拿到一血, 我阵亡: Mute chat"},
-        {"我们听牌了的话龙刷前一分钟叫我插眼", "也许：小龙刷新前60秒: 插眼", "听牌"},
+        {"我们听牌了的话龙刷前一分钟叫我插眼", "也许：小龙刷新前60秒, 开局1140秒: 插眼", "龙魂最早20分钟"},
         {"a minute before elder or baron tell me to group", "远古龙刷新前60秒 or 大龙刷新前60秒: Group"},
         {"remind me to back at 1100 gold and again at 1900", "我金币至少1100 or 我金币至少1900: Back"},
         {"when i kill my laner tell me to push", "也许：我获得击杀: Push", "my laner"},
