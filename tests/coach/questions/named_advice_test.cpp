@@ -194,6 +194,7 @@ TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
         {"which item gives haste", "There's Archangel's Staff, Horizon Focus, Cosmic Drive."},
         {"what's the item called that brings you back to life", "There's Guardian Angel."},
         {"减治疗的是哪一件来着", "莫雷洛秘典"},
+        {"how much health does rod of ages give", "Rod of Ages gives 45 ability power, 350 health"},
     };
     for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words, "next_item"), HasSubstr(expected)) << words;
 }

@@ -300,6 +300,12 @@ TEST_F(Topics, ADiveHasATowerInIt) {
     EXPECT_TRUE(answer("can i dive her").starts_with("Once you're back:")) << answer("can i dive her");
 }
 
+TEST_F(Topics, TheOthersFightWithoutADeadPlayer) {
+    dies(2, 20);
+    const std::string told = answer("can they hold 4v5 without me?");
+    EXPECT_TRUE(told.contains("4 against 5")) << told;
+}
+
 // "Kill her w ignite" is "with Ignite".
 TEST(QuestionWords, TellWithFromAnAbility) {
     const std::pair<const char*, const char*> cases[] = {

@@ -255,7 +255,9 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
     }
     const bool names_enemy = std::ranges::any_of(named, [&](auto*player) { return match.is_enemy(*player); }),
                names_ally = std::ranges::any_of(named, [&](auto*player) { return match.is_ally(*player); });
-    const bool is_with_him = (names_ally || sides.is_object()) && plan["isOfOthers"] != Json(true);
+    // "Can we hold it 4v5?" from a dead player is about the four others.
+    const bool is_of_the_living = match.own_dead() == true && !names_ally && sides["own"].as_i64().value_or(0) > 1;
+    const bool is_with_him = (names_ally || sides.is_object()) && plan["isOfOthers"] != Json(true) && !is_of_the_living;
     if (is_with_him && match.me() && !is_among(named, match.me())) named.push_back(match.me());
     if (auto waiting = wait_for(named, match, locale)) return *std::move(waiting);
     if (sides.is_object()) return answer_fight_of(context, named, absent, sides, is_dive, locale);
