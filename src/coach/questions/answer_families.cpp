@@ -96,9 +96,9 @@ Json written(const LiveAnswer& answer, std::string_view family) {
 }
 
 LiveAnswer with_respawn(const QuestionInputs& in, LiveAnswer answer) {
-    const LiveMatch& match = in.context.match();
-    if (match.own_dead() != true) return answer;
-    const std::string time = timing_phrase(match.me()->respawns_in.value_or(0), in.locale);
+    const double seconds = back_in(in.context.match());
+    if (seconds < 1) return answer;
+    const std::string time = timing_phrase(seconds, in.locale);
     return answer_with_second(std::move(answer), native_text(in.locale, "score.respawn", fmt::arg("time", time)));
 }
 
@@ -260,22 +260,23 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
 }
 Result<Json> answer_push(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "which")
-        return written(with_moment(in, answer_lane_choice(in.context, in.locale)), "push_wave");
+        return written(with_moment(in, answer_lane_choice(in.context, in.locale, in.now_ms)), "push_wave");
     if (in.plan["about"].as_text() == "defend")
         return written(with_moment(in, answer_side_lane(in.context, in.facts, in.plan, in.locale, in.now_ms)),
                        "push_wave");
     if (one_of(in.plan["about"], {"recall", "safe_recall"}))
         if (const auto home = answer_at_home(in.context, in.locale)) return written(*home, "push_wave");
     if (in.plan["about"].as_text() == "safe_recall")
-        return written(answer_safe_recall(in.facts, in.locale), "push_wave");
+        return written(with_respawn(in, answer_safe_recall(in.facts, in.locale)), "push_wave");
     if (in.plan["about"].as_text() == "roam") return written(answer_roam(in.context, in.locale), "push_wave");
     if (in.plan["about"].as_text() == "recall")
-        return written(answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms), "push_wave");
+        return written(with_respawn(in, answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms)),
+                       "push_wave");
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, "push_wave");
-    const LiveAnswer push = answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale);
+    const LiveAnswer push = answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale, in.now_ms);
     // Who has no lane of his own asks which one.
     const bool has_lane = std::ranges::find(push.unknowns, "lane_not_named") == push.unknowns.end();
-    return written(has_lane ? push : answer_lane_choice(in.context, in.locale), "push_wave");
+    return written(has_lane ? push : answer_lane_choice(in.context, in.locale, in.now_ms), "push_wave");
 }
 Result<Json> answer_ability_budget(const QuestionInputs& in) {
     AbilityAnswer answer = reckon_abilities(in.plan, in.context.match(), in.locale);
@@ -390,7 +391,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         const LiveAnswer gank = answer_best_gank(in.context, in.facts, in.plan, in.locale, in.now_ms);
         // Once lanes are over, "which lane do I go to?" is about towers.
         const bool is_open = gank.stance == "unknown" && in.context.game_time >= laning_ends;
-        return written(with_moment(in, is_open ? answer_lane_choice(in.context, in.locale) : gank),
+        return written(with_moment(in, is_open ? answer_lane_choice(in.context, in.locale, in.now_ms) : gank),
                        "participation_brief");
     }
     // "Is Quinn gankable?"

@@ -127,7 +127,7 @@ private:
     }
 
     LiveAnswer stay_in_lane() const {
-        LiveAnswer push = answer_push_wave(context_, "own", locale_);
+        LiveAnswer push = answer_push_wave(context_, "own", locale_, now_ms_);
         if (push.stance == "unknown")
             return with_next_monster(
                 say("farm", context_.lcu_cycle.role == MatchRole::support ? "next.support" : "next.lane"));

@@ -168,7 +168,9 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         return plan;
     }
     // "How much does Rumble's ult do?" is about his, and not about what Rumble takes.
-    if (family == "combat_budget" && !said.one_of("i"))
+    constexpr Phrase asks_damage[] = {" HOW MUCH ", " HOW HARD ", " DAMAGE ", " DMG ", "多少", "伤害"};
+    if ((family == "combat_budget" || (family == "fight_assessment" && said.words.say(asks_damage))) &&
+        !said.one_of("i"))
         if (const auto [enemy, is_whole_combo] = enemys_ability(words, facts); enemy) {
             Json his = Json::object({{"family", "fight_assessment"}, {"targetRef", (*enemy)["id"]}});
             is_whole_combo ? his.set("assassinDamageRecipient", "self") : his.set("about", "enemys_ability");

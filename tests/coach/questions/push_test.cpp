@@ -9,7 +9,7 @@ namespace {
 
 struct Pushes : testing::Test, QuestionMatch {
     LiveAnswer ask(std::string_view lane = "own", std::string_view locale = "en-US") const {
-        return answer_push_wave(context, lane, locale);
+        return answer_push_wave(context, lane, locale, 1000);
     }
 };
 

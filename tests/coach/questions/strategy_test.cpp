@@ -56,11 +56,11 @@ TEST_F(Strategy, IsToldToTheDeadToo) {
 
 TEST_F(Strategy, ChoosesALane) {
     constexpr const char* plan = R"({"family": "push_wave", "about": "which"})";
-    EXPECT_THAT(ask(plan), StartsWith("Mid, ")) << "nothing speaks for another one";
+    EXPECT_THAT(ask(plan), StartsWith("Mid with your team, ")) << "nothing speaks for another one";
     dies(5, 30);
     EXPECT_EQ(ask(plan), "Push top: Darius is dead.");
     dies(5, 5);
-    EXPECT_THAT(ask(plan), StartsWith("Mid, ")) << "he is back before anybody gets there";
+    EXPECT_THAT(ask(plan), StartsWith("Mid with your team, ")) << "he is back before anybody gets there";
 
     constexpr const char* side = R"({"family": "push_wave", "about": "defend", "targetRef": "p5"})";
     EXPECT_THAT(ask(side), StartsWith("No need, Darius is dead"));
@@ -99,6 +99,17 @@ TEST_F(Strategy, DoesNotContradictItself) {
     set(0, R"({"championName": "Kayle", "rawChampionName": "game_character_displayname_Kayle"})");
     set(1, R"({"championName": "Nasus", "rawChampionName": "game_character_displayname_Nasus"})");
     EXPECT_THAT(ask(tempo), StartsWith("No hurry: you're "));
+}
+
+// The next dragon comes in 20 seconds.
+TEST_F(Strategy, PushesForNoMonsterThatItLeaves) {
+    happened(R"([{"EventID": 1, "EventName": "DragonKill", "EventTime": 420.0, "KillerName": "P1",
+                  "DragonType": "Fire"}])");
+    constexpr const char *which = R"({"family": "push_wave", "about": "which"})",
+                         *bot = R"({"family": "push_wave", "lane": "bot"})";
+    for (const char* plan : {which, bot}) EXPECT_THAT(ask(plan), HasSubstr("ragon")) << plan;
+    for (const std::size_t ally : {0, 1, 3}) dies(ally, 90);
+    for (const char* plan : {which, bot}) EXPECT_THAT(ask(plan), testing::Not(HasSubstr("ragon"))) << plan;
 }
 
 TEST_F(Strategy, LeavesNobodyAloneAtBaron) {

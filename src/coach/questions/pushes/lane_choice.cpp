@@ -11,6 +11,7 @@
 #include "coach/questions/duels/duel_context.hpp"
 #include "coach/questions/duels/strength_answer.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -53,11 +54,13 @@ const ObjectiveTimer* next_soon(const ObjectiveTimerSet& timers, double now) {
 
 }
 
-LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view locale) {
+LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view locale, std::uint64_t now_ms) {
     const LiveMatch& match = context.match();
     const QuestionScene scene(context);
     const ObjectiveTimerSet timers = objective_timers(match, context.game_time);
     const ObjectiveTimer* monster = next_soon(timers, context.game_time);
+    if (monster && call_for_monster(context, monster->objective, locale, now_ms) == MonsterCall::leave)
+        monster = nullptr;
     Lane best{"mid", -1, {}};
     for (const std::string_view name : {"mid", "bot", "top"}) {
         Lane lane{name, 0, {}};
@@ -84,10 +87,9 @@ LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view 
         if (lane.score > best.score && !lane.why.empty()) best = std::move(lane);
     }
     // Where he would be told not to push alone, he goes with his team.
-    const bool needs_team = one_of(answer_push_wave(context, best.name, locale).stance, {"hold", "retreat"});
-    const std::string_view key = best.why.empty() ? "push.which.none"
-                                 : needs_team     ? "push.which.together"
-                                                  : "push.which";
+    const bool needs_team = one_of(answer_push_wave(context, best.name, locale, now_ms).stance, {"hold", "retreat"});
+    const std::string key =
+        fmt::format("push.which{}{}", best.why.empty() ? ".none" : "", needs_team ? ".together" : "");
     return plain_answer(kind, "push",
                         native_text(locale, key, fmt::arg("lane", ascii_lower(lane_phrase(best.name, locale))),
                                     fmt::arg("why", best.why)),

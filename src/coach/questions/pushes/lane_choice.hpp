@@ -5,7 +5,7 @@
 namespace tarnivel::coach {
 
 // Which lane to push, once the player can
-LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view locale);
+LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view locale, std::uint64_t now_ms);
 
 // "Quinn keeps split pushing, do I answer her?", by whether she can be beaten, and what else there is to do
 LiveAnswer answer_side_lane(const CoachLiveContext& context, const Json& facts, const Json& plan,

@@ -14,6 +14,7 @@
 #include "coach/facts/local_reach.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/fights/group_fight.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_answer.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -30,10 +31,11 @@ double lead(const std::optional<T>& own, const std::optional<T>& other) {
 
 class PushWave {
 public:
-    PushWave(const CoachLiveContext& context, std::string_view lane, std::string_view locale)
+    PushWave(const CoachLiveContext& context, std::string_view lane, std::string_view locale, std::uint64_t now_ms)
         : context_(context),
           lane_(lane),
           locale_(locale),
+          now_ms_(now_ms),
           match_(context.match()),
           me_(match_.me()),
           scene_(context),
@@ -48,7 +50,7 @@ public:
                               .gold = match_.own.gold,
                               .jungler = jungler(),
                               .game_time = context_.game_time,
-                              .next_here = next_monster(true),
+                              .next_here = monster_to_go_for(),
                               .next_elsewhere = next_monster(false),
                               .stake = {},
                               .has_teleport = me_ && me_->has_spell(SummonerSpell::teleport) == true};
@@ -154,6 +156,13 @@ private:
         return next;
     }
 
+    // Nobody pushes to be in time for what he would be told to leave.
+    std::optional<PushQuestion::Spawn> monster_to_go_for() const {
+        const auto next = next_monster(true);
+        const bool is_left = next && call_for_monster(context_, next->first, locale_, now_ms_) == MonsterCall::leave;
+        return is_left ? std::nullopt : next;
+    }
+
     JunglerSighting jungler() const {
         using enum JunglerSighting::Kind;
         using Relation = JunglerSighting::Relation;
@@ -225,6 +234,7 @@ private:
 
     const CoachLiveContext& context_;
     const std::string_view lane_, locale_;
+    const std::uint64_t now_ms_;
     const LiveMatch& match_;
     const LivePlayer* const me_;
     const QuestionScene scene_;
@@ -245,7 +255,8 @@ std::optional<std::string_view> own_lane(const CoachLiveContext& context) {
 
 }
 
-LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale) {
+LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale,
+                            std::uint64_t now_ms) {
     constexpr std::string_view kind = "push_wave";
     if (auto waiting = self_respawn_answer(context.match(), kind, locale)) return *std::move(waiting);
     if (lane == "own") {
@@ -259,7 +270,7 @@ LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view la
         }
         lane = *own;
     }
-    return PushWave(context, one_of(lane, {"top", "mid"}) ? lane : "bot", locale).answer();
+    return PushWave(context, one_of(lane, {"top", "mid"}) ? lane : "bot", locale, now_ms).answer();
 }
 
 }

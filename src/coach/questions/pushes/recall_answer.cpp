@@ -60,7 +60,8 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     const LiveMatch& match = context.match();
     if (match.own_dead() == true) return say("wait_respawn", "push.recall.dead");
     if (const auto here = fight_here(context, locale))
-        return say("stay", "push.recall.interrupted", fmt::arg("name", here->enemies.front()));
+        return say("stay", here->odds.is_won() ? "push.recall.fight" : "push.recall.interrupted",
+                   fmt::arg("name", here->enemies.front()));
     const auto said = plan["ownHealth"].as_f64();
     const double health =
         said && match.own.max_health ? *said / *match.own.max_health : match.own.health_share().value_or(1);

@@ -95,7 +95,7 @@ LiveAnswer spoils(const ScoreQuestion& question) {
         if (theirs.empty() && fight.is_won())
             return question.say("map.spoils.monster", fmt::arg("monster", monster), fmt::arg("why", fight.why));
     }
-    return answer_lane_choice(question.context, question.locale);
+    return answer_lane_choice(question.context, question.locale, now_ms(question));
 }
 
 LiveAnswer steal(const ScoreQuestion& question) {

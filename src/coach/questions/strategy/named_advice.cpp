@@ -194,7 +194,8 @@ LiveAnswer splitter(const ScoreQuestion& question) {
 
 LiveAnswer defend_or_push(const ScoreQuestion& question) {
     if (question.context.game_time < laning_ends)
-        if (LiveAnswer own = answer_push_wave(question.context, "own", question.locale); own.stance != "unknown")
+        if (LiveAnswer own = answer_push_wave(question.context, "own", question.locale, now_ms(question));
+            own.stance != "unknown")
             return own;
     const QuestionScene scene(question.context);
     for (const std::string_view lane : {"mid", "bot", "top"})
@@ -202,7 +203,7 @@ LiveAnswer defend_or_push(const ScoreQuestion& question) {
             return question.say("advice.defend.wave",
                                 fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))));
     const ExpectedFight fight = fight_in(question, 0);
-    if (fight.is_won()) return answer_lane_choice(question.context, question.locale);
+    if (fight.is_won()) return answer_lane_choice(question.context, question.locale, now_ms(question));
     return question.say(fight.is_even() ? "advice.defend.even" : "advice.defend", fmt::arg("why", fight.why));
 }
 
@@ -301,7 +302,7 @@ LiveAnswer dodge_ultimate(const ScoreQuestion& question, const LivePlayer& enemy
 LiveAnswer kill_tough(const ScoreQuestion& question, const LivePlayer& enemy) {
     LivePlayers others;
     for (const LivePlayer& other : question.match().enemies())
-        if (&other != &enemy && other.dead != true) others.push_back(&other);
+        if (&other != &enemy && !is_away(other, question.match())) others.push_back(&other);
     const LivePlayer* first = is_tank(enemy) ? strongest_of(others, question.match()) : nullptr;
     return question.say(first                                       ? "advice.tough.later"
                         : champion_dashes(enemy).value_or("") != "" ? "advice.tough.dash"

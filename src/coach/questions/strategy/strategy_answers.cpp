@@ -282,7 +282,7 @@ LiveAnswer clear_camps(const ScoreQuestion& question) {
         const std::string champion = question.name_of(*theirs);
         const auto name = fmt::arg("name", champion);
         LiveAnswer answer =
-            theirs->dead == true && theirs->respawns_in.value_or(0) >= long_enough
+            theirs->dead == true && theirs->respawns_in.value_or(0) >= back_in(match) + long_enough
                 ? question.say("strategy.invade.dead", name,
                                fmt::arg("time", timing_phrase(theirs->respawns_in.value_or(0), question.locale)))
             : one_of(half, {"upper", "lower"}) ? question.say(fmt::format("strategy.invade.{}", half), name)

@@ -87,7 +87,7 @@ private:
     LiveAnswer work_out(const CoachLiveContext& context) const {
         if (kind_ == "objective_timer")
             return answer_objective_timer(context, objective_.empty() ? "next" : objective_, locale_);
-        if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_);
+        if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_, now_ms());
         if (kind_ == "objective_fight")
             return answer_objective_fight(context, objective_.empty() ? "next" : objective_, locale_, now_ms());
         return unsupported_question_answer(locale_);
