@@ -152,9 +152,8 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const std::string_view lane = lane_named(said.words);
             if (lane.empty() && kind == "lane!") return false;
             if (!lane.empty()) plan.set("lane", lane);
-        } else {  // "their AD" isn't yet a question about damage: there the champion has to be named
-            const auto players =
-                players_named(words, facts, kind == "champion" ? NamedBy::champion : NamedBy::side_and_role);
+        } else {
+            const auto players = players_named(words, facts);
             const bool is_enemy = !players.empty() && (*players.front())["side"] == Json("enemy");
             if (kind != "player?" && (players.empty() || (kind == "enemy" && !is_enemy))) return false;
             if (!players.empty()) plan.set(is_enemy ? "targetRef" : "allyRef", (*players.front())["id"]);

@@ -69,7 +69,7 @@ const Json* friend_behind(std::string_view words, const Json& facts, Phrases phr
 std::vector<const Json*> players_named(std::string_view words, const Json& facts, NamedBy by) {
     const std::string text = sentences::without_choices(words);
     const auto is_name = [&](const sentences::Word& word) {
-        return word.as("champion") || by == NamedBy::role || (by == NamedBy::side_and_role && says_whose(word));
+        return word.as("champion") || by == NamedBy::role || says_whose(word);
     };
     std::vector<const Json*> named;
     for (const auto& word : sentences::read_question(text, facts))

@@ -13,8 +13,8 @@ const Json* player_in_role(const Json& role, std::string_view side, const Json& 
 const Json* friend_in_role(const Json& role, const Json& facts);
 const Json* counterpart_of(const Json& player, const Json& facts);
 
-// All but himself whom he names by their champions, or also "our jungler", or "jungler" as well
-enum class NamedBy { champion, side_and_role, role };
+// All but himself whom he names by their champions or as "our jungler", or by "jungler" as well
+enum class NamedBy { side_and_role, role };
 std::vector<const Json*> players_named(std::string_view words, const Json& facts, NamedBy by = NamedBy::side_and_role);
 
 // Those about whom he asks, in the order in which he names them, himself as well: "who is better late, me or Jinx?"

@@ -128,6 +128,7 @@ TEST_F(NumbersAsked, AreOfOneWhoMayDoSomethingToHisTeam) {
         {"who can stun us", "5 of them have hard CC (Mordekaiser, Lee Sin, Syndra, Caitlyn, Nautilus), and 4 of you."},
         {"does my team have cc", "4 of you have hard CC (Vi, Ahri, Jinx, Thresh), and 5 of them."},
         {"syndra ap?", "Syndra is AP and deals mostly magic damage."},
+        {"对面中单是ad吗", "辛德拉是AP，主要打魔法伤害。"},
         {"does mordekaiser have cc", "Mordekaiser has hard CC: E (pull)."},
         {"does caitlyn have any cc", "Caitlyn has hard CC: W (root)."},
     };
