@@ -20,6 +20,12 @@ void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, s
     words.erase(begin + 1, begin + static_cast<std::ptrdiff_t>(last - first) + 1);
 }
 
+// One comes every half minute.
+std::string time_of_wave(const Meaning& number) {
+    constexpr std::uint64_t between = 30;
+    return std::to_string(between * parse_u64(number.value).value_or(1));
+}
+
 // "The 4 | th dragon", "三 | 路兵线", "两 | 边": a number that belongs to its word and counts nothing else
 void join_numbers(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
@@ -31,6 +37,8 @@ void join_numbers(std::vector<Word>& words) {
             join_words(words, at, at + 1, {{"all_lanes", ""}});
         else if (number->value == "2" && words[at + 1].text == "边")
             join_words(words, at, at + 1, {{"fill", ""}});
+        else if (at > 0 && words[at - 1].text == "第" && words[at + 1].text == "波")
+            join_words(words, at - 1, at + 1, {{"moment", time_of_wave(*number)}});
     }
 }
 
@@ -119,6 +127,13 @@ void mark_sight(std::vector<Word>& words) {
     }
 }
 
+// "On my side | of the map"
+void name_own_half(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 3 < words.size(); ++at)
+        if (is_called(words[at], {"on my side", "on our side"}) && is_called(words[at + 3], {"map"}))
+            join_words(words, at, at + 3, {{"place", "our_half"}});
+}
+
 // "All three | lanes", "all | lanes"
 void name_all_lanes(std::vector<Word>& words) {
     for (std::size_t at = 1; at < words.size(); ++at) {
@@ -186,6 +201,7 @@ void mark_distinctions(std::vector<Word>& words) {
     mark_last_alive(words);
     mark_spared(words);
     name_all_lanes(words);
+    name_own_half(words);
     mark_companions(words);
 }
 

@@ -438,11 +438,37 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (one_of(found, {"cant", "our_tower", "their_tower", "tower", "more_alive", "fewer_alive"}))
         if (const auto is_theirs = is_enemys_last_tower(when)) return *is_theirs ? "their_tower" : "our_tower";
     if (found == "first_blood" && !says_any(when, {"first_blood", "takes_first_blood", "gives_first_blood"}) &&
-        says_any(when, {"objective"}))
+        says_any(when, {"objective", "baron_buff"}))
         reminder.kind = "taken";  // "4th drag, tell me who gets it"
-    if (one_of(found, {"cant", "spawns_soon", "until_time", "at_time"}) && is_before_recall(when) &&
-        !says_any(when, {"time"}))
+    if (one_of(found, {"spawns_soon", "until_time", "at_time"}) && is_before_recall(when) && !says_any(when, {"time"}))
         reminder.kind = "recall";
+    const auto says_flash = [](const Word& word) {
+        return (word.as("spell") && word.as("spell")->value == "flash") || ascii_lower(word.text).contains("flash") ||
+               word.text.contains("闪");
+    };
+    // "Their mid | has no | mana", "辅助没在下路"
+    if (found == "no_flash" && std::ranges::none_of(when, says_flash)) return {};
+    // "If I | spam ping | 5 times"
+    const auto says_death = [](const Word& word) {
+        return ascii_lower(word.text).contains("death") || word.text.contains("死") ||
+               means_any(word, {"die", "deaths", "deaths_word", "kill_verb", "ganked", "solo_killed", "kill",
+                                "in_a_row", "no_kills"});
+    };
+    if (found == "deaths" && std::ranges::none_of(when, says_death)) return {};
+    // "If we are | losing | and it's past thirty minutes"
+    const auto is_course = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"losing", "winning", "劣势", "优势", "逆风", "顺风"});
+    };
+    if (const auto course = std::ranges::find_if(when, is_course); found == "ends" && course != when.end())
+        return (course->as("ahead") != nullptr) != is_enemys({when.begin(), course}) ? "team_ahead" : "team_behind";
+    // "Before | their second item": nothing tells that it's about to come.
+    const auto is_before_item = [](const Word& word, const Word& next) {
+        const auto is_item = [](const Word& each) { return means_any(each, {"item", "category"}); };
+        return (is_item(word) && one_of(next.text, {"之前", "前", "以前"})) ||
+               (ascii_equal(word.text, "before") && is_item(next));
+    };
+    if (one_of(found, {"buys", "i_buy"}) && std::ranges::adjacent_find(when, is_before_item) != when.end())
+        return "cant";
     const bool says_more = says_any(
         when, {"time", "question", "nobody", "negation", "not", "no", "before", "until", "hurt", "bar", "low"});
     if ((found == "i_buy" || (found == "cant" && !says_more)) && is_bought_by_other(when)) reminder.kind = "buys";
@@ -506,7 +532,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_inhibitor && comes_back) reminder.kind = "cant";
     // "When our Baron buff runs out" is minutes after "when we have it".
     if (one_of(kind, {"we_take", "they_take", "taken", "cant"}) && says_any(when, {"baron_buff"}))
-        reminder.kind = runs_out(when) ? "cant" : is_enemys(when) ? "they_take" : "we_take";
+        reminder.kind = runs_out(when)                 ? "cant"
+                        : is_enemys(when)              ? "they_take"
+                        : says_any(when, {"question"}) ? "taken"  // "谁拿的"
+                                                       : "we_take";
     if (kind == "they_take" && is_lost_by_enemy(when)) reminder.kind = "we_take";
     if (kind == "ends" && says_any(when, {"fight"})) reminder.kind = "cant";
     // "When he's low and | I | have ignite"

@@ -144,7 +144,8 @@ void name_enemies(std::vector<Word>& words) {
 // "队里有人三杀了", "if anyone in my team …": somebody of that side
 void name_team(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
-        const bool is_inside = one_of(words[at + 1].text, {"里", "里面"}), is_team = words[at].text == "队";
+        const bool is_inside = one_of(words[at + 1].text, {"里", "里面"}),
+                   is_team = one_of(words[at].text, {"队", "队伍", "团队"});
         if (is_inside && (is_team || (words[at].as("side") && words[at].text.ends_with("队")))) {
             words[at].text = {words[at].text.data(), words[at + 1].text.end()};
             if (is_team) words[at].meanings = {{"side", "my"}};
@@ -497,10 +498,18 @@ std::vector<LikelyMoment> fitted(const Chances& likely, Sentence when) {
     for (std::size_t i = 0; i < likely.kinds.size(); ++i) {
         const std::string& kind = likely.kinds[i];
         if (likely.each[i] < least_likely && !one_of(kind, {several, "cant"})) continue;
-        // His words may speak for another.
-        moment_called(kind_for(kind)).sureness += likely.each[i];
+        // His words may speak for another, or for none: what they are most like then isn't to be known.
+        constexpr double at_all = 0.2;
+        const std::string_view meant = kind_for(kind);
+        if (!meant.empty() || likely.each[i] > at_all)
+            moment_called(meant.empty() ? "cant" : meant).sureness += likely.each[i];
     }
     return moments;
+}
+
+bool says_deed(std::string_view text, Words deeds) {
+    const std::string wanted = ascii_lower(text);
+    return std::ranges::any_of(deeds, [&](std::string_view deed) { return wanted.contains(deed); });
 }
 
 // What speaks for one kind speaks for the other.
@@ -561,16 +570,11 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     if (names_some_jungler)
         take_for(moments, is_friend ? "jungler_seen" : "ally_place", is_friend ? "ally_place" : "jungler_seen");
     tell_whose_health(moments, text, when);
+    // "高地塔破了提醒我 | 回家守": the one that he defends is his own.
+    const bool is_defence = says_deed(text, {"defend", "守", "回防"}) &&
+                            !says_any(when, {"side", "enemy_structure", "my_structure", "take"});
+    if (is_defence) take_for(moments, "their_tower", "our_tower");
     return moments;
-}
-
-namespace {
-
-bool says_deed(std::string_view text, Words deeds) {
-    const std::string wanted = ascii_lower(text);
-    return std::ranges::any_of(deeds, [&](std::string_view deed) { return wanted.contains(deed); });
-}
-
 }
 
 bool is_for_friend(std::string_view text) {

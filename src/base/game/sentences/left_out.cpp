@@ -114,6 +114,7 @@ bool describes_event(std::string_view kind, Part when, std::size_t at, const Fil
         return false;
     bool says_something = false;
     for (std::size_t next = at + 1; next < when.size() && !ends_part(when[next]); ++next) {
+        if (when[next].as("times")) break;  // "died | to the same person | three times"
         if (filling.is_taken(next)) return false;
         says_something |= !when[next].as("fill");
     }
@@ -138,6 +139,9 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
         is_alternative(when, at, filling) || is_unknown_doer(kind, when, at))
         return true;
     if (kind == "recall" && word.as("nth")) return true;  // "on my second back"
+    // "没蓝 | 没大", "梦魇没露头，他又 | 有大"
+    const bool is_ready = word.as("ultimate") && at > 0 && one_of(when[at - 1].text, {"没", "没有", "有", "has", "no"});
+    if (is_ready && one_of(kind, {"my_mana", "my_health", "unseen", "his_health", "dies", "gold"})) return true;
     // "对面 | 三个人 | 出了魔抗"
     if (kind == "buys" && word.as("people") && value_of(word, "people") > 1) return true;
     // "When I play top", "the wave is at our turret and nobody's there"
@@ -297,6 +301,7 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         while (first > 0 && belong_together(first - 1, first)) --first;
         while (last + 1 < when.size() && belong_together(last, last + 1)) ++last;
         if (last == i && last + 1 < when.size() && means_any(word, {"negation", "or"})) ++last;  // "or | Shieldbow"
+        if (word.as("ultimate") && first == i && i > 0 && when[i - 1].as("negation")) --first;   // "没 | 大"
         if (restricts_it)
             while (last + 1 < when.size() && !is_held(last + 1) && !ends_part(when[last + 1]) &&
                    !is_apart(when[last], when[last + 1]))

@@ -187,6 +187,7 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
             return word.as("my_structure") && ascii_lower(word.text).starts_with("my ");
         };
         if (*filled == "我方防御塔被摧毁" && std::ranges::any_of(when, is_his_own)) conditions.why = "own_tower";
+        if (conditions.why.empty() && says_any(when, {"too_short"})) conditions.why = "too_short";
         if (filled->contains("对位") && says_any(when, {"champion", "anyone", "of_all"}) &&
             !says_any(when, {"opponent"}) && conditions.why.empty())
             conditions.why = "opponent";
@@ -282,6 +283,7 @@ std::string_view kind_beside(const LikelyMoment& moment, Part half) {
 
 std::optional<Conditions> both_in(const Halves& halves, Part when) {
     const auto& [first, second, one, other, likelihood, is_joined, is_marked] = halves;
+    if (one.kind == "starts" && says_any(first, {"level"})) return {};  // "一级 | 死了"
     Conditions conditions;
     if (!add_condition(conditions, kind_beside(one, first), first)) return {};
     const bool is_choice = conditions.joined == "or";
@@ -537,10 +539,44 @@ void forget_tiny_shares(std::vector<Word>& when) {
 }
 
 // "中路miss超过五秒": sooner than that nobody counts as missing.
-void wait_long_enough(std::vector<Word>& when) {
-    const double least = says_any(when, {"jungler", "people", "foes", "number", "everybody"}) ? 15 : 10;
+void wait_long_enough(std::string_view kind, std::vector<Word>& when) {
+    const bool is_long =
+        kind == "several_unseen" || says_any(when, {"jungler", "people", "foes", "number", "everybody"});
+    const double least = is_long ? 15 : 10;
     for (Word& word : when)
-        if (word.as("time") && value_in(word, "time") < least) word.meanings = {{"time", fmt::format("{:.0f}", least)}};
+        if (word.as("time") && value_in(word, "time") < least)
+            word.meanings = {{"time", fmt::format("{:.0f}", least)}, {"too_short", ""}};
+}
+
+// "They have 4 top, | 1 | missing": so many, and not those who are seen
+void count_the_missing(std::vector<Word>& when) {
+    const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes"}); };
+    const auto is_missing = [&](const Word& word, const Word& next) { return is_count(word) && next.as("missing"); };
+    const auto meant = std::ranges::adjacent_find(when, is_missing);
+    if (meant == when.end()) return;
+    for (Word& word : when)
+        if (&word != &*meant && is_count(word)) word.meanings = {{"fill", ""}};
+}
+
+// "对位出了 | 魔抗鞋": those boots, and not just any such item
+void name_boots(std::vector<Word>& when) {
+    for (Word& word : when) {
+        const std::string said = ascii_lower(word.text);
+        const auto is_one_of = [&](Words names) {
+            return std::ranges::any_of(names, [&](std::string_view name) { return said.contains(name); });
+        };
+        if (!word.as("category")) continue;
+        if (is_one_of({"魔抗鞋", "magic resist boots", "mr boots"})) word.meanings = {{"item", "3111"}};
+        if (is_one_of({"护甲鞋", "布甲鞋", "armor boots", "armour boots"})) word.meanings = {{"item", "3047"}};
+    }
+}
+
+// "If he has more cs than me | at 10": minutes
+void tell_minute_from_farm(std::vector<Word>& when) {
+    if (!says_any(when, {"than"})) return;
+    for (std::size_t at = 1; at < when.size(); ++at)
+        if (ascii_equal(when[at - 1].text, "at") && when[at].as("match_minute") && !when[at].as("cs"))
+            when[at].meanings = {{"moment", std::string(when[at].as("match_minute")->value)}};
 }
 
 // "前四分钟 | 没看到对面打野", "in the first | 4 minutes": until when it holds, and not how long he has to be gone
@@ -657,7 +693,7 @@ void forget_lacking(std::vector<Word>& when) {
         const bool is_missing = at + 1 < when.size() && ascii_equal(when[at + 1].text, "more") &&
                                 says_any(Part(when).first(at), {"lacking"});
         const bool is_before = at > 0 && one_of(when[at - 1].text, {"差", "还差", "还缺", "就差", "只差"});
-        const bool is_after = at + 1 < when.size() && says_any(when, {"item"}) &&
+        const bool is_after = at + 1 < when.size() && says_any(when, {"item", "thing", "category"}) &&
                               one_of(ascii_lower(when[at + 1].text), {"short", "short of", "off"});
         if (when[at].as("gold") && (is_before || is_after || is_missing)) when[at].meanings = {{"fill", ""}};
     }
@@ -962,9 +998,11 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     mark_unsided(when);
     if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths"})) count_more_than(when);
     if (kind == "buys") forget_owner(when);
+    if (one_of(kind, {"buys", "i_buy"})) name_boots(when);
+    if (one_of(kind, {"cs_behind", "cs_ahead"})) tell_minute_from_farm(when);
     if (kind == "all_alive") forget_others_alive(when);
     if (kind == "level_behind") tell_level_before(when);
-    if (one_of(kind, {"we_take", "they_take"})) name_buffs(when);
+    if (one_of(kind, {"we_take", "they_take", "taken"})) name_buffs(when);
     if (kind == "every") part_time(when);
     if (kind == "cs_below") {
         tell_rate(when);
@@ -992,7 +1030,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "several_unseen" && says_any(when, {"seen"})) count_the_dead(when);  // "对面只有三个人露头"
     if (one_of(kind, {"unseen", "several_unseen"})) {
         tell_first_minutes(when);
-        wait_long_enough(when);
+        count_the_missing(when);
+        wait_long_enough(kind, when);
     }
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);

@@ -5,6 +5,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/authoring/usual_words.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
@@ -121,7 +122,9 @@ Clarification ask_about_phrase(const LocalReminderRequest& request, std::size_t 
             message = authoring_text("of_condition", fmt::arg("n", place + 1), fmt::arg("message", message));
         return offer(std::move(message), open.choices);
     }
-    const bool is_own_wording = !take_start(phrase, sentences::perhaps);
+    // The program's own phrase for it is Chinese.
+    const bool is_readable = request.locale != "en-US" || language_of(phrase) == "en";
+    const bool is_own_wording = !take_start(phrase, sentences::perhaps) && is_readable;
     if (const auto number = time_or_level(phrase)) {
         constexpr std::int64_t minute = 60;
         return offer(authoring_text("ask_time_or_level"),

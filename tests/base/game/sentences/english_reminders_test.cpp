@@ -84,6 +84,8 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"they hit 6 before us tell me to back off", "也许：我到5级, 我比对位等级低至少1级: Back off"},
         {"when my duo dies tell me to go base", "我方「队友」阵亡: Go base"},
         {"before dragon remind me they'll want to invade", "小龙刷新前60秒: They'll want to invade"},
+        {"if the enemy mid has no mana left tell me to be aggressive", "none"},
+        {"if nobody on their team has been seen for ten seconds say careful", "15秒没露头的敌人至少5人: Careful"},
         {"when two enemies are dead remind me to do baron", "敌方至少2人60秒内复活: Do baron"},
         {"remind me to play safe when im 2 levels behind", "我比对位等级低至少2级: Play safe"},
         {"when their support roams tell me to back off", "对面辅助游走或消失且可能赶到我附近: Back off"},
