@@ -102,16 +102,30 @@ LiveAnswer with_respawn(const QuestionInputs& in, LiveAnswer answer) {
     return answer_with_second(std::move(answer), native_text(in.locale, "score.respawn", fmt::arg("time", time)));
 }
 
+// That he has to leave those who are on him; nothing where he would beat them, or nobody is
+std::string danger_here(const QuestionInputs& in) {
+    const auto here = fight_here(in.context, in.locale);
+    if (!here || here->odds.is_won()) return {};
+    return native_text(in.locale, "answer.danger",
+                       fmt::arg("names", join(here->enemies, native_text(in.locale, "known.flash.between"))),
+                       fmt::arg("is", here->enemies.size() == 1 ? "is" : "are"));
+}
+
 // Whoever asks about more than this moment still has to know what it wants of him first.
 LiveAnswer with_moment(const QuestionInputs& in, LiveAnswer answer) {
     if (in.context.match().own_dead() == true) return with_respawn(in, std::move(answer));
-    const auto here = fight_here(in.context, in.locale);
-    if (!here || here->odds.is_won()) return answer;
-    return answer_with_second(
-        std::move(answer),
-        native_text(in.locale, "answer.danger",
-                    fmt::arg("names", join(here->enemies, native_text(in.locale, "known.flash.between"))),
-                    fmt::arg("is", here->enemies.size() == 1 ? "is" : "are")));
+    const std::string danger = danger_here(in);
+    const bool is_told = std::as_const(answer).evidence["matchedRule"] == Json(1);  // by a push that he'd better leave
+    return danger.empty() || is_told ? answer : answer_with_second(std::move(answer), danger);
+}
+
+// "Do we fight now?" is about those who are here, wherever there are any.
+LiveAnswer with_fight_here(const QuestionInputs& in, LiveAnswer of_all) {
+    auto here = answer_fight_here(in.context, in.locale);
+    if (!here) return with_respawn(in, std::move(of_all));
+    return here->affirms == true && of_all.stance != "group.win"
+               ? answer_with_second(*std::move(here), std::string(native_text(in.locale, "next.fight.more")))
+               : *std::move(here);
 }
 
 // How long the player needs to where the plan sends him: to a place, or to a teammate who is seen
@@ -268,7 +282,10 @@ Result<Json> answer_push(const QuestionInputs& in) {
         if (const auto home = answer_at_home(in.context, in.locale)) return written(*home, "push_wave");
     if (in.plan["about"].as_text() == "safe_recall")
         return written(with_respawn(in, answer_safe_recall(in.facts, in.locale)), "push_wave");
-    if (in.plan["about"].as_text() == "roam") return written(answer_roam(in.context, in.locale), "push_wave");
+    if (in.plan["about"].as_text() == "roam") {
+        LiveAnswer roam = answer_roam(in.context, in.locale);  // which tells the dead for how long
+        return written(in.context.match().own_dead() == true ? roam : with_moment(in, std::move(roam)), "push_wave");
+    }
     if (in.plan["about"].as_text() == "recall")
         return written(with_respawn(in, answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms)),
                        "push_wave");
@@ -335,8 +352,11 @@ Result<Json> answer_fight(const QuestionInputs& in) {
     if (in.plan["about"].as_text() == "group") {
         LiveAnswer fight = answer_group_fight(in.context, in.plan, in.locale);
         if (fight.affirms && in.plan["isAboutThem"] == Json(true)) fight.affirms = !*fight.affirms;
-        const bool is_of_others = in.plan["isOfOthers"] == Json(true);
-        return written(is_of_others ? fight : with_respawn(in, std::move(fight)), "fight_assessment");
+        const bool is_of_others = in.plan["isOfOthers"] == Json(true), is_now = in.plan["wish"] == Json("now");
+        return written(is_of_others ? fight
+                       : is_now     ? with_fight_here(in, std::move(fight))
+                                    : with_respawn(in, std::move(fight)),
+                       "fight_assessment");
     }
     if (in.plan["about"] == Json("enemys_ability"))
         return written(plain_answer("fight_assessment", "unknown",
@@ -422,6 +442,11 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         told->conclusion = told->voice_line = fight->stance == "join.nobody"
                                                   ? fight->voice_line()
                                                   : fmt::format("{}{}{}", fight->voice_line(), gap, told->way);
+    }
+    if (const std::string danger = danger_here(in); !danger.empty()) {
+        const std::string first = native_text(in.locale, "answer.short", fmt::arg("conclusion", danger));
+        told->conclusion = told->voice_line =
+            fmt::format("{}{}{}", first, in.locale == "en-US" ? " " : "", told->voice_line);
     }
     if (match.own_dead() == true) {
         const std::string then =

@@ -52,7 +52,7 @@ public:
     LiveAnswer answer() const {
         if (match_.own_dead() == true)
             return answer_with_second(shop_while_dead(match_, locale_), todo_after_respawn(context_, locale_));
-        if (const auto here = fight_here(context_, locale_)) return meet(*here);
+        if (auto here = answer_fight_here(context_, locale_)) return *std::move(here);
         const bool comes_soon = does_monster_come_soon();
         const bool is_at_home = answer_at_home(context_, locale_).has_value();
         if (is_at_home && !comes_soon) return say("home", fmt::format("next.home.{}", place_to_play(context_)));
@@ -70,14 +70,6 @@ private:
     template <class... Parts>
     LiveAnswer say(std::string_view stance, std::string_view key, const Parts&... parts) const {
         return plain_answer("team_plan", stance, std::string(native_text(locale_, key, parts...)), locale_);
-    }
-
-    LiveAnswer meet(const FightHere& here) const {
-        const std::string names = join(here.enemies, native_text(locale_, "known.flash.between"));
-        const auto who = fmt::arg("names", names);
-        if (here.odds.is_won()) return say("fight", "next.fight", who, fmt::arg("why", here.odds.why));
-        return say("retreat", here.odds.is_even() ? "next.leave.even" : "next.leave", who,
-                   fmt::arg("is", here.enemies.size() == 1 ? "is" : "are"));
     }
 
     bool is_with_team() const {
@@ -150,6 +142,21 @@ private:
 
 std::string todo_after_respawn(const CoachLiveContext& context, std::string_view locale) {
     return std::string(native_text(locale, fmt::format("next.then.{}", place_to_play(context))));
+}
+
+std::optional<LiveAnswer> answer_fight_here(const CoachLiveContext& context, std::string_view locale) {
+    const auto here = fight_here(context, locale);
+    if (!here) return {};
+    const std::string_view key = here->odds.is_won()    ? "next.fight"
+                                 : here->odds.is_even() ? "next.leave.even"
+                                                        : "next.leave";
+    LiveAnswer answer = plain_answer(
+        "team_plan", here->odds.is_won() ? "fight" : "retreat",
+        native_text(locale, key, fmt::arg("names", join(here->enemies, native_text(locale, "known.flash.between"))),
+                    fmt::arg("is", here->enemies.size() == 1 ? "is" : "are"), fmt::arg("why", here->odds.why)),
+        locale);
+    answer.affirms = here->odds.is_won();
+    return answer;
 }
 
 LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, const Json& purchase,

@@ -8,6 +8,9 @@ namespace tarnivel::coach {
 LiveAnswer answer_next_step(const CoachLiveContext& context, const Json& facts, const Json& purchase,
                             std::string_view locale, std::uint64_t now_ms);
 
+// Whether to fight those who are upon him; nothing where nobody is
+std::optional<LiveAnswer> answer_fight_here(const CoachLiveContext& context, std::string_view locale);
+
 // "Then go back to your lane", for who is dead
 std::string todo_after_respawn(const CoachLiveContext& context, std::string_view locale);
 

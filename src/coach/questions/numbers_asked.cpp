@@ -208,6 +208,10 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         }
     }
     if (family == "objective_timer" && said.one_of("is it needed")) plan.set("wish", "needed");
+    // "Do we fight now?", and not "can we win 5v5 now?"
+    if (family == "fight_assessment" && known["about"] == Json("group") && said.one_of("at once") &&
+        known["players"].empty() && !known.contains("sides"))
+        plan.set("wish", "now");
     const bool is_duel = family == "fight_assessment" && !known["about"].is_text();
     if (is_duel && said.one_of("late") && !said.one_of("at once")) {
         return Json::object({{"family", "scoreboard"},

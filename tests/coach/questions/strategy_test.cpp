@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/question_match.hpp"
 #include "coach/questions/yes_or_no.hpp"
 
@@ -99,6 +100,22 @@ TEST_F(Strategy, DoesNotContradictItself) {
     set(0, R"({"championName": "Kayle", "rawChampionName": "game_character_displayname_Kayle"})");
     set(1, R"({"championName": "Nasus", "rawChampionName": "game_character_displayname_Nasus"})");
     EXPECT_THAT(ask(tempo), StartsWith("No hurry: you're "));
+}
+
+TEST_F(Strategy, FightsNowByWhoIsHere) {
+    const auto fight = [&](const char* words) {
+        const Json group = parsed(R"({"family": "fight_assessment", "about": "group"})");
+        return ask(plan_with_number(words, group, build_live_match_facts(context, 1000, 1000)).to_text().c_str());
+    };
+    EXPECT_EQ(fight("should we fight now"), fight("can we win team fights")) << "nobody is here";
+    context.sightings.frame_time = context.game_time;
+    context.sightings.allies["ahri"] = {.last = {700, {7000, 7000}}};
+    context.sightings.enemies["darius"] = {700, {7200, 7100}, "mid"};
+    set(5, R"({"level": 14})");
+    EXPECT_THAT(fight("should we fight now"), StartsWith("Back off: Darius is on you"));
+    EXPECT_THAT(fight("can we win team fights"), testing::Not(HasSubstr("Darius")));
+    for (const char* ally : {"garen", "vi"}) context.sightings.allies[ally] = {.last = {700, {6900, 7000}}};
+    EXPECT_EQ(fight("should we fight now"), "Fight Darius: you're 3 against 1. Leave if more of them come.");
 }
 
 // The next dragon comes in 20 seconds.
