@@ -88,6 +88,8 @@ void mark_last_alive(std::vector<Word>& words) {
             is_one |= words[next++].as("people") != nullptr;
         const bool is_alive = next < words.size() && (words[next].as("alive") || is_called(words[next], {"left"}));
         const bool ends = next >= words.size() || means_any(words[next], {"stop", "ask", "then"});
+        if (who == at + 1 && at > 0 && words[at - 1].as("side") && !is_ascii(words[at].text) && !is_alive && !is_one)
+            join_words(words, at, who, words[who].meanings);  // "对面 | 只有 | 辅助 | 在下路"
         if (who == words.size() || !(is_alive || (is_one && ends))) continue;
         for (std::size_t each = who + 1; each < next + (is_alive ? 1 : 0); ++each)
             words[each].meanings = {{"fill", ""}};
@@ -160,12 +162,18 @@ void mark_companions(std::vector<Word>& words) {
                                                "brother", "sister",      "girlfriend", "boyfriend", "gf",     "bf",
                                                "wife",    "husband",     "roommate",   "premade",   "搭档",   "兄弟",
                                                "朋友",    "女朋友",      "男朋友",     "老婆",      "老公",   "室友",
-                                               "舍友",    "基友",        "双排的",     "双排队友"};
-    for (std::size_t at = 1; at < words.size(); ++at) {
-        if (!is_called(words[at - 1], {"my", "our", "我", "我的", "我们"})) continue;
+                                               "舍友",    "基友",        "双排的",     "双排队友",  "对象",   "闺蜜"};
+    constexpr std::string_view unmistakable[] = {"朋友", "女朋友", "男朋友", "老婆", "老公", "搭档", "室友", "舍友"};
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const bool is_owned = at > 0 && is_called(words[at - 1], {"my", "our", "我", "我的", "我们"});
+        const bool begins = at == 0 || means_any(words[at - 1], {"stop", "clause"});
+        if (!is_owned && !begins) continue;
         for (std::size_t end = std::min(at + 3, words.size()); end-- > at;) {
             const std::string said = ascii_lower({words[at].text.data(), words[end].text.end()});
             if (std::ranges::find(companions, said) == std::end(companions)) continue;
+            if (!is_owned && std::ranges::find(unmistakable, said) == std::end(unmistakable)) continue;
+            const bool asks = end + 1 < words.size() && means_any(words[end + 1], {"ask", "joint"});
+            if (!is_owned && asks) continue;  // "女朋友 | 让我十一点下线"
             join_words(words, at, end, {});
             if (!is_named_by_play(words, at)) words[at].meanings = {{"companion", ""}};
             break;
@@ -191,6 +199,22 @@ void heed_level_race(std::vector<Word>& when) {
         if (!is_race) continue;
         than->meanings = {{is_before ? "first" : "fill", ""}};
         other->meanings = {{"fill", ""}};
+    }
+}
+
+void name_theirs(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        const bool is_theirs = is_called(words[at], {"theirs"});
+        if (!is_theirs && !is_called(words[at], {"ours"})) continue;
+        const auto before = std::find_if(words.rend() - static_cast<std::ptrdiff_t>(at), words.rend(),
+                                         [](const Word& word) { return word.as("role") && word.as("person"); });
+        if (before == words.rend()) continue;
+        const std::string_view whose = is_theirs ? "我方" : "敌方";
+        if (!before->as("person")->value.starts_with(whose)) continue;
+        const std::string role = before->as("person")->value.substr(whose.size());
+        words[at].meanings = {{"role", std::string(before->as("role")->value)},
+                              {"person", fmt::format("{}{}", is_theirs ? "敌方" : "我方", role)},
+                              {is_theirs ? "foe" : "friend", fmt::format("{}{}", is_theirs ? "敌方" : "我方", role)}};
     }
 }
 

@@ -8,6 +8,9 @@ namespace tarnivel::sentences {
 // "my duo", "抢二".
 void mark_distinctions(std::vector<Word>& words);
 
+// "Our jungler is alive and | theirs | is dead": the one of the same role. People are joined by then.
+void name_theirs(std::vector<Word>& words);
+
 // "They hit 6 | before | us", "对面比 | 我们 | 先到六": of whoever is only compared with nothing is said.
 void heed_level_race(std::vector<Word>& when);
 

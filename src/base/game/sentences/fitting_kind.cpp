@@ -342,7 +342,15 @@ std::optional<bool> we_are_more(Part when) {
         if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
         if (means_any(word, {"we", "friends"})) is_theirs = false;
     }
-    return {};
+    // "When they have | 3 | alive": the others of that side are dead.
+    const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes", "friends"}); };
+    if (std::ranges::count_if(when, is_count) != 1) return {};
+    const auto count = std::ranges::find_if(when, is_count);
+    const auto is_side = [](const Word& word) { return word.as("side") != nullptr; };
+    const auto before = std::find_if(std::make_reverse_iterator(count), when.rend(), is_side);
+    if (before != when.rend()) return before->as("side")->value == "enemy";
+    const auto after = std::find_if(count, when.end(), is_side);
+    return after == when.end() ? std::nullopt : std::optional(after->as("side")->value == "enemy");
 }
 
 // "Their carry | is the | only one left alive", "only | our support | is alive": the one who lives is an enemy.
@@ -446,6 +454,25 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         return (word.as("spell") && word.as("spell")->value == "flash") || ascii_lower(word.text).contains("flash") ||
                word.text.contains("闪");
     };
+    // "When they | kill | 3 of us"
+    const auto is_killed = [](const Word& word, const Word& next) {
+        return word.as("kill_verb") && means_any(next, {"foes", "friends"});
+    };
+    if (const auto kill = std::ranges::adjacent_find(when, is_killed);
+        kill != when.end() && one_of(found, {"others_kills", "team_ahead", "team_behind", "dies", "cant", "kills",
+                                             "our_tower", "their_tower", "i_kill", "more_alive", "fewer_alive"}))
+        return kill[1].as("foes") ? "more_alive" : "fewer_alive";
+    // "对面三个人 | 以上 | 活着": so many live or more
+    const auto is_least = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"以上", "至少", "at least", "or more"});
+    };
+    const bool are_living = says_any(when, {"alive"}) && !says_any(when, {"more", "less", "fewer", "advantage", "die"});
+    if (one_of(found, {"more_alive", "fewer_alive"}) && are_living && std::ranges::any_of(when, is_least))
+        return "cant";
+    // "最后 | 一分钟": nobody knows when it ends.
+    const auto is_last_time = [](const Word& word, const Word& next) { return word.text == "后" && next.as("time"); };
+    const bool says_last = std::ranges::any_of(when, [](const Word& word) { return word.text == "最"; });
+    if (found == "at_time" && says_last && std::ranges::adjacent_find(when, is_last_time) != when.end()) return "cant";
     // "Their mid | has no | mana", "辅助没在下路"
     if (found == "no_flash" && std::ranges::none_of(when, says_flash)) return {};
     // "If I | spam ping | 5 times"

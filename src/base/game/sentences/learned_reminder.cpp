@@ -291,7 +291,9 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     tell_who_is_stronger(words);
     tell_low_from_prey(words);
     mark_distinctions(words);
-    return join_people(std::move(words));
+    words = join_people(std::move(words));
+    name_theirs(words);
+    return words;
 }
 
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place) {
@@ -574,6 +576,9 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     const bool is_defence = says_deed(text, {"defend", "守", "回防"}) &&
                             !says_any(when, {"side", "enemy_structure", "my_structure", "take"});
     if (is_defence) take_for(moments, "their_tower", "our_tower");
+    // "If nobody is near me tell me to | back off": nobody of his own team
+    if (says_any(when, {"no_enemies"}) && says_deed(text, {"back off", "careful", "小心"}))
+        take_for(moments, "near_me", "alone");
     return moments;
 }
 

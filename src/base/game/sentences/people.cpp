@@ -59,7 +59,7 @@ void name_person(Word& word, std::string_view side) {
         add(word, "foe", "对位");
         add(word, "rival", "对位");
     } else if (!name.empty()) {
-        add_person(word, side.empty() ? either : side, name);
+        add_person(word, !side.empty() ? side : word.as("companion") ? my : either, name);
         if (side.empty() && word.as("role")) {
             add(word, "ally", fmt::format("{}{}", my, name));
             add(word, "unsided", fmt::format("{}{}", either, name == "AD" ? "射手" : name));

@@ -227,7 +227,10 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
         const bool belongs_together = when[at - 1].as("until") || when[at].as("times") ||
                                       one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
                                       (when[at - 1].as("moment") && when[at].as("before") && !is_ascii(when[at].text));
-        if (belongs_together) continue;
+        // "对面两个人 | 复活了": who does it isn't parted from what he does.
+        const bool is_doing = means_any(when[at], {"die", "respawn"}) && !is_ascii(when[at].text) &&
+                              means_any(when[at - 1], {"people", "person", "foes", "friends"});
+        if (belongs_together || is_doing) continue;
         // "我们拿了大龙 | 对面又死了两个": who does it stands before the joint.
         const auto is_joined_late = [&](std::size_t place) {
             return place > 0 && place < when.size() && when[place].text == "又" &&
@@ -972,6 +975,16 @@ void name_flash(std::vector<Word>& when, std::string_view text, Part sentence) {
     });
 }
 
+// "Our jungler is alive and | theirs is dead": who lives isn't the one who dies.
+void forget_living(std::vector<Word>& when) {
+    const auto is_and = [](const Word& word) { return means_any(word, {"and", "stop"}); };
+    for (auto alive = when.begin(); alive != when.end(); ++alive) {
+        if (!alive->as("alive") || !says_any(when, {"die"})) continue;
+        for (auto word = alive; word != when.begin() && !is_and(*(word - 1)); --word)
+            std::erase_if((word - 1)->meanings, [](const Meaning& each) { return each.group == "person"; });
+    }
+}
+
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
@@ -997,6 +1010,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
     if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths"})) count_more_than(when);
+    if (kind == "dies") forget_living(when);
     if (kind == "buys") forget_owner(when);
     if (one_of(kind, {"buys", "i_buy"})) name_boots(when);
     if (one_of(kind, {"cs_behind", "cs_ahead"})) tell_minute_from_farm(when);

@@ -290,6 +290,7 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
 // What the program makes of a player's own sentences must be understood here: its phrases, with something in each place
 constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "60"},
                                                                      {"fallen", "2"},
+                                                                     {"nth", "2"},
                                                                      {"unsided", "哪方辅助"},
                                                                      {"moment", "60"},
                                                                      {"notice", "60"},
