@@ -325,10 +325,15 @@ Result<Json> answer_gank(const QuestionInputs& in) {
         }
         return written(*home, "gank_risk");
     }
+    const auto here = fight_here(in.context, in.locale);
+    if (here && !here->odds.is_won()) {
+        LiveAnswer danger = *answer_fight_here(in.context, in.locale);
+        danger.affirms.reset();  // "am I safe?" and "am I in danger?" want opposite words
+        return written(danger, "gank_risk");
+    }
     const auto risk = assess_gank_risk(in.facts, in.locale);
     if (!risk) return std::unexpected(invalid());
     // Who is near is no danger to those who are stronger, unless more may come.
-    const auto here = fight_here(in.context, in.locale);
     if (risk->facts["grade"] == Json("high") && here && here->odds.is_won() &&
         risk->facts["possibleEnemyCount"].as_u64().value_or(0) <= here->enemies.size())
         return written(plain_answer("gank_risk", "fight",
@@ -444,9 +449,12 @@ Result<Json> answer_participation(const QuestionInputs& in) {
                                                   : fmt::format("{}{}{}", fight->voice_line(), gap, told->way);
     }
     if (const std::string danger = danger_here(in); !danger.empty()) {
+        constexpr double is_there = 10;  // seconds
         const std::string first = native_text(in.locale, "answer.short", fmt::arg("conclusion", danger));
-        told->conclusion = told->voice_line =
-            fmt::format("{}{}{}", first, in.locale == "en-US" ? " " : "", told->voice_line);
+        told->voice_line = places.travel_seconds().value_or(is_there) < is_there
+                               ? answer_fight_here(in.context, in.locale)->voice_line()
+                               : fmt::format("{}{}{}", first, in.locale == "en-US" ? " " : "", told->voice_line);
+        told->conclusion = told->voice_line;
     }
     if (match.own_dead() == true) {
         const std::string then =

@@ -113,6 +113,7 @@ TEST_F(Strategy, FightsNowByWhoIsHere) {
     context.sightings.enemies["darius"] = {700, {7200, 7100}, "mid"};
     set(5, R"({"level": 14})");
     EXPECT_THAT(fight("should we fight now"), StartsWith("Back off: Darius is on you"));
+    EXPECT_THAT(ask(R"({"family": "gank_risk"})"), StartsWith("Back off: Darius is on you"));
     EXPECT_THAT(fight("can we win team fights"), testing::Not(HasSubstr("Darius")));
     for (const char* ally : {"garen", "vi"}) context.sightings.allies[ally] = {.last = {700, {6900, 7000}}};
     EXPECT_EQ(fight("should we fight now"), "Fight Darius: you're 3 against 1. Leave if more of them come.");
