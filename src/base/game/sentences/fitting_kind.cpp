@@ -268,6 +268,11 @@ void heed_whose_health(Fitted& reminder, Part when) {
     if (kind == "my_health" && than != when.end() && !says_any(before_than, {"self"}) &&
         says_any(before_than, {"side", "him", "opponent", "champion", "role"}))
         reminder.kind = "his_health";
+    // "我血 | 比 | 他少": nobody compares them.
+    if (kind == "my_health" && than != when.end() && !says_any(when, {"percent", "share"})) {
+        reminder.kind = "cant";
+        return;
+    }
     // "我这边一塔血不多了", but "under the tower at half health"
     const auto is_its_health = [](const Word& word, const Word& next) {
         return means_any(word, {"structure", "my_structure", "enemy_structure", "tier", "objective"}) &&
@@ -454,6 +459,12 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         return (word.as("spell") && word.as("spell")->value == "flash") || ascii_lower(word.text).contains("flash") ||
                word.text.contains("闪");
     };
+    // "我们 | 抢了 | 对面的大龙", "大龙被 | 对面 | 抢了": whoever stands before the deed has it then.
+    const auto takes = [](const Word& word, const Word& next) { return word.as("side") && next.as("take"); };
+    if (one_of(found, {"we_take", "they_take"}) && !is_ascii(when.front().text) &&
+        !says_any(when, {"structure", "tier", "baron_buff"}))
+        if (const auto taker = std::ranges::adjacent_find(when, takes); taker != when.end())
+            return taker->as("side")->value == "enemy" ? "they_take" : "we_take";
     // "When they | kill | 3 of us"
     const auto is_killed = [](const Word& word, const Word& next) {
         return word.as("kill_verb") && means_any(next, {"foes", "friends"});

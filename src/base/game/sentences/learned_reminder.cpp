@@ -576,6 +576,10 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     const bool is_defence = says_deed(text, {"defend", "守", "回防"}) &&
                             !says_any(when, {"side", "enemy_structure", "my_structure", "take"});
     if (is_defence) take_for(moments, "their_tower", "our_tower");
+    // "水晶掉了提醒我 | 推过去" may be either one.
+    const bool is_attack = says_deed(text, {"push", "推"}) && !is_defence &&
+                           !says_any(when, {"side", "self", "enemy_structure", "my_structure", "take"});
+    if (is_attack) take_for(moments, "our_tower", "tower");
     // "If nobody is near me tell me to | back off": nobody of his own team
     if (says_any(when, {"no_enemies"}) && says_deed(text, {"back off", "careful", "小心"}))
         take_for(moments, "near_me", "alone");

@@ -169,6 +169,8 @@ bool wants_silence(Sentence sentence) {
         while (no > 0 && !sentence[no].as("no") && says_little(sentence[no])) --no;  // "别老提醒我"
         // "Remind me | not to shout" is what he wants to hear.
         const bool is_heard = no > 0 && sentence[no - 1].as("ask");
+        // "对面血比我 | 少 | 提醒我打"
+        if (sentence[no].text == "少" && says_any(sentence.first(no), {"than"})) continue;
         if (sentence[at].as("ask") && sentence[no].as("no") && !is_heard && refusing(sentence.first(at))) return true;
     }
     return false;
