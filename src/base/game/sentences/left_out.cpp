@@ -28,7 +28,8 @@ bool is_counted(Part when, std::size_t at) {
     if (word.as("things")) return true;
     const bool is_number = (word.as("number") && value_of(word, "number") > 1) ||
                            (word.as("people") && value_of(word, "people") > 1 && word.text.ends_with("个"));
-    if (is_number && at + 1 < when.size() && means_any(when[at + 1], {"item", "category"})) return true;
+    const bool is_second = word.as("nth") && !word.as("category");  // "出了 | 第二件 | 魔抗"
+    if ((is_number || is_second) && at + 1 < when.size() && means_any(when[at + 1], {"item", "category"})) return true;
     if (!means_any(word, {"nth", "number"})) return false;
     for (std::size_t next = at + 1; next < when.size(); ++next) {
         if (when[next].as("objective")) return true;

@@ -109,6 +109,12 @@ void tell_towers_from_counts(std::vector<Word>& words) {
     const bool names_lane = std::ranges::any_of(words, [](const Word& word) { return word.as("lane"); });
     for (std::size_t at = 0; at < words.size(); ++at) {
         const bool has_building = at + 1 < words.size() && words[at + 1].as("structure");
+        // "They take the second dragon" and "when the second dragon spawns", but "group the second dragon spawns"
+        const bool is_counted = at > 0 && words[at].text == "the second" &&
+                                means_any(words[at - 1], {"take", "kill_verb", "lose", "when", "before", "after"});
+        // "The second tower mid" is the inner one.
+        const bool is_tier = has_building && names_lane;
+        if (is_counted) words[at].meanings = {{is_tier ? "tier" : "nth", is_tier ? "二塔" : "2"}};
         const std::string count(ordinal(words[at]));
         if (has_building && !names_lane && !count.empty() && words[at + 1].as("structure")->value == "turret") {
             words[at].text = {words[at].text.data(), words[at + 1].text.end()};
@@ -116,10 +122,6 @@ void tell_towers_from_counts(std::vector<Word>& words) {
             words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1);
             continue;
         }
-        // "They take the second dragon" and "when the second dragon spawns", but "group the second dragon spawns"
-        const bool is_counted = at > 0 && words[at].text == "the second" &&
-                                means_any(words[at - 1], {"take", "kill_verb", "lose", "when", "before", "after"});
-        if (is_counted) words[at].meanings = {{"nth", "2"}};
         if (words[at].as("nth") && !has_building)
             std::erase_if(words[at].meanings, [](const Meaning& meaning) { return meaning.group == "tier"; });
     }

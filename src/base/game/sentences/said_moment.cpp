@@ -450,14 +450,16 @@ void tell_lead(std::vector<Word>& when) {
 
 // "Before 14 minutes": in time to do something about it
 void warn_ahead(std::vector<Word>& when) {
-    constexpr double ahead = 60;
+    constexpr double early = 60, nearly = 30;  // "快到14分钟"
     if (says_any(when, {"notice", "no", "not", "negation", "until", "every"})) return;
     const auto is_before = [](const Word& word, const Word& next) {
-        return (word.as("before") && next.as("moment")) || (word.as("moment") && next.as("before"));
+        return ((word.as("before") || word.text == "快到") && next.as("moment")) ||
+               (word.as("moment") && next.as("before"));
     };
     const auto found = std::ranges::adjacent_find(when, is_before);
     if (found == when.end()) return;
     Word& time = found->as("moment") ? *found : found[1];
+    const double ahead = found->text == "快到" ? nearly : early;
     if (value_in(time, "moment") > ahead)
         time.meanings = {{"moment", fmt::format("{:.0f}", value_in(time, "moment") - ahead)}};
 }

@@ -85,6 +85,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"when my duo dies tell me to go base", "我方「队友」阵亡: Go base"},
         {"before dragon remind me they'll want to invade", "小龙刷新前60秒: They'll want to invade"},
         {"when they kill 3 of us tell me to stay back", "我方至少3人60秒内复活: Stay back"},
+        {"when the second turret falls tell me to group", "哪方防御塔被摧毁至少2座: Group"},
         {"if the enemy mid has no mana left tell me to be aggressive", "none"},
         {"if nobody on their team has been seen for ten seconds say careful", "15秒没露头的敌人至少5人: Careful"},
         {"when two enemies are dead remind me to do baron", "敌方至少2人60秒内复活: Do baron"},
