@@ -183,7 +183,43 @@ void mark_companions(std::vector<Word>& words) {
 
 }
 
+namespace {
+
+// "我六级了 | 他还没有六级", "I'm 6 and | he isn't": the first of the two to have it
+void heed_denied_level(std::vector<Word>& when) {
+    const auto level_of = [](const Word& word) {
+        const Meaning* level = word.as("level") ? word.as("level") : word.as("small");
+        return level ? parse_f64(level->value).value_or(0) : 0;
+    };
+    const auto is_light = [](const Word& word) { return means_any(word, {"fill", "copula"}) && !word.as("not"); };
+    const auto level = std::ranges::find_if(when, [&](const Word& word) { return level_of(word) > 1; });
+    if (level == when.begin() || level == when.end()) return;
+    const auto other =
+        std::find_if(level + 1, when.end(), [](const Word& word) { return word.as("person") != nullptr; });
+    if (other == when.end() || says_any({level + 1, other}, {"ask", "die", "time"})) return;
+    const auto next = std::find_if_not(other + 1, when.end(), is_light);
+    if (next == when.end()) return;
+    const bool is_denied = means_any(*next, {"negation", "not"}) && (next + 1 == when.end() || level_of(next[1]) > 0 ||
+                                                                     means_any(next[1], {"stop", "ask", "then"}));
+    // "They're five and we're four" counts people.
+    const bool is_player = level->as("level") || means_any(*other, {"self", "him", "opponent", "role", "champion"});
+    const bool is_lower = is_player && level_of(*next) > 0 && level_of(*next) < level_of(*level);
+    if (!is_denied && !is_lower) return;
+    // "对面打野五级了 | 我还三级": so many levels between them
+    const double difference = level_of(*level) - level_of(*next);
+    if (is_lower && difference > 1) {
+        level->meanings = {{"level", fmt::format("{:.0f}", difference)}};
+        next->meanings = {{"fill", ""}};
+        return;
+    }
+    const auto end = is_denied && next + 1 != when.end() && level_of(next[1]) > 0 ? next + 2 : next + 1;
+    for (auto word = level + 1; word != end; ++word) word->meanings = {{word == level + 1 ? "first" : "fill", ""}};
+}
+
+}
+
 void heed_level_race(std::vector<Word>& when) {
+    heed_denied_level(when);
     const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
     const auto is_light = [](const Word& word) { return means_any(word, {"fill", "copula"}); };
     for (auto than = when.begin(); than != when.end(); ++than) {

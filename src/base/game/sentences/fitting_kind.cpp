@@ -361,7 +361,8 @@ std::optional<bool> we_are_more(Part when) {
 // "Their carry | is the | only one left alive", "only | our support | is alive": the one who lives is an enemy.
 bool is_last_enemy(Part when, Part::iterator last) {
     const auto is_named = [](const Word& word) { return word.as("person") != nullptr; };
-    const bool is_called_after = !is_named(*last) && one_of(ascii_lower(last->text), {"only", "just", "but", "except"});
+    const bool is_called_after = !is_named(*last) && one_of(ascii_lower(last->text), {"only", "just", "but", "except",
+                                                                                      "除了", "只剩", "就剩", "只有"});
     const Word* who = is_named(*last) ? &*last : nullptr;
     for (auto word = last + 1; is_called_after && !who && word != when.end(); ++word)
         if (is_named(*word)) who = &*word;
@@ -474,11 +475,16 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
                                              "our_tower", "their_tower", "i_kill", "more_alive", "fewer_alive"}))
         return kill[1].as("foes") ? "more_alive" : "fewer_alive";
     // "对面三个人 | 以上 | 活着": so many live or more
-    const auto is_least = [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"以上", "至少", "at least", "or more"});
+    const auto is_least = [](const Word& word, const Word& next) {
+        const auto is_count = [](const Word& each) { return means_any(each, {"number", "people", "foes", "friends"}); };
+        const std::string first = ascii_lower(word.text);
+        return (is_count(word) && one_of(ascii_lower(next.text), {"以上", "or more"})) ||
+               (is_count(next) && one_of(first, {"至少", "at least", "more than", "less than", "fewer than"}));
     };
-    const bool are_living = says_any(when, {"alive"}) && !says_any(when, {"more", "less", "fewer", "advantage", "die"});
-    if (one_of(found, {"more_alive", "fewer_alive"}) && are_living && std::ranges::any_of(when, is_least))
+    const bool are_living = says_any(when, {"alive"}) && !says_any(when, {"advantage", "die"}) &&
+                            says_any(when, {"number", "people", "foes", "friends"});
+    if (one_of(found, {"more_alive", "fewer_alive"}) && are_living &&
+        std::ranges::adjacent_find(when, is_least) != when.end())
         return "cant";
     // "最后 | 一分钟": nobody knows when it ends.
     const auto is_last_time = [](const Word& word, const Word& next) { return word.text == "后" && next.as("time"); };
@@ -609,7 +615,12 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         reminder.kind = "spawned";
     // "Don't fight until I'm 6", "除非我六级了，不然别打"
     const bool is_until = (says_any(when, {"until"}) && !says_any(when, {"then"})) || excepts_level(when);
-    if (kind == "level" && (is_until || is_less(when))) reminder.kind = "before_level";
+    // "我到六 | 之前"
+    const auto is_before_level = [](const Word& word, const Word& next) {
+        return means_any(word, {"level", "small"}) && one_of(next.text, {"之前", "以前"});
+    };
+    const bool is_before = std::ranges::adjacent_find(when, is_before_level) != when.end();
+    if (kind == "level" && (is_until || is_before || is_less(when))) reminder.kind = "before_level";
     if (one_of(kind, {"gold", "cs", "kills", "assists", "deaths"}) && is_less(when))
         reminder.kind = kind == "cs" ? "cs_below" : "cant";
     if (said && *said != (is_lead || is_ours)) reminder.kind = text_of(reminder_table()["kinds"][kind]["opposite"]);
