@@ -181,10 +181,6 @@ void mark_companions(std::vector<Word>& words) {
     }
 }
 
-}
-
-namespace {
-
 // "我六级了 | 他还没有六级", "I'm 6 and | he isn't": the first of the two to have it
 void heed_denied_level(std::vector<Word>& when) {
     const auto level_of = [](const Word& word) {

@@ -435,9 +435,8 @@ bool wants_to_afford(Part when) {
            });
 }
 
-}
-
-std::string_view fitting_kind(std::string_view found, std::span<const Word> when) {
+// What is plain from whose side he speaks of, whatever else was found
+std::optional<std::string_view> kind_of_side(std::string_view found, Part when) {
     if (const auto last = std::ranges::find_if(when, [](const Word& word) { return word.as("last_alive") != nullptr; });
         last != when.end())
         return is_last_enemy(when, last) ? "more_alive" : "fewer_alive";
@@ -445,21 +444,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         const auto more = player_has_more(when);
         return !more ? "gold_gap" : *more ? "team_ahead" : "team_behind";
     }
-    Fitted reminder{found};
     if (one_of(found, {"level", "others_level", "level_ahead", "level_behind", "cant", "starts"}))
         if (const auto is_first = player_levels_first(when)) return *is_first ? "level_ahead" : "level_behind";
-    if (one_of(found, {"spawns_soon", "spawned"}) && is_after_monster(when)) reminder.kind = "taken";
     if (one_of(found, {"cant", "our_tower", "their_tower", "tower", "more_alive", "fewer_alive"}))
         if (const auto is_theirs = is_enemys_last_tower(when)) return *is_theirs ? "their_tower" : "our_tower";
-    if (found == "first_blood" && !says_any(when, {"first_blood", "takes_first_blood", "gives_first_blood"}) &&
-        says_any(when, {"objective", "baron_buff"}))
-        reminder.kind = "taken";  // "4th drag, tell me who gets it"
-    if (one_of(found, {"spawns_soon", "until_time", "at_time"}) && is_before_recall(when) && !says_any(when, {"time"}))
-        reminder.kind = "recall";
-    const auto says_flash = [](const Word& word) {
-        return (word.as("spell") && word.as("spell")->value == "flash") || ascii_lower(word.text).contains("flash") ||
-               word.text.contains("闪");
-    };
     // "我们 | 抢了 | 对面的大龙", "大龙被 | 对面 | 抢了": whoever stands before the deed has it then.
     const auto takes = [](const Word& word, const Word& next) { return word.as("side") && next.as("take"); };
     if (one_of(found, {"we_take", "they_take"}) && !is_ascii(when.front().text) &&
@@ -474,6 +462,34 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         kill != when.end() && one_of(found, {"others_kills", "team_ahead", "team_behind", "dies", "cant", "kills",
                                              "our_tower", "their_tower", "i_kill", "more_alive", "fewer_alive"}))
         return kill[1].as("foes") ? "more_alive" : "fewer_alive";
+    // "If we are | losing | and it's past thirty minutes"
+    const auto is_course = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"losing", "winning", "劣势", "优势", "逆风", "顺风"});
+    };
+    if (const auto course = std::ranges::find_if(when, is_course); found == "ends" && course != when.end())
+        return (course->as("ahead") != nullptr) != is_enemys({when.begin(), course}) ? "team_ahead" : "team_behind";
+    return {};
+}
+
+// Whether his words don't speak of what was found
+bool is_unsaid(std::string_view found, Part when) {
+    const auto says_flash = [](const Word& word) {
+        return (word.as("spell") && word.as("spell")->value == "flash") || ascii_lower(word.text).contains("flash") ||
+               word.text.contains("闪");
+    };
+    // "Their mid | has no | mana", "辅助没在下路"
+    if (found == "no_flash") return std::ranges::none_of(when, says_flash);
+    // "If I | spam ping | 5 times"
+    const auto says_death = [](const Word& word) {
+        return ascii_lower(word.text).contains("death") || word.text.contains("死") ||
+               means_any(word, {"die", "deaths", "deaths_word", "kill_verb", "ganked", "solo_killed", "kill",
+                                "in_a_row", "no_kills"});
+    };
+    return found == "deaths" && std::ranges::none_of(when, says_death);
+}
+
+// Whether nobody can wait for it as he says it
+bool is_unknowable(std::string_view found, Part when) {
     // "对面三个人 | 以上 | 活着": so many live or more
     const auto is_least = [](const Word& word, const Word& next) {
         const auto is_count = [](const Word& each) { return means_any(each, {"number", "people", "foes", "friends"}); };
@@ -485,34 +501,33 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
                             says_any(when, {"number", "people", "foes", "friends"});
     if (one_of(found, {"more_alive", "fewer_alive"}) && are_living &&
         std::ranges::adjacent_find(when, is_least) != when.end())
-        return "cant";
+        return true;
     // "最后 | 一分钟": nobody knows when it ends.
     const auto is_last_time = [](const Word& word, const Word& next) { return word.text == "后" && next.as("time"); };
     const bool says_last = std::ranges::any_of(when, [](const Word& word) { return word.text == "最"; });
-    if (found == "at_time" && says_last && std::ranges::adjacent_find(when, is_last_time) != when.end()) return "cant";
-    // "Their mid | has no | mana", "辅助没在下路"
-    if (found == "no_flash" && std::ranges::none_of(when, says_flash)) return {};
-    // "If I | spam ping | 5 times"
-    const auto says_death = [](const Word& word) {
-        return ascii_lower(word.text).contains("death") || word.text.contains("死") ||
-               means_any(word, {"die", "deaths", "deaths_word", "kill_verb", "ganked", "solo_killed", "kill",
-                                "in_a_row", "no_kills"});
-    };
-    if (found == "deaths" && std::ranges::none_of(when, says_death)) return {};
-    // "If we are | losing | and it's past thirty minutes"
-    const auto is_course = [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"losing", "winning", "劣势", "优势", "逆风", "顺风"});
-    };
-    if (const auto course = std::ranges::find_if(when, is_course); found == "ends" && course != when.end())
-        return (course->as("ahead") != nullptr) != is_enemys({when.begin(), course}) ? "team_ahead" : "team_behind";
+    if (found == "at_time" && says_last && std::ranges::adjacent_find(when, is_last_time) != when.end()) return true;
     // "Before | their second item": nothing tells that it's about to come.
     const auto is_before_item = [](const Word& word, const Word& next) {
         const auto is_item = [](const Word& each) { return means_any(each, {"item", "category"}); };
         return (is_item(word) && one_of(next.text, {"之前", "前", "以前"})) ||
                (ascii_equal(word.text, "before") && is_item(next));
     };
-    if (one_of(found, {"buys", "i_buy"}) && std::ranges::adjacent_find(when, is_before_item) != when.end())
-        return "cant";
+    return one_of(found, {"buys", "i_buy"}) && std::ranges::adjacent_find(when, is_before_item) != when.end();
+}
+
+}
+
+std::string_view fitting_kind(std::string_view found, std::span<const Word> when) {
+    if (const auto kind = kind_of_side(found, when)) return *kind;
+    if (is_unsaid(found, when)) return {};
+    if (is_unknowable(found, when)) return "cant";
+    Fitted reminder{found};
+    if (one_of(found, {"spawns_soon", "spawned"}) && is_after_monster(when)) reminder.kind = "taken";
+    if (found == "first_blood" && !says_any(when, {"first_blood", "takes_first_blood", "gives_first_blood"}) &&
+        says_any(when, {"objective", "baron_buff"}))
+        reminder.kind = "taken";  // "4th drag, tell me who gets it"
+    if (one_of(found, {"spawns_soon", "until_time", "at_time"}) && is_before_recall(when) && !says_any(when, {"time"}))
+        reminder.kind = "recall";
     const bool says_more = says_any(
         when, {"time", "question", "nobody", "negation", "not", "no", "before", "until", "hurt", "bar", "low"});
     if ((found == "i_buy" || (found == "cant" && !says_more)) && is_bought_by_other(when)) reminder.kind = "buys";
