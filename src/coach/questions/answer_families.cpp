@@ -356,8 +356,10 @@ Result<Json> answer_fight(const QuestionInputs& in) {
             return written(*elsewhere, "fight_assessment");
     if (in.plan["about"].as_text() == "group") {
         LiveAnswer fight = answer_group_fight(in.context, in.plan, in.locale);
-        if (fight.affirms && in.plan["isAboutThem"] == Json(true)) fight.affirms = !*fight.affirms;
-        const bool is_of_others = in.plan["isOfOthers"] == Json(true), is_now = in.plan["wish"] == Json("now");
+        const bool is_about_them = in.plan["isAboutThem"] == Json(true),
+                   is_of_others = in.plan["isOfOthers"] == Json(true),
+                   is_now = in.plan["wish"] == Json("now") && !is_about_them;
+        if (fight.affirms && is_about_them) fight.affirms = !*fight.affirms;
         return written(is_of_others ? fight
                        : is_now     ? with_fight_here(in, std::move(fight))
                                     : with_respawn(in, std::move(fight)),

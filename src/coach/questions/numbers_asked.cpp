@@ -176,10 +176,6 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
             is_whole_combo ? his.set("assassinDamageRecipient", "self") : his.set("about", "enemys_ability");
             return his;
         }
-    // "Is Quinn gankable?"
-    if (const auto players = family == "participation_brief" ? players_named(words, facts) : std::vector<const Json*>();
-        players.size() == 1 && (*players.front())["side"] == Json("enemy"))
-        plan.set("targetRef", (*players.front())["id"]);
     // "Can Jhin afford Infinity Edge?": what others haven't spent yet nobody sees.
     if (known["about"] == Json("price") && known["wish"] != Json("price") && !said.one_of("i") &&
         !said.one_of("against one") && !players_named(words, facts).empty())
