@@ -108,7 +108,8 @@ void mark_spared(std::vector<Word>& words) {
         if (words[at].text == "除" && words[at + 1].text == "了") join_words(words, at, at + 1, {});
         if (!is_called(words[at], {"but", "except", "except for", "除了"})) continue;
         const std::size_t who = somebody_from(words, at + 1);
-        if (who == words.size()) continue;
+        // "All are alive but | Zed is dead" spares nobody.
+        if (who == words.size() || says_any(std::span(words).first(at), {"alive", "lives"})) continue;
         for (Word& word : words)
             if (tells_death(word) || says_all(word)) word.meanings = {{"fill", ""}};
         return mark_survivor(words, at, who);

@@ -450,7 +450,7 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
         if (const auto is_theirs = is_enemys_last_tower(when)) return *is_theirs ? "their_tower" : "our_tower";
     // "我们 | 抢了 | 对面的大龙", "大龙被 | 对面 | 抢了": whoever stands before the deed has it then.
     const auto takes = [](const Word& word, const Word& next) { return word.as("side") && next.as("take"); };
-    if (one_of(found, {"we_take", "they_take"}) && !is_ascii(when.front().text) &&
+    if (one_of(found, {"we_take", "they_take"}) && !when.empty() && !is_ascii(when.front().text) &&
         !says_any(when, {"structure", "tier", "baron_buff"}))
         if (const auto taker = std::ranges::adjacent_find(when, takes); taker != when.end())
             return taker->as("side")->value == "enemy" ? "they_take" : "we_take";

@@ -949,8 +949,8 @@ void count_the_fallen(std::vector<Word>& when) {
         when, [](const Word& word) { return word.as("structure") && word.as("structure")->value == "inhibitor"; });
     const double count = tier == "门牙塔" ? of_nexus : !tier.empty() || is_inhibitor ? of_tier : all;
     if (!falls && count == of_nexus) return;  // the first one that falls
+    const std::string_view last = when.back().text, end = last.substr(last.size());
     std::erase_if(when, [&](const Word& word) { return is_one(word) || is_left(word); });
-    const std::string_view end = when.back().text.substr(when.back().text.size());
     when.push_back({end, {{"fallen", fmt::format("{:.0f}", falls ? count : count - 1)}}});
     if (!tier.empty()) when.push_back({end, {{"tier", tier}}});
 }

@@ -226,6 +226,9 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
     }
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀");
     EXPECT_EQ(reminder_reading("没蓝了提醒我回家"), "我的蓝量低于30%: 回家");
+    EXPECT_EQ(reminder_reading("只剩一座塔提醒我守家"), "我方防御塔被摧毁至少10座: 守家");
+    EXPECT_EQ(reminder_reading("if everyone is alive but our jungler is dead, tell me to wait"),
+              "也许：我方打野阵亡: Wait");
     EXPECT_EQ(reminder_reading("我要是身上放着两千多块还不回家，你就骂我两句"), "我金币至少2000: 回家");
 }
 
