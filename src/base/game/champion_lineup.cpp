@@ -23,8 +23,8 @@ const Json& said_of_champions() {
 }
 
 bool is_listed(const LivePlayer& player, const Json& champions) {
-    return std::ranges::any_of(
-        champions.items(), [&](const Json& name) { return champion_key_from_alias(text_of(name)) == player.champion; });
+    return std::ranges::any_of(champions.items(),
+                               [&](const Json& name) { return ascii_equal(text_of(name), player.champion); });
 }
 
 }
@@ -101,7 +101,7 @@ std::string_view champion_hold(const LivePlayer& player, std::string_view slot) 
                             "sleep", "polymorph", "berserk"}))
             return text_of(effect);
     for (const auto& [name, by_slot] : said_of_champions()["holds"].members())
-        if (champion_key_from_alias(name) == player.champion) return text_of(by_slot[slot]);
+        if (ascii_equal(name, player.champion)) return text_of(by_slot[slot]);
     return {};
 }
 

@@ -14,6 +14,8 @@ struct ObjectiveTimer {
     double spawns_at = 0;
     std::optional<double> available_until = {};
     bool is_gone = false;  // and won't come again in this match
+
+    bool is_there(double game_time) const { return !is_gone && spawns_at <= game_time; }
 };
 
 struct ObjectiveTimerSet {

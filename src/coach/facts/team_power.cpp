@@ -77,6 +77,17 @@ const LivePlayer* strongest_of(const LivePlayers& players, const LiveMatch& matc
                            : players[static_cast<std::size_t>(std::ranges::max_element(strengths) - strengths.begin())];
 }
 
+LivePlayers players_of(const LiveMatch& match, Team team) {
+    LivePlayers players;
+    for (const LivePlayer& player : match.of(team)) players.push_back(&player);
+    return players;
+}
+LivePlayers friends_of_player(const LiveMatch& match) {
+    LivePlayers friends = players_of(match, match.own_team);
+    std::erase(friends, match.me());
+    return friends;
+}
+
 bool is_away(const LivePlayer& player, const LiveMatch& match) {
     constexpr double a_moment = 10;
     return player.dead == true && player.respawns_in.value_or(0) > back_in(match) + a_moment;

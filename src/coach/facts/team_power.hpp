@@ -28,6 +28,8 @@ std::int64_t team_gold_lead(const LiveMatch& match);  // the same of the own tea
 
 // What each of these has gathered so far, in gold where the prices of their items are known
 using LivePlayers = std::vector<const LivePlayer*>;
+LivePlayers players_of(const LiveMatch& match, Team team);
+LivePlayers friends_of_player(const LiveMatch& match);  // without himself
 std::vector<double> gathered_strengths(const LivePlayers& players, const LiveMatch& match);
 const LivePlayer* strongest_of(const LivePlayers& players, const LiveMatch& match);  // none of nobody
 

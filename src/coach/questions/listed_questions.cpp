@@ -152,11 +152,13 @@ bool add_named(Json& plan, const Json& wanted, const Said& said, std::string_vie
             const std::string_view lane = lane_named(said.words);
             if (lane.empty() && kind == "lane!") return false;
             if (!lane.empty()) plan.set("lane", lane);
-        } else {
+        } else if (one_of(kind, {"player", "player?", "enemy"})) {
             const auto players = players_named(words, facts);
             const bool is_enemy = !players.empty() && (*players.front())["side"] == Json("enemy");
             if (kind != "player?" && (players.empty() || (kind == "enemy" && !is_enemy))) return false;
             if (!players.empty()) plan.set(is_enemy ? "targetRef" : "allyRef", (*players.front())["id"]);
+        } else {
+            throw std::logic_error("a listed question can't name " + std::string(kind));
         }
     }
     return true;

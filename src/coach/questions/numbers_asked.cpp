@@ -275,9 +275,9 @@ Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
     Json advice = question_among(map_questions()["questions"], said, words, facts, known, is_open);
     if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, words, facts, known, is_open);
     // "How do we win this fight at drake?"
-    if (const auto monsters = monsters_named(words, facts);
-        advice.is_null() && known["about"] == Json("win") && monsters.size() == 1)
-        plan.set("objective", monsters.front());
+    if (advice.is_null() && known["about"] == Json("win"))
+        if (const auto monsters = monsters_named(words, facts); monsters.size() == 1)
+            plan.set("objective", monsters.front());
     if (const Json& bought = advice.is_null() ? known : advice; bought["family"] == Json("next_item"))
         return with_things_to_buy(advice.is_null() ? std::move(plan) : std::move(advice), said, words, facts);
     return advice.is_null() ? plan : advice;

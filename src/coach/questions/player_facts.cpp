@@ -11,6 +11,7 @@
 #include "base/game/map_regions.hpp"
 #include "base/game/roster_details.hpp"
 #include "coach/facts/item_prices.hpp"
+#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/match_facts.hpp"
 
 namespace tarnivel::coach {
@@ -49,9 +50,9 @@ void compare_equipment(Comparison& result, std::optional<std::int64_t> own, std:
     if (!own || !enemy) return;
     const std::int64_t lead = *own - *enemy, size = std::abs(lead);
     const int points = (size >= much) + (size >= very_much);
-    result.add(lead < 0 ? -points : points,
-               size < a_little ? "装备相当"
-                               : fmt::format("你装备{}{}", lead > 0 ? "多" : "少", (size + unit / 2) / unit * unit));
+    result.add(
+        lead < 0 ? -points : points,
+        size < a_little ? "装备相当" : fmt::format("你装备{}{}", lead > 0 ? "多" : "少", to_nearest(unit, size)));
 }
 
 void compare_health(Comparison& result, std::optional<double> health) {

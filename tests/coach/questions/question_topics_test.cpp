@@ -174,7 +174,7 @@ TEST_F(Topics, AnAbilityIsKnownByWhatItDoes) {
     EXPECT_THAT(answer("how long are syndra's cooldowns"), testing::StartsWith("Syndra's cooldowns in seconds: Q "));
     EXPECT_THAT(answer("is syndra's passive up"),
                 testing::StartsWith("I don't know that one. Syndra's other cooldowns"));
-    EXPECT_THAT(answer("李青的大概多久好"), testing::Not(testing::HasSubstr("R好没好")));
+    EXPECT_THAT(answer("李青的大概多久好", "zh-CN"), testing::Not(testing::HasSubstr("R好没好")));
 }
 
 TEST_F(Topics, TheLastOneAliveFightsNobody) {

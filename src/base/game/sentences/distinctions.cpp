@@ -13,13 +13,6 @@ bool touches(const Word& word, const Word& next) { return word.text.end() == nex
 
 bool is_called(const Word& word, Words names) { return one_of(ascii_lower(word.text), names); }
 
-// Makes one word of these.
-void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, std::vector<Meaning> meanings) {
-    words[first] = {{words[first].text.data(), words[last].text.end()}, std::move(meanings)};
-    const auto begin = words.begin() + static_cast<std::ptrdiff_t>(first);
-    words.erase(begin + 1, begin + static_cast<std::ptrdiff_t>(last - first) + 1);
-}
-
 // One comes every half minute.
 std::string time_of_wave(const Meaning& number) {
     constexpr std::uint64_t between = 30;

@@ -147,22 +147,17 @@ void name_team(std::vector<Word>& words) {
         const bool is_inside = one_of(words[at + 1].text, {"里", "里面"}),
                    is_team = one_of(words[at].text, {"队", "队伍", "团队"});
         if (is_inside && (is_team || (words[at].as("side") && words[at].text.ends_with("队")))) {
-            words[at].text = {words[at].text.data(), words[at + 1].text.end()};
             if (is_team) words[at].meanings = {{"side", "my"}};
-            words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1);
-            if (is_team && at > 0 && words[at - 1].as("side")) {  // "对面 | 队里"
-                words[at - 1].text = {words[at - 1].text.data(), words[at].text.end()};
-                words.erase(words.begin() + static_cast<std::ptrdiff_t>(at));
-            }
+            join_words(words, at, at + 1, words[at].meanings);
+            if (is_team && at > 0 && words[at - 1].as("side"))  // "对面 | 队里"
+                join_words(words, at - 1, at, words[at - 1].meanings);
             continue;
         }
         if (!words[at].as("anyone") || !one_of(ascii_lower(words[at + 1].text), {"in", "on", "from"})) continue;
         const std::size_t team = at + 2 < words.size() && ascii_equal(words[at + 2].text, "the") ? at + 3 : at + 2;
         if (team >= words.size() || !words[team].as("side") || !ascii_lower(words[team].text).ends_with("team"))
             continue;
-        words[at] = {{words[at].text.data(), words[team].text.end()}, words[team].meanings};
-        words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1,
-                    words.begin() + static_cast<std::ptrdiff_t>(team) + 1);
+        join_words(words, at, team, words[team].meanings);
     }
 }
 

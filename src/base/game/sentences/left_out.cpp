@@ -20,14 +20,12 @@ Groups groups_in(const Json& text) {
     return {all.begin(), all.end()};
 }
 
-double value_of(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
-
 // "Their third dragon", "one item more", "two big items": one of many
 bool is_counted(Part when, std::size_t at) {
     const Word& word = when[at];
     if (word.as("things")) return true;
-    const bool is_number = (word.as("number") && value_of(word, "number") > 1) ||
-                           (word.as("people") && value_of(word, "people") > 1 && word.text.ends_with("个"));
+    const bool is_number = (word.as("number") && value_in(word, "number") > 1) ||
+                           (word.as("people") && value_in(word, "people") > 1 && word.text.ends_with("个"));
     const bool is_second = word.as("nth") && !word.as("category");  // "出了 | 第二件 | 魔抗"
     if ((is_number || is_second) && at + 1 < when.size() && means_any(when[at + 1], {"item", "category"})) return true;
     if (!means_any(word, {"nth", "number"})) return false;
@@ -144,7 +142,7 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
     const bool is_ready = word.as("ultimate") && at > 0 && one_of(when[at - 1].text, {"没", "没有", "有", "has", "no"});
     if (is_ready && one_of(kind, {"my_mana", "my_health", "unseen", "his_health", "dies", "gold"})) return true;
     // "对面 | 三个人 | 出了魔抗"
-    if (kind == "buys" && word.as("people") && value_of(word, "people") > 1) return true;
+    if (kind == "buys" && word.as("people") && value_in(word, "people") > 1) return true;
     // "When I play top", "the wave is at our turret and nobody's there"
     if (word.as("own_role") || (kind.starts_with("wave_") && word.as("nobody"))) return true;
     // "小龙快刷了我又 | 在上路"

@@ -117,9 +117,7 @@ void tell_towers_from_counts(std::vector<Word>& words) {
         if (is_counted) words[at].meanings = {{is_tier ? "tier" : "nth", is_tier ? "二塔" : "2"}};
         const std::string count(ordinal(words[at]));
         if (has_building && !names_lane && !count.empty() && words[at + 1].as("structure")->value == "turret") {
-            words[at].text = {words[at].text.data(), words[at + 1].text.end()};
-            words[at].meanings = {{"towers", count}};
-            words.erase(words.begin() + static_cast<std::ptrdiff_t>(at) + 1);
+            join_words(words, at, at + 1, {{"towers", count}});
             continue;
         }
         if (words[at].as("nth") && !has_building)

@@ -274,8 +274,9 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             add_edges(evidence, whole, sentence, left);
             return evidence;
         };
-        if (is_mere_time(inside_of(text, sentence)) || is_forbidden_state(text, sentence) || is_place(text, sentence) ||
-            (texts.size() > 1 && std::ranges::any_of(inside_of(text, sentence), tells_time_of_match)))
+        const std::vector<Word> inside = inside_of(text, sentence);
+        if (is_mere_time(inside) || is_forbidden_state(text, sentence) || is_place(text, sentence) ||
+            (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);
@@ -290,10 +291,9 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             auto conditions = moment_of(moment.kind, text, sentence);
             if (!conditions) continue;
             // "A shout | 30 seconds before elder": the time that he says is never one to guess.
-            const bool is_time_in_text = says_any(inside_of(text, sentence), {"time"});
+            const bool is_time_in_text = says_any(inside, {"time"});
             if (conditions->guessed > 0 && is_time_in_text && conditions->refusal.empty()) continue;
             // "Tell me | if nobody's watching" is no habit.
-            const std::vector<Word> inside = inside_of(text, sentence);
             if (moment.kind == "every" && !inside.empty() && inside.front().as("clause")) continue;
             std::string_view whole;
             Evidence evidence = wanted(*conditions, whole);

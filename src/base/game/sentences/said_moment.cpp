@@ -28,8 +28,6 @@ struct Phrase {
     bool is_for(Part when) const { return says_all(says, when) && !says_one(read_slots(told["unless"]), when); }
 };
 
-double value_in(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
-
 bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
 
 bool is_time(const Word& word) { return means_any(word, {"match_minute", "time", "moment"}); }

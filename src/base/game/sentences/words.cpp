@@ -330,6 +330,14 @@ bool is_set_apart(const Word& word, const Word& next) {
     return !is_ascii(word.text) && !is_ascii(next.text) && word.text.end() != next.text.data();
 }
 
+double value_in(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
+
+void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, std::vector<Meaning> meanings) {
+    words[first] = {{words[first].text.data(), words[last].text.end()}, std::move(meanings)};
+    const auto begin = words.begin() + static_cast<std::ptrdiff_t>(first);
+    words.erase(begin + 1, begin + static_cast<std::ptrdiff_t>(last - first) + 1);
+}
+
 std::string_view between(const char* begin, const char* end) {
     return begin < end ? std::string_view(begin, end) : std::string_view();
 }

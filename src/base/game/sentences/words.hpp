@@ -18,11 +18,17 @@ struct Word {
     auto operator<=>(const Word&) const = default;
 };
 
+// The number that it means in a group to which it belongs
+double value_in(const Word& word, std::string_view group);
+
 bool means_any(const Word& word, Words groups);
 bool says_any(std::span<const Word> words, Words groups);
 
 // "别让我死 大龙刷了集合": in Chinese a space is as good as a comma.
 bool is_set_apart(const Word& word, const Word& next);
+
+// Makes one word of these, from the first to the last.
+void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, std::vector<Meaning> meanings);
 
 std::string_view between(const char* begin, const char* end);  // nothing where the one isn't before the other
 std::string_view plain_name(const Word& word);                 // "Baron’s up": "Baron"

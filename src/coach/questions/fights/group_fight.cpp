@@ -87,8 +87,7 @@ private:
     LiveAnswer worded(std::string_view question, int against = 0) const {
         ExpectedFight fight = told();
         fight.score -= against;
-        const std::string_view verdict = fight.is_even() ? "even" : fight.is_won() ? "win" : "lose";
-        LiveAnswer answer = say(fmt::format("{}.{}", question, verdict), fmt::arg("why", fight.why));
+        LiveAnswer answer = say(fmt::format("{}.{}", question, fight.outcome()), fmt::arg("why", fight.why));
         if (question == "group" && !fight.is_even()) answer.affirms = fight.is_won();
         return answer;
     }

@@ -20,6 +20,8 @@ struct ExpectedFight {
 
     bool is_even() const { return score > -2 && score < 2; }
     bool is_won() const { return score >= 2; }
+    // As the texts for each outcome end: "map.turn.win"
+    std::string_view outcome() const { return is_even() ? "even" : is_won() ? "win" : "lose"; }
 };
 // Between all who live then, in so many seconds, but for one of them
 struct FightOfAll {

@@ -15,10 +15,8 @@ LiveAnswer answer_roam(const CoachLiveContext& context, std::string_view locale)
     const LiveMatch& match = context.match();
     if (match.own_dead() == true) {
         const std::string time = timing_phrase(match.me()->respawns_in.value_or(0), locale);
-        LivePlayers friends;
-        for (const LivePlayer& player : match.allies())
-            if (&player != match.me()) friends.push_back(&player);
-        const LivePlayer* best = context.game_time < laning_ends ? nullptr : best_company(friends, match);
+        const LivePlayer* best =
+            context.game_time < laning_ends ? nullptr : best_company(friends_of_player(match), match);
         return plain_answer(
             kind, "wait_respawn",
             native_text(locale, best ? "roam.dead.team" : "roam.dead.lane", fmt::arg("time", time),

@@ -131,9 +131,8 @@ std::optional<LiveAnswer> running_buff(const ScoreQuestion& question, const Offi
     const LiveMatch& match = question.match();
     const double now = question.context.game_time;
     const Json& monster = question.plan["objective"];
-    LivePlayers players;
-    for (const LivePlayer& player : match.of(side == FightSide::ally ? match.own_team : other_team(match.own_team)))
-        players.push_back(&player);
+    const LivePlayers players =
+        players_of(match, side == FightSide::ally ? match.own_team : other_team(match.own_team));
     for (const auto& buff : state.of(side).buffs)
         if (buff.end > now && (!one_of(monster, {"baron", "elder"}) || monster == Json(buff.name)) &&
             count_buff_holders(state, side, players, now).of(buff.name) != 0)

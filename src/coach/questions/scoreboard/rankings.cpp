@@ -182,9 +182,7 @@ LiveAnswer reason(const ScoreQuestion& question) {
 LiveAnswer rival(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const LivePlayer* enemy = question.enemy();
-    LivePlayers mates;
-    for (const LivePlayer& player : match.allies()) mates.push_back(&player);
-    const LivePlayer* best = strongest_of(at_hand(std::move(mates), match), match);
+    const LivePlayer* best = strongest_of(at_hand(players_of(match, match.own_team), match), match);
     if (!enemy || !best) return question.say("score.unknown");
     const std::vector<double> strengths = gathered_strengths({best, enemy}, match);
     const Json plan = Json::object({{"allyRef", player_id(*best)}, {"targetRef", player_id(*enemy)}});

@@ -111,7 +111,7 @@ LiveAnswer taken(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("now")) {
         const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
         const ObjectiveTimer* timer = timers.find(monster, question.context.game_time);
-        if (timer && !timer->is_gone && timer->spawns_at <= question.context.game_time) {
+        if (timer && timer->is_there(question.context.game_time)) {
             LiveAnswer there = answer_objective_timer(question.context, monster, question.locale);
             there.affirms = false;
             return there;

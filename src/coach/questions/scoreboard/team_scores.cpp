@@ -310,12 +310,11 @@ LiveAnswer grubs(const ScoreQuestion& question) {
                theirs = count_taken(match, kind, other_team(match.own_team));
     if (question.plan["wish"] == Json("left")) {
         constexpr std::size_t all = 3;
-        const LiveAnswer timer = answer_objective_timer(question.context, "grubs", question.locale);
         const ObjectiveTimerSet set = objective_timers(match, question.context.game_time);
         const ObjectiveTimer* grubs = set.find("grubs", question.context.game_time);
-        const bool are_there = grubs && !grubs->is_gone && grubs->spawns_at <= question.context.game_time;
-        return are_there ? question.say("score.grubs.left", fmt::arg("count", all - std::min(all, own + theirs)))
-                         : timer;
+        return grubs && grubs->is_there(question.context.game_time)
+                   ? question.say("score.grubs.left", fmt::arg("count", all - std::min(all, own + theirs)))
+                   : answer_objective_timer(question.context, "grubs", question.locale);
     }
     return question.say("score.grubs", fmt::arg("own", own), fmt::arg("enemy", theirs));
 }
@@ -334,8 +333,7 @@ std::optional<double> toughness_of(const LivePlayer& player) {
 // Those whom the player asks about: whom he names, or a team
 std::vector<const LivePlayer*> asked_about(const ScoreQuestion& question) {
     auto found = question.named_together();
-    if (found.empty())
-        for (const LivePlayer& player : question.match().of(question.team())) found.push_back(&player);
+    if (found.empty()) found = players_of(question.match(), question.team());
     return found;
 }
 

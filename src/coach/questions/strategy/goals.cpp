@@ -55,15 +55,14 @@ std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& time
     return answer_objective_timer(question.context, timer.objective, question.locale).conclusion;
 }
 
-LivePlayers players_of(const LiveMatch& match, Team team) {
-    LivePlayers players;
-    for (const LivePlayer& player : match.of(team)) players.push_back(&player);
-    return players;
+LiveAnswer at_pit(const ScoreQuestion& question, const ObjectiveTimer& monster, std::string_view key) {
+    return question.say(key, fmt::arg("pit", question.text(fmt::format("brief.pit.{}", monster.objective))),
+                        fmt::arg("timer", timer_text(question, monster)));
 }
-LivePlayers friends_of_player(const LiveMatch& match) {
-    LivePlayers friends = players_of(match, match.own_team);
-    std::erase(friends, match.me());
-    return friends;
+
+LiveAnswer with_wait_for(const ScoreQuestion& question, const ObjectiveTimer& monster, LiveAnswer answer) {
+    if (wait_for(monster, question.context.game_time) <= 0) return answer;
+    return answer_with_second(std::move(answer), timer_text(question, monster));
 }
 
 LivePlayers keepers_of(std::string_view lane, const LiveMatch& match) {

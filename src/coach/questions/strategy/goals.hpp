@@ -20,9 +20,11 @@ MonsterCall call_for(const ScoreQuestion& question, const ObjectiveTimer& timer)
 // The same without one that he would be told to leave
 const ObjectiveTimer* goal_worth_fighting_for(const ScoreQuestion& question, const ObjectiveTimerSet& timers);
 std::string timer_text(const ScoreQuestion& question, const ObjectiveTimer& timer);
+// A text about its pit, and when it appears
+LiveAnswer at_pit(const ScoreQuestion& question, const ObjectiveTimer& monster, std::string_view key);
+// With when it appears, unless it is there
+LiveAnswer with_wait_for(const ScoreQuestion& question, const ObjectiveTimer& monster, LiveAnswer answer);
 
-LivePlayers players_of(const LiveMatch& match, Team team);
-LivePlayers friends_of_player(const LiveMatch& match);  // without himself
 // Who looks after a lane's wave or tower while lanes last: first who plays there, then the jungler
 LivePlayers keepers_of(std::string_view lane, const LiveMatch& match);
 std::string resistance_to(const ScoreQuestion& question, DamageKind kind);  // armor or magic resist, as he calls it

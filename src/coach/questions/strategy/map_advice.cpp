@@ -38,11 +38,6 @@ std::optional<std::string_view> lane_meant(const ScoreQuestion& question) {
     return named ? named : own_lane(question);
 }
 
-LiveAnswer ward_at(const ScoreQuestion& question, const ObjectiveTimer& monster, std::string_view key) {
-    return question.say(key, fmt::arg("pit", question.text(fmt::format("brief.pit.{}", monster.objective))),
-                        fmt::arg("timer", timer_text(question, monster)));
-}
-
 // Where they come from who are after him
 LiveAnswer ward_against(const ScoreQuestion& question) {
     const LivePlayer* enemy = question.enemy();
@@ -61,8 +56,8 @@ LiveAnswer ward(const ScoreQuestion& question) {
     const ObjectiveTimer *named = timers.find(text_of(question.plan["objective"]), now),
                          *goal = named && !named->is_gone ? named : next_goal(timers, now);
     if (goal && wish == Json("when"))
-        return ward_at(question, *goal, wait_for(*goal, now) > 0 ? "map.ward.when" : "map.ward.now");
-    if (named && !named->is_gone) return ward_at(question, *named, "strategy.ward.monster");
+        return at_pit(question, *goal, wait_for(*goal, now) > 0 ? "map.ward.when" : "map.ward.now");
+    if (named && !named->is_gone) return at_pit(question, *named, "strategy.ward.monster");
     if (wish == Json("bush")) return question.say("map.ward.bush");
 
     const bool is_after_him = wish == Json("ganks") || question.enemy(), is_lane_phase = now < laning_ends;
@@ -77,13 +72,13 @@ LiveAnswer ward(const ScoreQuestion& question) {
     if (is_after_him) return ward_against(question);
     if (goal && one_of(wish, {"deep", "safe"})) {
         const bool is_safe = wish == Json("safe") || team_gold_lead(question.match()) < clearly_behind;
-        return ward_at(question, *goal, is_safe ? "map.ward.safe" : "map.ward.deep");
+        return at_pit(question, *goal, is_safe ? "map.ward.safe" : "map.ward.deep");
     }
     const std::string jungler = jungler_seen(question);
     const std::string_view half = QuestionScene(question.context).enemy_jungler_half();
     const bool is_seen = one_of(half, {"upper", "lower"});
     if (goal && (wait_for(*goal, now) <= soon || !is_seen)) {
-        LiveAnswer answer = ward_at(question, *goal, "strategy.ward.monster");
+        LiveAnswer answer = at_pit(question, *goal, "strategy.ward.monster");
         answer.situation = jungler;
         return answer;
     }
@@ -152,10 +147,7 @@ LiveAnswer wave_or_fight(const ScoreQuestion& question) {
 
 LiveAnswer take_building(const ScoreQuestion& question) {
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
-    return question.say(fight.is_won()    ? "map.building.take"
-                        : fight.is_even() ? "map.building.even"
-                                          : "map.building.leave",
-                        fmt::arg("why", fight.why));
+    return question.say(fmt::format("map.building.{}", fight.outcome()), fmt::arg("why", fight.why));
 }
 
 LiveAnswer who_farms(const ScoreQuestion& question) {

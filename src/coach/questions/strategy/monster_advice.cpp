@@ -123,9 +123,7 @@ LiveAnswer solo(const ScoreQuestion& question) {
     const std::string_view monster = timer->objective;
     if (timer->is_gone) return answer_objective_timer(question.context, monster, question.locale);
     // Who may come is only known of this moment.
-    const auto with_timer = [&](LiveAnswer answer) {
-        return wait_for(*timer, now) > 0 ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
-    };
+    const auto with_timer = [&](LiveAnswer answer) { return with_wait_for(question, *timer, std::move(answer)); };
     const int enemies = count_living_players(match).enemy;
     if (enemies == 0) return answer_objective_fight(question.context, monster, question.locale, now_ms(question));
     if (one_of(monster, {"baron", "elder"}))
@@ -151,7 +149,7 @@ bool is_there_now(const ScoreQuestion& question) {
     const double now = question.context.game_time;
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
     const ObjectiveTimer* monster = timers.find(text_of(question.plan["objective"]), now);
-    return monster && !monster->is_gone && monster->spawns_at <= now;
+    return monster && monster->is_there(now);
 }
 
 }
@@ -164,8 +162,7 @@ LiveAnswer prepare(const ScoreQuestion& question) {
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
     const ObjectiveTimer* monster = timers.find(objective, now);
     if (!monster || monster->is_gone) return answer_objective_timer(question.context, objective, question.locale);
-    return question.say("map.prepare", fmt::arg("pit", question.text(fmt::format("brief.pit.{}", monster->objective))),
-                        fmt::arg("timer", timer_text(question, *monster)));
+    return at_pit(question, *monster, "map.prepare");
 }
 
 LiveAnswer side_of_map(const ScoreQuestion& question) {
@@ -191,10 +188,7 @@ LiveAnswer bait(const ScoreQuestion& question) {
 LiveAnswer interrupted(const ScoreQuestion& question) {
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
     if (question.plan["wish"] == Json("low") && (fight.is_won() || fight.is_even())) return question.say("map.finish");
-    return question.say(fight.is_won()    ? "map.turn.win"
-                        : fight.is_even() ? "map.turn.even"
-                                          : "map.turn.lose",
-                        fmt::arg("why", fight.why));
+    return question.say(fmt::format("map.turn.{}", fight.outcome()), fmt::arg("why", fight.why));
 }
 
 LiveAnswer super_minions(const ScoreQuestion& question) {
@@ -230,10 +224,7 @@ LiveAnswer no_camps(const ScoreQuestion& question) {
                             fmt::arg("time", timing_phrase(theirs->respawns_in.value_or(0), question.locale)));
     const ObjectiveTimerSet timers = objective_timers(match, question.context.game_time);
     const ObjectiveTimer* goal = next_goal(timers, question.context.game_time);
-    return goal ? question.say("map.no_camps",
-                               fmt::arg("pit", question.text(fmt::format("brief.pit.{}", goal->objective))),
-                               fmt::arg("timer", timer_text(question, *goal)))
-                : question.say("score.unknown");
+    return goal ? at_pit(question, *goal, "map.no_camps") : question.say("score.unknown");
 }
 
 LiveAnswer robbed(const ScoreQuestion& question) {

@@ -19,9 +19,9 @@ namespace tarnivel::coach::strategy {
 
 namespace {
 
-// Those of a fight's verdicts that a text has: "advice.follow.win"
+// "advice.follow.win"
 std::string by_odds(std::string_view key, const ExpectedFight& fight) {
-    return fmt::format("{}.{}", key, fight.is_even() ? "even" : fight.is_won() ? "win" : "lose");
+    return fmt::format("{}.{}", key, fight.outcome());
 }
 
 // What to play for next, and whether nobody may miss it: Elder, Baron or a soul, there now or in a moment

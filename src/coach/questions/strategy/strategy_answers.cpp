@@ -149,16 +149,12 @@ LiveAnswer stall(const ScoreQuestion& question) {
     const ObjectiveTimerSet timers = objective_timers(question.match(), question.context.game_time);
     const ObjectiveTimer* goal = next_goal(timers, question.context.game_time);
     if (!goal) return question.say("strategy.stall.towers");
-    return question.say("strategy.stall", fmt::arg("pit", question.text(fmt::format("brief.pit.{}", goal->objective))),
-                        fmt::arg("timer", timer_text(question, *goal)));
+    return at_pit(question, *goal, "strategy.stall");
 }
 
 LiveAnswer hold(const ScoreQuestion& question) {
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
-    return question.say(fight.is_even()  ? "strategy.hold.even"
-                        : fight.is_won() ? "strategy.hold.fight"
-                                         : "strategy.hold.wait",
-                        fmt::arg("why", fight.why));
+    return question.say(fmt::format("strategy.hold.{}", fight.outcome()), fmt::arg("why", fight.why));
 }
 
 LiveAnswer fight_job(const ScoreQuestion& question) {
@@ -215,11 +211,13 @@ LiveAnswer approach(const ScoreQuestion& question) {
     if (wish == Json("kill") && is_tank(*enemy)) return kill_tough(question, *enemy);
     if (one_of(wish, {"team", "kill"}) && question.context.game_time >= laning_ends) {
         const ExpectedFight fight = fight_of_all(question.context, question.locale);
-        return question.say(fight.is_even()  ? "strategy.together.even"
-                            : fight.is_won() ? "strategy.together.fight"
-                                             : "strategy.together.wait",
+        return question.say(fmt::format("strategy.together.{}", fight.outcome()),
                             fmt::arg("name", question.name_of(*enemy)), fmt::arg("why", fight.why));
     }
+    if (wish == Json("hides")) return question.say("advice.hides", fmt::arg("name", question.name_of(*enemy)));
+    if (wish == Json("ultimate")) return dodge_ultimate(question, *enemy);
+    if (wish == Json("tough")) return kill_tough(question, *enemy);
+    if (wish == Json("reach")) return reach(question, *enemy);
     // It's about the next fights, so whoever is dead is back by then.
     const std::string id = player_id(*enemy);
     Json facts = question.facts;
@@ -240,10 +238,6 @@ LiveAnswer approach(const ScoreQuestion& question) {
     if (wish == Json("pressed"))
         return question.say(score.value_or(0) >= clear ? "advice.pressed.push" : "advice.pressed.gank",
                             fmt::arg("name", question.name_of(*enemy)));
-    if (wish == Json("hides")) return question.say("advice.hides", fmt::arg("name", question.name_of(*enemy)));
-    if (wish == Json("ultimate")) return dodge_ultimate(question, *enemy);
-    if (wish == Json("tough")) return kill_tough(question, *enemy);
-    if (wish == Json("reach")) return reach(question, *enemy);
     if (wish == Json("jumped"))
         return question.say(score.value_or(0) > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
                             fmt::arg("name", question.name_of(*enemy)));

@@ -60,7 +60,7 @@ LiveAnswer party(const ScoreQuestion& question) {
                                      : one_of(monster->objective, {"baron", "elder"}) ? "advice.party.all"
                                                                                       : "advice.party.few",
                                      fmt::arg("own", living.own), fmt::arg("enemy", living.enemy));
-    return wait_for(*monster, now) > 0 ? answer_with_second(std::move(answer), timer_text(question, *monster)) : answer;
+    return with_wait_for(question, *monster, std::move(answer));
 }
 
 LiveAnswer thief(const ScoreQuestion& question) {
@@ -89,7 +89,7 @@ LiveAnswer thief(const ScoreQuestion& question) {
                                      fmt::arg("name", question.name_of(*enemy)),
                                      fmt::arg("jungler", jungler ? question.name_of(*jungler) : std::string()),
                                      fmt::arg("time", timing_phrase(enemy->respawns_in.value_or(0), question.locale)));
-    return wait > 0 ? answer_with_second(std::move(answer), timer_text(question, *monster)) : answer;
+    return monster ? with_wait_for(question, *monster, std::move(answer)) : answer;
 }
 
 LiveAnswer escape(const ScoreQuestion& question) {

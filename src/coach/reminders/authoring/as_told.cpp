@@ -69,19 +69,16 @@ std::string as_question(std::string text) {
 // "我该回家了" needs no "you", "我有金身" and "打野来帮我了" do; "我们" is both of them.
 std::string in_chinese(std::string text) {
     constexpr std::string_view me = "我";
-    for (std::size_t at = text.find(me, 1); at != text.npos; at = text.find(me, at + 1)) {
-        const std::string_view next = std::string_view(text).substr(at + me.size());
-        const bool is_team = std::ranges::any_of(std::array{"们", "方", "家", "队", "军"},
-                                                 [&](const char* word) { return next.starts_with(word); });
-        if (!is_team) text.replace(at, me.size(), "你");
-    }
-    std::string_view rest = text;
-    if (!take_start(rest, "我")) return text;
-    const auto begins = [&](std::initializer_list<std::string_view> words) {
+    const auto begins = [](std::string_view rest, Words words) {
         return std::ranges::any_of(words, [&](std::string_view word) { return rest.starts_with(word); });
     };
-    if (begins({"们", "方", "家", "队", "军"})) return text;
-    return begins({"该", "要", "去", "得", "先", "可以"}) ? std::string(rest) : fmt::format("你{}", rest);
+    const auto is_team = [&](std::string_view rest) { return begins(rest, {"们", "方", "家", "队", "军"}); };
+    for (std::size_t at = text.find(me, 1); at != text.npos; at = text.find(me, at + 1)) {
+        if (!is_team(std::string_view(text).substr(at + me.size()))) text.replace(at, me.size(), "你");
+    }
+    std::string_view rest = text;
+    if (!take_start(rest, me) || is_team(rest)) return text;
+    return begins(rest, {"该", "要", "去", "得", "先", "可以"}) ? std::string(rest) : fmt::format("你{}", rest);
 }
 
 }

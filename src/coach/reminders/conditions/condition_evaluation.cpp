@@ -416,7 +416,7 @@ ConditionOutcome ConditionEvaluation::of_players(const Json& condition, Conditio
         if (answer.truth != Truth::yes || std::exchange(outcome.truth, Truth::yes) == Truth::yes) continue;
         outcome.player = &player;
         outcome.item = answer.item;
-        if (condition["metric"] == Json("lane_return"))
+        if (kind == ConditionKind::stat && text_of(condition["metric"]) == "lane_return")
             outcome.facts = Json::object({{"return_seconds", *lane_return(player, player_key(player))}});
     }
     if (outcome.truth != Truth::yes && has_subject && !has_unknown) outcome.truth = Truth::no;

@@ -59,9 +59,8 @@ ConditionAnswer by_damage(const Json& condition, std::span<const LivePlayer* con
 }
 
 Truth player_has_lineup_tag(const LivePlayer& player, std::string_view tag) {
+    if (has_lineup_tag(player, tag)) return Truth::yes;
     const Json& facts = champion_lineup_facts(player);
-    const auto tags = facts["tags"].items();
-    if (std::ranges::find(tags, Json(tag)) != tags.end()) return Truth::yes;
     const bool is_complete =
         champion_lineup_tags()[tag]["complete"].as_bool() == true || facts["reviewed"].as_bool() == true;
     return facts["tags"].is_array() && is_complete ? Truth::no : Truth::unknown;
