@@ -2,9 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/spelling.hpp"
-#include "coach/questions/numbers_asked.hpp"
-#include "coach/questions/options_asked.hpp"
-#include "coach/questions/question_topics.hpp"
+#include "coach/questions/plan_of_words.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "support/sentences.hpp"
@@ -22,9 +20,7 @@ struct Understood {
 Json match = match_of_questions();
 
 Understood understand_question(std::string_view said) {
-    const Json topic = coach::plan_with_topic(said, plan_question(fmt::format("{}?", said), match));
-    const Json read = coach::plan_with_advice(
-        said, coach::plan_with_options(said, coach::plan_with_number(said, topic, match), match), match);
+    const Json read = coach::plan_of_words(said, match);
     std::string plan = plan_in_words(read);
     const auto& options = read["options"].items();
     if (options.size() > 1) plan += fmt::format(" or {}", plan_in_words(options[1]));

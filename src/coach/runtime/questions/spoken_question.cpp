@@ -4,10 +4,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/question_planner.hpp"
-#include "base/game/sentences/question_sentence.hpp"
 #include "base/game/sentences/spelling.hpp"
 #include "coach/guidance/decision_records.hpp"
-#include "coach/questions/abyss_questions.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/caption_texts.hpp"
 #include "coach/questions/combos/combo_advice.hpp"
@@ -16,10 +14,7 @@
 #include "coach/questions/combos/combo_target.hpp"
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
-#include "coach/questions/named_together.hpp"
-#include "coach/questions/numbers_asked.hpp"
-#include "coach/questions/options_asked.hpp"
-#include "coach/questions/question_topics.hpp"
+#include "coach/questions/plan_of_words.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/questions/yes_or_no.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
@@ -163,36 +158,19 @@ private:
         const Json read = is_unasked ? plan_question(text_, facts_) : told["plan"];
         // What friends say to each other is nothing that the coach may guess at.
         const bool is_none = read["family"] == Json(not_question);
-        const Json plan_of_words = is_for_coach_                      ? refined(read)
-                                   : is_none                          ? read
-                                   : read["isDoubtful"] == Json(true) ? Json::object({{"family", not_question}})
-                                                                      : refined(read);
-        const bool is_open = plan_of_words["family"] == Json(not_question);
+        const Json meant = !is_for_coach_ && is_none ? read
+                           : !is_for_coach_ && read["isDoubtful"] == Json(true)
+                               ? Json::object({{"family", not_question}})
+                               : plan_with_words(text_, read, facts_, context_.match());
+        const bool is_open = meant["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
         // A mere name goes on from the question before.
-        Json plan =
-            is_open || plan_of_words["isBare"] == Json(true) ? plan_going_on(last_plan_, text_, facts_) : Json();
+        Json plan = is_open || meant["isBare"] == Json(true) ? plan_going_on(last_plan_, text_, facts_) : Json();
         if (!plan.is_null()) return as_own_plan(std::move(plan));
-        if (is_unasked) return as_own_plan(plan_of_words);
-        document.set("plan", plan_of_words);
+        if (is_unasked) return as_own_plan(meant);
+        document.set("plan", meant);
         return document;
-    }
-
-    // With what his own words add
-    Json refined(const Json& plan) const {
-        const std::string topic = sentences::without_champions(text_, facts_);
-        Json refined =
-            plan_with_all_named(text_, plan_with_number(text_, plan_with_topic(topic, plan), facts_), facts_);
-        refined = context_.match().map == GameMap::abyss
-                      ? plan_on_abyss(text_, std::move(refined), context_.match(), facts_)
-                      : plan_with_advice(text_, plan_with_options(text_, std::move(refined), facts_), facts_);
-        // Whoever may have asked something else isn't told what to do.
-        const bool is_order = one_of(std::as_const(refined)["family"],
-                                     {"push_wave", "participation_brief", "objective_fight", "gank_risk", "team_plan"});
-        if (is_order && std::as_const(refined)["isDoubtful"] == Json(true))
-            return Json::object({{"family", not_question}});
-        return plan_with_yes_or_no(topic, std::move(refined));
     }
 
     static Json as_own_plan(Json plan) {
@@ -200,9 +178,8 @@ private:
         return Json::object({{"schemaVersion", "live_question_plan_v2"}, {"plan", std::move(plan)}});
     }
 
-    // Who speaks to the coach asks him, with or without a question mark: "damage to lee".
     Result<Json> answer_as_question() {
-        Json plan = is_for_coach_ ? refined(plan_question(fmt::format("{}?", text_), facts_)) : Json();
+        Json plan = is_for_coach_ ? plan_of_words(text_, facts_, context_.match()) : Json();
         const std::string_view family = text_of(std::as_const(plan)["family"]);
         // Where there is no dragon, he isn't told to ask about it.
         const bool is_rift = context_.match().map.value_or(GameMap::rift) == GameMap::rift;
