@@ -27,6 +27,15 @@ bool is_listed(const LivePlayer& player, const Json& champions) {
                                [&](const Json& name) { return ascii_equal(text_of(name), player.champion); });
 }
 
+bool has_tag(const LivePlayer& player, std::string_view tag) {
+    const auto tags = champion_lineup_facts(player)["tags"].items();
+    return std::ranges::find(tags, Json(tag)) != tags.end();
+}
+
+bool holds_enemies(const LivePlayer& player) {
+    return std::ranges::any_of(ability_slots, [&](const char* slot) { return !champion_hold(player, slot).empty(); });
+}
+
 }
 
 const Json& champion_lineup_facts(const LivePlayer& player) {
@@ -42,13 +51,21 @@ const Json& champion_lineup_facts(const LivePlayer& player) {
     return found == champions.end() ? none : *found->second;
 }
 
-bool has_lineup_tag(const LivePlayer& player, std::string_view tag) {
-    const auto tags = champion_lineup_facts(player)["tags"].items();
-    return std::ranges::find(tags, Json(tag)) != tags.end();
-}
-
 const Json& champion_lineup_tags() { return lineup_table()["tags"]; }
 const Json& champion_damage_shares() { return lineup_table()["thresholds"]; }
+
+bool champion_can(const LivePlayer& player, std::string_view tag) {
+    return has_tag(player, tag) || is_listed(player, said_of_champions()["can"][tag]) ||
+           (tag == "peel" && has_tag(player, "disengage")) || (tag == "cc" && holds_enemies(player));
+}
+
+bool champion_cannot(const LivePlayer& player, std::string_view tag) {
+    const Json& facts = champion_lineup_facts(player);
+    if (!facts["tags"].is_array() || champion_can(player, tag)) return false;
+    return champion_lineup_tags()[tag]["complete"] == Json(true) || facts["reviewed"] == Json(true) ||
+           (tag == "cc" && is_listed(player, said_of_champions()["holds_nobody"])) ||
+           (tag == "mobile" && champion_dashes(player) == "");
+}
 
 std::optional<bool> champion_trait(std::string_view champion_key, std::string_view role, std::string_view trait) {
     static const Json table = json_resource("game/champion_traits.json");
@@ -86,11 +103,6 @@ std::optional<std::string> champion_dashes(const LivePlayer& player) {
     return slots.empty() && !is_listed(player, dashes["none"]) ? std::nullopt : std::optional(slots);
 }
 
-bool champion_can(const LivePlayer& player, std::string_view deed) {
-    return has_lineup_tag(player, deed) || (deed == "peel" && has_lineup_tag(player, "disengage")) ||
-           is_listed(player, said_of_champions()["can"][deed]);
-}
-
 bool is_for_friends(const LivePlayer& player, std::string_view slot) {
     return is_listed(player, said_of_champions()["for_friends"][slot]);
 }
@@ -103,12 +115,6 @@ std::string_view champion_hold(const LivePlayer& player, std::string_view slot) 
     for (const auto& [name, by_slot] : said_of_champions()["holds"].members())
         if (ascii_equal(name, player.champion)) return text_of(by_slot[slot]);
     return {};
-}
-
-std::optional<bool> can_hold(const LivePlayer& player) {
-    const auto holds = [&](const char* slot) { return !champion_hold(player, slot).empty(); };
-    if (has_lineup_tag(player, "cc") || std::ranges::any_of(ability_slots, holds)) return true;
-    return is_listed(player, said_of_champions()["holds_nobody"]) ? std::optional(false) : std::nullopt;
 }
 
 std::optional<bool> can_dodge_ultimate(const LivePlayer& player) {

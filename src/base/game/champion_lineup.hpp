@@ -10,12 +10,15 @@ namespace tarnivel {
 
 // {range, tags, reviewed, phases, phasesByRole, damage}, as far as it is known; null for a champion that isn't
 const Json& champion_lineup_facts(const LivePlayer& player);
-bool has_lineup_tag(const LivePlayer& player, std::string_view tag);  // "cc", "engage"
 const Json& champion_lineup_tags();    // each tag with its names and whether its list is complete
 const Json& champion_damage_shares();  // from which share of its damage on a team deals one kind
 
-// Whether a champion is good at something, such as "engage" or "poke", in that role, or in any where none is known.
-// Nothing where that isn't known.
+// Whether a champion can do something, by its tag: "engage", "cc", "mobile", "poke", "peel", "global" and the others.
+// Reminders, answers and advice all ask here, so that they agree. Of some champions neither is known.
+bool champion_can(const LivePlayer& player, std::string_view tag);
+bool champion_cannot(const LivePlayer& player, std::string_view tag);
+
+// The same by the role, for records that have no player; in any role where none is known
 std::optional<bool> champion_trait(std::string_view champion_key, std::string_view role, std::string_view trait);
 
 inline constexpr const char* ability_slots[] = {"P", "Q", "W", "E", "R"};
@@ -23,12 +26,10 @@ inline constexpr const char* ability_slots[] = {"P", "Q", "W", "E", "R"};
 // The abilities that carry him over a distance, "QE", and "P" for the passive; empty for none, nothing where it isn't
 // known
 std::optional<std::string> champion_dashes(const LivePlayer& player);
-bool champion_can(const LivePlayer& player, std::string_view deed);    // "engage", "poke" or "peel", and do it well
 bool is_for_friends(const LivePlayer& player, std::string_view slot);  // an ability that is cast on them alone
 
 // How one of his abilities, or "P", his passive, keeps an enemy from acting: "stun"; empty where it doesn't
 std::string_view champion_hold(const LivePlayer& player, std::string_view slot);
-std::optional<bool> can_hold(const LivePlayer& player);  // by any of them; nothing where it isn't known
 
 // Whether one can step or dash out of his ultimate; nothing where it harms nobody, or isn't known
 std::optional<bool> can_dodge_ultimate(const LivePlayer& player);

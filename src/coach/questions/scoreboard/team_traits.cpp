@@ -24,10 +24,6 @@ std::vector<std::string> names_of(const ScoreQuestion& question, auto belongs) {
 
 bool can_dash(const LivePlayer& player) { return !champion_dashes(player).value_or("").empty(); }
 
-bool has_trait(const LivePlayer& player, std::string_view trait) {
-    return trait == "cc" ? can_hold(player) == true : has_lineup_tag(player, trait);
-}
-
 }
 
 std::optional<double> their_resistance(const LiveMatch& match, DamageKind kind) {
@@ -132,14 +128,12 @@ LiveAnswer trait_of(const ScoreQuestion& question, const LivePlayer& player, std
     }
     const auto abilities =
         one_of(trait, {"cc", "peel"}) ? holding_abilities(question, player) : std::vector<std::string>();
-    if (trait == "cc") {
-        const auto holds = can_hold(player);
-        return tell(!abilities.empty() ? "score.can.cc"
-                    : !holds           ? "score.unknown"
-                    : *holds           ? "score.can.cc.somehow"
-                                       : "score.cant.cc",
+    if (trait == "cc")
+        return tell(!abilities.empty()               ? "score.can.cc"
+                    : champion_can(player, trait)    ? "score.can.cc.somehow"
+                    : champion_cannot(player, trait) ? "score.cant.cc"
+                                                     : "score.unknown",
                     abilities);
-    }
     if (champion_can(player, trait)) return tell(fmt::format("score.can.{}", trait));
     if (!abilities.empty()) return tell("score.can.peel.somewhat", abilities);
     const auto helps = [&](const char* slot) { return is_for_friends(player, slot); };
@@ -160,7 +154,7 @@ LiveAnswer traits(const ScoreQuestion& question) {
     const Json& tag = champion_lineup_tags()[trait];
     if (tag.is_null()) return question.say("score.unknown");
     const std::string_view word = text_of(tag[question.locale == "en-US" ? "en" : "zh"]);
-    auto names = names_of(question, [&](const LivePlayer& player) { return has_trait(player, trait); });
+    auto names = names_of(question, [&](const LivePlayer& player) { return champion_can(player, trait); });
     if (trait == "mobile" && question.plan["wish"] == Json("without")) {
         names = names_of(question, [](const LivePlayer& player) { return champion_dashes(player) == ""; });
         return question.say(names.empty() ? question.of_side("score.dashes.all") : "score.dashes.without",
@@ -169,7 +163,7 @@ LiveAnswer traits(const ScoreQuestion& question) {
     if (trait == "mobile" && names.empty()) names = names_of(question, can_dash);
     // "Do we have enough?" is told by what they have.
     const auto others = std::ranges::count_if(question.match().of(other_team(question.team())),
-                                              [&](const LivePlayer& player) { return has_trait(player, trait); });
+                                              [&](const LivePlayer& player) { return champion_can(player, trait); });
     if (!names.empty())
         return question.say(trait == "cc"       ? question.of_side("score.trait.cc")
                             : trait == "engage" ? "score.trait.starts"

@@ -139,7 +139,7 @@ const LivePlayer* best_alone(const ScoreQuestion& question) {
         const int worth = (player->role == MatchRole::top   ? 3
                            : player->role == MatchRole::mid ? 2
                                                             : 0) +
-                          (has_lineup_tag(*player, "split") ? 2 : 0) +
+                          (champion_can(*player, "split") ? 2 : 0) +
                           (player->has_spell(SummonerSpell::teleport) == true ? 1 : 0) - (dies_often(*player) ? 2 : 0);
         if (found && worth <= most) continue;
         found = player;
@@ -314,7 +314,7 @@ LiveAnswer kill_tough(const ScoreQuestion& question, const LivePlayer& enemy) {
 LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const LivePlayer& mate) {
     const LivePlayer* me = question.match().me();
     if (&mate == me) return survive(question, enemy);
-    return question.say(me && has_lineup_tag(*me, "cc") ? "advice.guard.cc" : "advice.guard",
+    return question.say(me && champion_can(*me, "cc") ? "advice.guard.cc" : "advice.guard",
                         fmt::arg("friend", question.name_of(mate)), fmt::arg("name", question.name_of(enemy)));
 }
 

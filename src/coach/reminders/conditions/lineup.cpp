@@ -12,8 +12,9 @@ namespace tarnivel::coach {
 namespace {
 
 Truth has_tag(const LivePlayer& player, const Json& condition) {
-    const Truth has = player_has_lineup_tag(player, text_of(condition["tag"]));
-    if (has != Truth::yes || !condition.contains("minLevel")) return has;
+    const std::string_view tag = text_of(condition["tag"]);
+    if (!champion_can(player, tag)) return champion_cannot(player, tag) ? Truth::no : Truth::unknown;
+    if (!condition.contains("minLevel")) return Truth::yes;
     return player.level ? truth_of(static_cast<double>(*player.level) >= number_of(condition, "minLevel"))
                         : Truth::unknown;
 }
@@ -56,14 +57,6 @@ ConditionAnswer by_damage(const Json& condition, std::span<const LivePlayer* con
             .facts = Json::object({{"damage_type", *profile}})};
 }
 
-}
-
-Truth player_has_lineup_tag(const LivePlayer& player, std::string_view tag) {
-    if (has_lineup_tag(player, tag)) return Truth::yes;
-    const Json& facts = champion_lineup_facts(player);
-    const bool is_complete =
-        champion_lineup_tags()[tag]["complete"].as_bool() == true || facts["reviewed"].as_bool() == true;
-    return facts["tags"].is_array() && is_complete ? Truth::no : Truth::unknown;
 }
 
 ConditionAnswer evaluate_lineup_roster(const Json& condition, std::span<const LivePlayer* const> team) {

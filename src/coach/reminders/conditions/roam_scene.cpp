@@ -1,12 +1,12 @@
 #include "coach/reminders/conditions/roam_scene.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/champion_reach.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/lanes/travel.hpp"
 #include "coach/reminders/conditions/battlefield_conditions.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
-#include "coach/reminders/conditions/lineup.hpp"
 #include "coach/reminders/conditions/positions.hpp"
 
 namespace tarnivel::coach {
@@ -58,8 +58,7 @@ std::optional<MapPoint> recently_seen_at(const Json& person, double seconds) {
 bool roam_reach_threat(const LivePlayer& player, const Json& person) {
     constexpr std::uint64_t has_ultimate = 6;
     return player.level.value_or(0) >= has_ultimate &&
-           (champion_reach(text_of(person["key"])) == ChampionReach::arrives ||
-            player_has_lineup_tag(player, "global") == Truth::yes);
+           (champion_reach(text_of(person["key"])) == ChampionReach::arrives || champion_can(player, "global"));
 }
 
 double lane_distance(std::string_view position, MapPoint point) {
