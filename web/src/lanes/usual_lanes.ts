@@ -9,10 +9,10 @@ const played: Record<Role, { often: string; also: string }> = {
     },
     JUNGLE: {
         often: "Ambessa Amumu Belveth Briar Diana Ekko Elise Evelynn Fiddlesticks Gragas Graves Hecarim Ivern JarvanIV Karthus Kayn Khazix Kindred LeeSin Lillia MasterYi MonkeyKing Naafiri Nidalee Nocturne Nunu Pantheon Qiyana Rammus RekSai Rengar Sejuani Shaco Shyvana Skarner Sylas Talon Udyr Vi Viego Volibear Warwick XinZhao Zaahen Zac",
-        also: "Brand Camille Gwen Jax Maokai Morgana Olaf Poppy Taliyah Trundle Zed Zyra",
+        also: "Brand Camille Gwen Jax Locke Maokai Morgana Olaf Poppy Taliyah Trundle Zed Zyra",
     },
     MID: {
-        often: "Ahri Akali Akshan Anivia Annie AurelionSol Aurora Azir Cassiopeia Diana Ekko Fizz Galio Hwei Irelia Kassadin Katarina Leblanc Lissandra Lux Malzahar Mel Naafiri Orianna Pantheon Qiyana Ryze Sylas Syndra Taliyah Talon TwistedFate Veigar Vex Viktor Vladimir Xerath Yasuo Yone Zed Zoe",
+        often: "Ahri Akali Akshan Anivia Annie AurelionSol Aurora Azir Cassiopeia Diana Ekko Fizz Galio Hwei Irelia Kassadin Katarina Leblanc Lissandra Locke Lux Malzahar Mel Naafiri Orianna Pantheon Qiyana Ryze Sylas Syndra Taliyah Talon TwistedFate Veigar Vex Viktor Vladimir Xerath Yasuo Yone Zed Zoe",
         also: "Corki Gragas Jayce Kayle Kennen Neeko Smolder Swain Tristana Velkoz Ziggs",
     },
     ADC: {
