@@ -18,7 +18,8 @@ const Json& champion_damage_shares();  // from which share of its damage on a te
 bool champion_can(const LivePlayer& player, std::string_view tag);
 bool champion_cannot(const LivePlayer& player, std::string_view tag);
 
-// The same by the role, for records that have no player; in any role where none is known
+// What the reviewed table alone says, for records that have no player: in that role, or in any where none is known.
+// Nothing where that isn't known.
 std::optional<bool> champion_trait(std::string_view champion_key, std::string_view role, std::string_view trait);
 
 inline constexpr const char* ability_slots[] = {"P", "Q", "W", "E", "R"};
