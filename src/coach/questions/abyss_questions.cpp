@@ -10,7 +10,6 @@
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/question_phrase.hpp"
-#include "coach/questions/question_words.hpp"
 #include "coach/questions/said_numbers.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
@@ -100,12 +99,10 @@ bool is_advice_in_words(const Json& plan) { return plan["family"] == Json("team_
 
 class AbyssPlan {
 public:
-    AbyssPlan(std::string_view words, Json plan, const LiveMatch& match, const Json& facts)
-        : words_(words),
-          text_(sentences::without_choices(words)),
-          said_(words),
+    AbyssPlan(const Said& question, Json plan, const LiveMatch& match)
+        : question_(question),
+          said_(question.words),
           match_(match),
-          facts_(facts),
           plan_(std::move(plan)),
           family_(text_of(std::as_const(plan_)["family"])) {}
 
@@ -145,7 +142,8 @@ private:
             if (said_.say(is_ready) && !said_.say(eats)) plan.set("wish", "when");
             return plan;
         }
-        if ((said_.say(augments) && !is_item) || classify_question_phrase(words_) == QuestionPhrase::augment_choice)
+        if ((said_.say(augments) && !is_item) ||
+            classify_question_phrase(question_.question) == QuestionPhrase::augment_choice)
             return about("team_plan", "augment");
         if (!said_.say(snowballs) || said_.say(leads)) return {};
         if (said_.say(before_match)) return about("not_question", "");
@@ -157,8 +155,8 @@ private:
         Json plan = about("scoreboard", "spells");
         plan.set("spell", "snowball");
         plan.set("side", known("side").as_text().value_or("enemy"));
-        for (const auto& word : sentences::read_question(text_, facts_))
-            if (const Json* player = sentences::player_called(word, facts_))
+        for (const auto& word : question_.sentence)
+            if (const Json* player = sentences::player_called(word, question_.facts))
                 plan.set(text_of((*player)["side"]) == "ally" ? "allyRef" : "targetRef", (*player)["id"]);
         return plan;
     }
@@ -188,11 +186,10 @@ private:
             return one_of(known("about"), {"dragons", "next_dragon", "grubs", "buffs", "camps", "plates"});
         if (has_target() || one_of(family_, {"fight_assessment", "combat_budget", "mana_budget", "flash_state"}))
             return false;
-        const auto sentence = sentences::read_question(text_, facts_);
         const bool asks_for_lane =
-            family_ == "participation_brief" && sentences::says_any(sentence, {"lane", "short_lane"});
+            family_ == "participation_brief" && sentences::says_any(question_.sentence, {"lane", "short_lane"});
         return asks_for_lane || known("about") == Json("gank") || said_.say(wards) || said_.say(junglers) ||
-               sentences::says_any(sentence, {"objective", "any_objective", "dragon_type"});
+               sentences::says_any(question_.sentence, {"objective", "any_objective", "dragon_type"});
     }
 
     Json scores() {
@@ -247,11 +244,9 @@ private:
         return about("team_plan", said_.say(wins) || known("about") == Json("win") ? "win" : "now");
     }
 
-    const std::string_view words_;
-    const std::string text_;
-    const QuestionWords said_;
+    const Said& question_;
+    const QuestionWords& said_;
     const LiveMatch& match_;
-    const Json& facts_;
     Json plan_;
     const std::string family_;
 };
@@ -330,8 +325,8 @@ private:
 
 }
 
-Json plan_on_abyss(std::string_view words, Json plan, const LiveMatch& match, const Json& facts) {
-    return AbyssPlan(words, std::move(plan), match, facts).plan();
+Json plan_on_abyss(const Said& said, Json plan, const LiveMatch& match) {
+    return AbyssPlan(said, std::move(plan), match).plan();
 }
 
 std::optional<LiveAnswer> answer_on_abyss(const QuestionInputs& in) { return AbyssAnswer(in).answer(); }

@@ -12,15 +12,13 @@ namespace {
 // "Protect Corki or go with Volibear"
 bool offers_choice(std::string_view between) { return between.contains(" or ") || between.contains("还是"); }
 
-Json named_together(std::string_view words, const Json& facts, bool chooses) {
+Json named_together(const Said& said, bool chooses) {
     const Words joining{"and", "&", "+", "n", "or", "/", ",", "，", "、", "跟", "和", "与", "或", "还是", "或者"};
-    const std::string text = sentences::without_choices(words);
-    const auto sentence = sentences::read_question(text, facts);
     Json ids = Json::array();
     const Json* last = nullptr;
     const char* last_ends = nullptr;
-    for (const auto& word : sentence) {
-        const Json* player = sentences::player_called(word, facts);
+    for (const auto& word : said.sentence) {
+        const Json* player = sentences::player_called(word, said.facts);
         if (!player) continue;
         const std::string between = last ? ascii_lower(std::string_view(last_ends, word.text.begin())) : "";
         if (last && player != last && (one_of(trim(between), joining) || (chooses && offers_choice(between)))) {
@@ -49,7 +47,7 @@ bool is_told_of_each(const Json& plan) {
 
 }
 
-Json plan_with_all_named(std::string_view words, Json plan, const Json& match_facts) {
+Json plan_with_all_named(const Said& said, Json plan) {
     const std::string_view family = text_of(std::as_const(plan)["family"]);
     if (!one_of(family, {"scoreboard", "whereabouts", "flash_state"})) return plan;
     const Json& about = std::as_const(plan)["about"];
@@ -57,20 +55,20 @@ Json plan_with_all_named(std::string_view words, Json plan, const Json& match_fa
     // "Have they any AP besides Sylas and Morgana?"
     const bool is_about_somebody = plan.contains("targetRef") || plan.contains("allyRef");
     if (one_of(about, {"trait", "damage_kind"}) && !is_about_somebody) return plan;
-    Json players = named_together(words, match_facts, about == Json("strongest"));
+    Json players = named_together(said, about == Json("strongest"));
     if (players.size() == 0) return plan;
     // "Brand and Rumble are both AP, do they have magic resist?"
     const auto side = about == Json("items") ? std::as_const(plan)["side"].as_text() : std::nullopt;
-    if (side && !sides_of(players, match_facts).contains(*side)) return plan;
+    if (side && !sides_of(players, said.facts).contains(*side)) return plan;
     if (about == Json("missing")) {
         plan.set("family", "whereabouts");
         plan.erase("about");
     } else if (const Json mate = std::as_const(plan)["allyRef"];
-               about == Json("comparison") && sides_of(players, match_facts) == std::set<std::string_view>{"enemy"} &&
+               about == Json("comparison") && sides_of(players, said.facts) == std::set<std::string_view>{"enemy"} &&
                mate.is_text()) {
         players.push(mate);  // "can Nilah beat Lucian and Teemo?"
         plan = Json::object({{"family", "fight_assessment"}, {"about", "group"}, {"isOfOthers", true}});
-    } else if (about == Json("comparison") && sides_of(players, match_facts).size() == 1) {
+    } else if (about == Json("comparison") && sides_of(players, said.facts).size() == 1) {
         plan.set("about", "strongest");
     }
     plan.set("players", std::move(players));

@@ -7,7 +7,6 @@
 #include "base/game/lane_roles.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/listed_questions.hpp"
-#include "coach/questions/options_asked.hpp"
 #include "coach/questions/people_asked.hpp"
 #include "coach/questions/said_numbers.hpp"
 
@@ -28,31 +27,31 @@ bool names_two_spells(const QuestionWords& said) {
 }
 
 // How many go for a great monster, where he says so; 0 where he doesn't
-std::size_t party_said(const QuestionWords& said, std::string_view words, const Json& facts) {
+std::size_t party_said(const Said& said) {
     constexpr Phrase alone[] = {" BY MYSELF ", " ON MY OWN ", "我一个人", "我自己打"},
                      two[] = {" TWO OF US ", " 2 OF US ", " US TWO ", "我俩", "咱俩", "我们俩"},
                      // of whomever he speaks: "two of them are dead"
         perhaps_alone[] = {" SOLO ", " ALONE ", "单吃", "单刷"},
                      perhaps_two[] = {" 2 MAN ", " TWO MAN ", " DUO ", "两个人", "2个人"},
                      with_me[] = {" ME AND ", " AND ME ", " AND I ", "我和", "我跟"};
-    if (said.say(with_me)) {
-        const auto mates = std::ranges::count_if(players_named(words, facts),
+    if (said.words.say(with_me)) {
+        const auto mates = std::ranges::count_if(players_named(said),
                                                  [](const Json* player) { return (*player)["side"] == Json("ally"); });
         return mates > 0 ? static_cast<std::size_t>(mates) + 1 : 0;
     }
-    const bool is_about_him = !said.say(the_enemies);
-    return said.say(two) || (is_about_him && said.say(perhaps_two))       ? 2
-           : said.say(alone) || (is_about_him && said.say(perhaps_alone)) ? 1
-                                                                          : 0;
+    const bool is_about_him = !said.words.say(the_enemies);
+    return said.words.say(two) || (is_about_him && said.words.say(perhaps_two))       ? 2
+           : said.words.say(alone) || (is_about_him && said.words.say(perhaps_alone)) ? 1
+                                                                                      : 0;
 }
 
 // "Is Corki strong mid game?", "who's better early, Caitlyn or Ezreal?"
-void add_stage(Json& plan, const Said& said, std::string_view words, const Json& facts) {
+void add_stage(Json& plan, const Said& said) {
     const bool says_both = said.one_of("early") && said.one_of("late");  // "is Lillia an early or a late champion?"
     const std::string_view stage = says_both ? "" : said.named("stage");
     const Json& about = std::as_const(plan)["about"];
     if (about == Json("comparison") && stage.empty()) return;
-    const bool has_people = add_people(plan, said, words, facts);
+    const bool has_people = add_people(plan, said);
     plan.erase("isAboutOtherTime");
     if (!stage.empty()) plan.set("stage", stage);
     if (!has_people && stage == "early")
@@ -76,7 +75,7 @@ bool asks_how_it_works(const Json& plan, const Said& said) {
 }
 
 // More of what he asks, where it was understood what that is; a plain question has whom it is about already.
-void add_details(Json& plan, const Said& said, std::string_view words, const Json& facts, bool is_plain) {
+void add_details(Json& plan, const Said& said, bool is_plain) {
     constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
                                  "还在",    "在吗",   "没了", "掉了",   "破了",   "在不在"};
     constexpr Phrase better_items[] = {" BETTER ITEMS ", " MORE ITEMS ", "装备更好", "装备好", "装备领先"};
@@ -96,34 +95,33 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
     if (const auto creeps = creeps_said(said.words); creeps && known["wish"] == Json("good"))
         plan.set("creeps", *creeps);
     // "Top died again, how often is that?"
-    if (about == "kill_score" && said.named("measure") == "deaths" && !add_people(plan, said, words, facts))
+    if (about == "kill_score" && said.named("measure") == "deaths" && !add_people(plan, said))
         if (const auto lane = lane_role_codes(lane_named(said.words)); !lane.empty() && !said.one_of("they"))
-            if (const Json* mate = friend_in_role(Json(lane.front()), facts)) plan.set("allyRef", (*mate)["id"]);
+            if (const Json* mate = friend_in_role(Json(lane.front()), said.facts)) plan.set("allyRef", (*mate)["id"]);
     // "Is Vayne winning her lane?" is about hers.
-    if (const auto players = about == "lanes" ? players_named(words, facts) : std::vector<const Json*>();
-        !players.empty())
+    if (const auto players = about == "lanes" ? players_named(said) : std::vector<const Json*>(); !players.empty())
         plan.set("targetRef", (*players.front())["id"]);
     const bool asks_for_tank = about == "strongest" && known["wish"] == Json("tank");
     if (!is_plain && (one_of(about, {"trait", "damage_kind"}) || asks_for_tank) &&
-        !one_of(known["wish"], {"enough", "without"}) && add_people(plan, said, words, facts) && asks_for_tank) {
+        !one_of(known["wish"], {"enough", "without"}) && add_people(plan, said) && asks_for_tank) {
         plan.set("about", "trait");
         plan.set("trait", "tank");
     }
-    if (one_of(about, {"scaling", "spike", "comparison"})) add_stage(plan, said, words, facts);
+    if (one_of(about, {"scaling", "spike", "comparison"})) add_stage(plan, said);
     if (about == "level" && known["wish"] != Json("all") && said.one_of("until"))
         if (const auto level = level_said(said.words)) {
             plan.set("wish", "until");
             plan.set("level", *level);
-            const bool is_his = !players_named(words, facts).empty() || said.one_of("him");
+            const bool is_his = !players_named(said).empty() || said.one_of("him");
             for (const char* key : {"allyRef", "targetRef"}) plan.erase(key);
-            if (Json of_named = plan; is_his && add_people(of_named, said, words, facts)) plan = std::move(of_named);
+            if (Json of_named = plan; is_his && add_people(of_named, said)) plan = std::move(of_named);
         }
     // "Is their jungler better than ours?"
     if (about == "comparison" && known["about"] == Json("comparison")) {
-        const auto people = people_asked_about(words, facts).named;
+        const auto people = people_asked_about(said).named;
         const Json* first = people.empty() ? nullptr : people.front();
         const Json* second = people.size() == 2                       ? people.back()
-                             : first && said.one_of("ours or theirs") ? counterpart_of(*first, facts)
+                             : first && said.one_of("ours or theirs") ? counterpart_of(*first, said.facts)
                                                                       : nullptr;
         if (second && (*first)["side"] != (*second)["side"])
             for (const Json* player : {first, second})
@@ -131,7 +129,7 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
     }
     // "Can Veigar one-shot Ezreal?"
     if (about == "comparison" && known["targetRef"].is_text() && known["allyRef"].is_text() &&
-        known["allyRef"] != own_id(facts) && said.one_of("combo"))
+        known["allyRef"] != own_id(said.facts) && said.one_of("combo"))
         plan.set("wish", "combo");
     // "How much gold do they have?"
     if (about == "gold" && !known["targetRef"].is_text() && said.one_of("they")) {
@@ -150,8 +148,7 @@ void add_details(Json& plan, const Said& said, std::string_view words, const Jso
 
 }
 
-Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
-    const Said said(words, facts);
+Json plan_with_number(const Said& said, Json plan) {
     if (asks_how_it_works(plan, said)) plan = Json::object({{"family", "not_question"}});
     const Json& known = plan;
     // "我们AD是不是太穷了" is about somebody, and about no damage.
@@ -159,7 +156,7 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         plan = Json::object({{"family", "not_question"}});
     const std::string family(text_of(known["family"]));
     if (family == "objective_fight")
-        if (const std::size_t party = party_said(said.words, words, facts); party > 0) plan.set("party", party);
+        if (const std::size_t party = party_said(said); party > 0) plan.set("party", party);
     if (one_of(family, {"flash_state", "scoreboard"}) && names_two_spells(said.words)) {
         plan.set("family", "scoreboard");
         plan.set("about", "spells");
@@ -171,18 +168,18 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     constexpr Phrase asks_damage[] = {" HOW MUCH ", " HOW HARD ", " DAMAGE ", " DMG ", "多少", "伤害"};
     if ((family == "combat_budget" || (family == "fight_assessment" && said.words.say(asks_damage))) &&
         !said.one_of("i"))
-        if (const auto [enemy, is_whole_combo] = enemys_ability(words, facts); enemy) {
+        if (const auto [enemy, is_whole_combo] = enemys_ability(said); enemy) {
             Json his = Json::object({{"family", "fight_assessment"}, {"targetRef", (*enemy)["id"]}});
             is_whole_combo ? his.set("assassinDamageRecipient", "self") : his.set("about", "enemys_ability");
             return his;
         }
     // "Can Jhin afford Infinity Edge?": what others haven't spent yet nobody sees.
     if (known["about"] == Json("price") && known["wish"] != Json("price") && !said.one_of("i") &&
-        !said.one_of("against one") && !players_named(words, facts).empty())
+        !said.one_of("against one") && !players_named(said).empty())
         return Json::object({{"family", "scoreboard"},
                              {"about", "figure"},
                              {"figure", "gold"},
-                             {"targetRef", (*players_named(words, facts).front())["id"]}});
+                             {"targetRef", (*players_named(said).front())["id"]}});
     // What is known of friends' Flash is who took it.
     if (family == "flash_state" && said.one_of("who") && said.one_of("we") && !said.one_of("they"))
         return Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"spell", "flash"}, {"side", "ally"}});
@@ -190,12 +187,12 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
     const bool is_of_spells = family == "flash_state" || known["about"] == Json("spells");
     if (is_of_spells || family == "whereabouts" ||
         one_of(known["about"], {"items", "farm", "kill_score", "level", "missing"})) {
-        auto lane = players_of_lane_named(words, facts);
+        auto lane = players_of_lane_named(said);
         // "Who is diving our bot lane?" asks for no friend.
         const bool asks_for_place = family == "whereabouts" || known["about"] == Json("missing");
         if (asks_for_place && !lane.empty() && (*lane.front())["side"] == Json("ally")) lane.clear();
-        if (lane.empty() && is_of_spells && players_named(words, facts).empty())
-            lane = players_of(lane_named(said.words), said.one_of("we") ? "ally" : "enemy", facts);
+        if (lane.empty() && is_of_spells && players_named(said).empty())
+            lane = players_of(lane_named(said.words), said.one_of("we") ? "ally" : "enemy", said.facts);
         if (known["about"] == Json("missing") && !lane.empty()) plan = Json::object({{"family", "whereabouts"}});
         if (!lane.empty()) {
             for (const char* key : {"targetRef", "allyRef"}) plan.erase(key);
@@ -213,54 +210,52 @@ Json plan_with_number(std::string_view words, Json plan, const Json& facts) {
         return Json::object({{"family", "scoreboard"},
                              {"about", "scaling"},
                              {"targetRef", known["targetRef"]},
-                             {"allyRef", own_id(facts)}});
+                             {"allyRef", own_id(said.facts)}});
     }
     const bool is_open =
         one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
         known["isDoubtful"] == Json(true) || (is_duel && said.one_of("why")) ||
         (family == "participation_brief" && said.one_of("does badly") && said.one_of("follows")) ||
-        (one_of(family, {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(words, facts));
+        (one_of(family, {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(said));
     const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
                              !said.one_of("no ultimate") &&
                              !said.one_of("asks of a team");  // "whom do I kill, who has the most gold?"
     if (chooses_one || known.contains("voiceLine")) return plan;
-    Json plain = question_among(plain_questions()["questions"], said, words, facts, known, is_open);
+    Json plain = question_among(plain_questions()["questions"], said, known, is_open);
     const bool is_plain = !plain.is_null();
     if (!is_plain && !is_open) return plan;
     if (!is_plain) plain = std::move(plan);
-    add_details(plain, said, words, facts, is_plain);
+    add_details(plain, said, is_plain);
     return plain;
 }
 
 namespace {
 
-std::optional<int> count_to_buy(const Json& item, std::string_view words, const Json& facts) {
-    const std::string text = sentences::without_choices(words);
-    for (const auto& word : sentences::read_question(text, facts))
-        if (item.is_text() && sentences::item_called(word) == text_of(item)) return count_said(text, word.text);
+std::optional<int> count_to_buy(const Json& item, const Said& said) {
+    for (const auto& word : said.sentence)
+        if (item.is_text() && sentences::item_called(word) == text_of(item)) return count_said(said.text, word.text);
     return {};
 }
 
 // How many, between which two, and whether against one kind of damage alone
-Json with_things_to_buy(Json plan, const Said& said, std::string_view words, const Json& facts) {
-    if (const auto count = count_to_buy(std::as_const(plan)["item"], words, facts);
+Json with_things_to_buy(Json plan, const Said& said) {
+    if (const auto count = count_to_buy(std::as_const(plan)["item"], said);
         count && std::as_const(plan)["about"] == Json("price"))
         plan.set("count", *count);
     const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
     if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
     if ((said.one_of("buys first") || said.one_of("when said")) && !std::as_const(plan)["about"].is_text())
         plan.set("wish", "first");
-    if (Json items = items_named(words, facts); items.size() > 1) plan.set("items", std::move(items));
+    if (const auto items = said.items(); items.size() > 1) plan.set("items", Json(items));
     // "Rumble is fed, do I need magic resist?"
-    if (const auto players = players_named(words, facts);
-        players.size() == 1 && (*players.front())["side"] == Json("enemy"))
+    if (const auto players = players_named(said); players.size() == 1 && (*players.front())["side"] == Json("enemy"))
         plan.set("targetRef", (*players.front())["id"]);
     return plan;
 }
 
 }
 
-Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
+Json plan_with_advice(const Said& said, Json plan) {
     const Json& known = plan;
     if (known.contains("voiceLine")) return plan;
     const auto options = known["options"].items();  // "grubs or dragon?" has them
@@ -270,16 +265,14 @@ Json plan_with_advice(std::string_view words, Json plan, const Json& facts) {
     const std::string family(text_of(known["family"]));
     const bool is_open =
         !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
-    const Said said(words, facts);
     if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
-    Json advice = question_among(map_questions()["questions"], said, words, facts, known, is_open);
-    if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, words, facts, known, is_open);
+    Json advice = question_among(map_questions()["questions"], said, known, is_open);
+    if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, known, is_open);
     // "How do we win this fight at drake?"
     if (advice.is_null() && known["about"] == Json("win"))
-        if (const auto monsters = monsters_named(words, facts); monsters.size() == 1)
-            plan.set("objective", monsters.front());
+        if (const auto monsters = said.monsters(); monsters.size() == 1) plan.set("objective", monsters.front());
     if (const Json& bought = advice.is_null() ? known : advice; bought["family"] == Json("next_item"))
-        return with_things_to_buy(advice.is_null() ? std::move(plan) : std::move(advice), said, words, facts);
+        return with_things_to_buy(advice.is_null() ? std::move(plan) : std::move(advice), said);
     return advice.is_null() ? plan : advice;
 }
 

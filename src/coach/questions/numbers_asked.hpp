@@ -1,16 +1,16 @@
 #pragma once
-#include <string_view>
 #include "base/core/json.hpp"
+#include "coach/questions/said.hpp"
 
 namespace tarnivel::coach {
 
 // A plan for what he asks in so many words that nothing else can be meant: "who has the most gold", "who took the last
 // dragon", "when can we surrender". Which words these are stands in resources/game/plain_questions.json. What is less
 // plain, and where he asks what to do, stays as it was understood.
-Json plan_with_number(std::string_view words, Json plan, const Json& match_facts);
+Json plan_with_number(const Said& said, Json plan);
 
 // The same where he asks what to do about somebody or something that he names: "Rell engages, do I follow?", "should I
 // farm until 16?" (resources/game/advice_questions.json)
-Json plan_with_advice(std::string_view words, Json plan, const Json& match_facts);
+Json plan_with_advice(const Said& said, Json plan);
 
 }

@@ -5,7 +5,6 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/question_planner.hpp"
-#include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/question_topics.hpp"
 
 namespace tarnivel::coach {
@@ -41,9 +40,8 @@ Json to_take(std::string_view monster) { return Json::object({{"family", "object
 
 // Something to do; null for what only tells him something. Who names a monster as one of two things to choose from
 // doesn't ask for its time.
-Json deed_of(std::string_view half, const Json& facts) {
-    Json plan =
-        plan_with_topic(sentences::without_champions(half, facts), plan_question(fmt::format("{}?", half), facts));
+Json deed_of(const Said& half) {
+    Json plan = plan_with_topic(half, plan_question(fmt::format("{}?", half.question), half.facts));
     const std::string_view family = text_of(std::as_const(plan)["family"]);
     if (family == "objective_timer") return to_take(text_of(std::as_const(plan)["objective"]));
     if (one_of(std::as_const(plan)["about"], {"towers", "inhibitors"}))
@@ -62,6 +60,12 @@ bool stays(std::string_view half) {
     return std::ranges::any_of(staying, [&](std::string_view word) { return lower.contains(word); });
 }
 
+bool asks_which(std::string_view question) {
+    constexpr std::string_view choosing[] = {"哪", "which", "先", "换"};
+    const std::string lower = ascii_lower(question);
+    return std::ranges::any_of(choosing, [&](std::string_view word) { return lower.contains(word); });
+}
+
 Json either(const Json& first, const Json& second) {
     Json plan = first;
     plan.set("options", Json::array({first, second}));
@@ -70,42 +74,29 @@ Json either(const Json& first, const Json& second) {
 
 }
 
-std::vector<std::string> monsters_named(std::string_view words, const Json& facts) {
-    std::vector<std::string> named;
-    const std::string text = sentences::without_choices(words);
-    for (const auto& word : sentences::read_question(text, facts)) {
-        const auto* objective = word.as("objective");
-        if (!objective || objective->value == "scuttle") continue;
-        std::string name(objective->value == "voidgrubs" ? "grubs" : std::string_view(objective->value));
-        if (std::ranges::find(named, name) == named.end()) named.push_back(std::move(name));
-    }
-    return named;
-}
-
-Json plan_with_options(std::string_view words, Json plan, const Json& match_facts) {
+Json plan_with_options(const Said& said, Json plan) {
     const Json& known = plan;
-    const auto monsters = monsters_named(words, match_facts);
+    const auto monsters = said.monsters();
     // "Which do we kill first, grubs or dragon?" is about no player.
+    const bool is_of_strongest = known["about"] == Json("strongest");
     const bool is_deed = one_of(known["family"], {"objective_fight", "push_wave", "participation_brief", "team_plan",
                                                   "not_question", "fight_assessment"}) ||
-                         (known["about"] == Json("strongest") && monsters.size() == 2);
+                         (is_of_strongest && monsters.size() == 2);
     // "Split or group?", "gank or farm?" are one question each.
     const bool is_one = one_of(known["about"], {"group", "jungle", "gank", "end", "approach", "position"});
     if (!is_deed || is_one || known.contains("voiceLine") || known["orEnd"] == Json(true)) return plan;
 
-    const auto halves = halves_of(words);
-    if ((known["family"] == Json("objective_fight") || known["about"] == Json("strongest")) && monsters.size() == 2) {
-        constexpr std::string_view choosing[] = {"哪", "which", "先", "换"};
-        const bool is_choice = halves ? monsters_named(halves->first, match_facts).size() == 1
-                                      : std::ranges::any_of(choosing, [&](std::string_view word) {
-                                            return ascii_lower(words).contains(word);
-                                        });
-        if (is_choice) return either(to_take(monsters[0]), to_take(monsters[1]));
-    }
-    if (!halves) return plan;
-    const Json first = deed_of(halves->first, match_facts), second = deed_of(halves->second, match_facts);
-    if (stays(halves->second) && !first.is_null()) return first;
-    if (stays(halves->first) && !second.is_null()) return second;
+    const bool are_two_monsters =
+        (known["family"] == Json("objective_fight") || is_of_strongest) && monsters.size() == 2;
+    const auto halves = halves_of(said.question);
+    if (!halves)
+        return are_two_monsters && asks_which(said.question) ? either(to_take(monsters[0]), to_take(monsters[1]))
+                                                             : plan;
+    const Said one(halves->first, said.facts), other(halves->second, said.facts);
+    if (are_two_monsters && one.monsters().size() == 1) return either(to_take(monsters[0]), to_take(monsters[1]));
+    const Json first = deed_of(one), second = deed_of(other);
+    if (stays(other.question) && !first.is_null()) return first;
+    if (stays(one.question) && !second.is_null()) return second;
     // "Fight or run" is one question, too.
     const bool are_two = !first.is_null() && !second.is_null() && first != second &&
                          !(first["family"] == Json("fight_assessment") && second["family"] == first["family"]);

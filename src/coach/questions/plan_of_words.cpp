@@ -1,7 +1,6 @@
 #include "coach/questions/plan_of_words.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/game/question_planner.hpp"
-#include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/abyss_questions.hpp"
 #include "coach/questions/named_together.hpp"
 #include "coach/questions/numbers_asked.hpp"
@@ -15,23 +14,21 @@ namespace {
 constexpr std::string_view not_question = "not_question";
 }
 
-Json plan_with_words(std::string_view words, const Json& plan, const Json& facts, const LiveMatch& match) {
-    const std::string topic = sentences::without_champions(words, facts);
-    Json full = plan_with_all_named(words, plan_with_number(words, plan_with_topic(topic, plan), facts), facts);
-    full = match.map == GameMap::abyss
-               ? plan_on_abyss(words, std::move(full), match, facts)
-               : plan_with_advice(words, plan_with_options(words, std::move(full), facts), facts);
+Json plan_with_words(const Said& said, const Json& plan, const LiveMatch& match) {
+    Json full = plan_with_all_named(said, plan_with_number(said, plan_with_topic(said, plan)));
+    full = match.map == GameMap::abyss ? plan_on_abyss(said, std::move(full), match)
+                                       : plan_with_advice(said, plan_with_options(said, std::move(full)));
     // Whoever may have asked something else isn't told what to do.
     const bool is_order = one_of(std::as_const(full)["family"],
                                  {"push_wave", "participation_brief", "objective_fight", "gank_risk", "team_plan"});
     if (is_order && std::as_const(full)["isDoubtful"] == Json(true)) return Json::object({{"family", not_question}});
-    return plan_with_yes_or_no(topic, std::move(full));
+    return plan_with_yes_or_no(said.words, std::move(full));
 }
 
-Json plan_of_words(std::string_view words, const Json& facts, const LiveMatch& match) {
-    Json plan = plan_with_words(words, plan_question(words, facts), facts, match);
+Json plan_of_words(const Said& said, const LiveMatch& match) {
+    Json plan = plan_with_words(said, plan_question(said.question, said.facts), match);
     if (std::as_const(plan)["family"] != Json(not_question)) return plan;
-    return plan_with_words(words, plan_question(fmt::format("{}?", words), facts), facts, match);
+    return plan_with_words(said, plan_question(fmt::format("{}?", said.question), said.facts), match);
 }
 
 }

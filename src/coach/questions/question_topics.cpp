@@ -298,8 +298,9 @@ void add_sides(Json& plan, const QuestionWords& said) {
 }
 
 // Chinese has no borders between words: in "能出中娅" the item hides behind what was read before it.
-std::string hidden_item(std::string_view words) {
-    const std::string text = sentences::without_choices(words);
+std::string hidden_item(const Said& question) {
+    const std::string text =
+        sentences::without_choices(sentences::without_champions(question.question, question.sentence));
     for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(first_characters(rest, 1).size()))
         if (const auto read = sentences::read_question(rest, {}); !read.empty())
             if (std::string item = sentences::item_called(read.front()); !item.empty()) return item;
@@ -505,8 +506,8 @@ void add_score_topic(Json& plan, const QuestionWords& said) {
 
 }
 
-Json plan_with_topic(std::string_view words, Json plan) {
-    const QuestionWords said(words);
+Json plan_with_topic(const Said& question, Json plan) {
+    const QuestionWords& said = question.words;
     if (asks_for_own_respawn(plan, said))
         return Json::object({{"family", "scoreboard"}, {"about", "respawn"}, {"wish", "anybody"}});
     // What he chooses before a match, nobody can tell by the match.
@@ -547,7 +548,7 @@ Json plan_with_topic(std::string_view words, Json plan) {
     } else if (family == "next_item" && (said.say(costs) || said.say(price))) {
         be_about_price(plan, said);
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
-            if (const std::string item = hidden_item(words); !item.empty()) plan.set("item", item);
+            if (const std::string item = hidden_item(question); !item.empty()) plan.set("item", item);
     } else if (family == "next_item" && said.say(resistances) && !said.say(attack_speed) && !said.say(offense)) {
         be_about(plan, family, "resistance");
     } else if (family == "objective_fight" && said.say(or_ends)) {

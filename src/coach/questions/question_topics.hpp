@@ -1,6 +1,6 @@
 #pragma once
-#include <string_view>
 #include "base/core/json.hpp"
+#include "coach/questions/said.hpp"
 
 namespace tarnivel::coach {
 
@@ -8,6 +8,6 @@ namespace tarnivel::coach {
 // (`about` "dive", or `isDive` for several), "is it safe to recall?" wants an answer about the recall ("safe_recall"),
 // and "how long is Lee dead?" a time ("respawn"). To numbers of the match it adds whose they are (`side`), and which
 // ability is meant (`slot`).
-Json plan_with_topic(std::string_view words, Json plan);
+Json plan_with_topic(const Said& said, Json plan);
 
 }

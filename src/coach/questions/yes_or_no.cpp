@@ -4,7 +4,6 @@
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
-#include "coach/questions/question_words.hpp"
 
 namespace tarnivel::coach {
 
@@ -46,8 +45,7 @@ bool begins_with_them(const QuestionWords& said) {
 
 }
 
-Json plan_with_yes_or_no(std::string_view words, Json plan) {
-    const QuestionWords said(words);
+Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
     // Whoever asks whether to give up wants no "yes, you're ahead".
     if (!plan.is_object() || said.say(chooses) || said.say(gives_up) || (!said.say(holds) && !said.say(opposites)))
         return plan;

@@ -18,9 +18,9 @@ struct AbyssQuestions : testing::Test, QuestionMatch {
         read();
     }
     std::string answer(std::string_view words, std::string_view locale = "en-US") {
-        const Json facts = build_live_match_facts(context, 1000, 1000),
-                   plan = plan_on_abyss(words, plan_with_topic(words, plan_question(words, facts)), context.match(),
-                                        facts);
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        const Said said(words, facts);
+        const Json plan = plan_on_abyss(said, plan_with_topic(said, plan_question(words, facts)), context.match());
         const auto told = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
         return told ? std::string(text_of((*told)["voiceLine"])) : told.error().cause();
     }
@@ -71,7 +71,7 @@ TEST_F(AbyssQuestions, AdviceOfTheServiceStandsAsItIs) {
     const Json facts = build_live_match_facts(context, 1000, 1000),
                worded =
                    parsed(R"({"family": "team_plan", "voiceLine": "Wait for Garen.", "caption": "Wait for Garen."})"),
-               plan = plan_on_abyss("what now?", worded, context.match(), facts);
+               plan = plan_on_abyss(Said("what now?", facts), worded, context.match());
     EXPECT_EQ(answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}).value()["voiceLine"],
               Json("Wait for Garen."));
 }

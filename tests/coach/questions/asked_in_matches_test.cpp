@@ -17,7 +17,7 @@ TEST(Questions, AskedInMatchesAreUnderstood) {
         const std::size_t bar = line.rfind(" | ");
         if (line.starts_with('@') || line.starts_with('#') || bar == std::string_view::npos) continue;
         const std::string_view said = line.substr(0, bar);
-        const Json plan = plan_with_topic(said, plan_question(fmt::format("{}?", said), match));
+        const Json plan = plan_with_topic(Said(said, match), plan_question(fmt::format("{}?", said), match));
         const std::string told = plan_in_words(plan);
         ++all;
         if (fmt::format("/ {} /", line.substr(bar + 3)).contains(fmt::format("/ {} /", told))) {

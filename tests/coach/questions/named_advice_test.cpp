@@ -22,7 +22,8 @@ struct NamedAdvice : QuestionMatch, testing::Test {
         set(player, fmt::format(R"({{"isDead": true, "respawnTimer": {}}})", respawns_in).c_str());
     }
     Json plan_of(std::string_view words, std::string_view family = "not_question") {
-        return plan_with_advice(words, Json::object({{"family", family}}), build_live_match_facts(context, 1000, 1000));
+        return plan_with_advice(Said(words, build_live_match_facts(context, 1000, 1000)),
+                                Json::object({{"family", family}}));
     }
     std::string ask(std::string_view words, std::string_view family = "not_question") {
         const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words, family);
@@ -67,8 +68,8 @@ TEST_F(NamedAdvice, WaitsForWhomAFightNeeds) {
 
 TEST_F(NamedAdvice, GivesAwayWhatIsLostAndDecidesNothing) {
     const auto give = [&](const char* monster) {
-        const Json plan = plan_with_advice("should we give it to them",
-                                           Json::object({{"family", "objective_fight"}, {"objective", monster}}), {}),
+        const Json plan = plan_with_advice(Said("should we give it to them", {}),
+                                           Json::object({{"family", "objective_fight"}, {"objective", monster}})),
                    facts = build_live_match_facts(context, 1000, 1000);
         return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
     };
@@ -203,8 +204,8 @@ TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
 TEST_F(NamedAdvice, ReckonsHowManyHeWants) {
     const auto price = [&](const char* words, const char* item) {
         const Json facts = build_live_match_facts(context, 1000, 1000),
-                   plan = plan_with_advice(
-                       words, Json::object({{"family", "next_item"}, {"about", "price"}, {"item", item}}), facts);
+                   plan = plan_with_advice(Said(words, facts),
+                                           Json::object({{"family", "next_item"}, {"about", "price"}, {"item", item}}));
         return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
     };
     EXPECT_EQ(price("can i afford a doran's ring", "1056"), "You already have Doran's Ring.");
@@ -223,7 +224,8 @@ TEST_F(NamedAdvice, FinishesWhatIsBegunFirst) {
     set(2, R"({"items": [{"itemID": 3802, "slot": 0, "count": 1}, {"itemID": 1026, "slot": 1, "count": 1}]})");
     const Json facts = build_live_match_facts(context, 1000, 1000);
     const auto weigh = [&](const char* words) {
-        const Json plan = plan_with_advice(words, Json::object({{"family", "next_item"}, {"item", "3157"}}), facts);
+        const Json plan =
+            plan_with_advice(Said(words, facts), Json::object({{"family", "next_item"}, {"item", "3157"}}));
         return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
     };
     EXPECT_THAT(weigh("should i get zhonyas first"), StartsWith("Finish "));
@@ -239,8 +241,9 @@ TEST_F(NamedAdvice, IsntReadIntoOtherQuestions) {
           "没蓝了还能打对面吗"})
         EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
     const Json known = Json::object({{"family", "objective_timer"}, {"objective", "dragon"}});
-    EXPECT_EQ(plan_with_advice("when is dragon, do we wait for vi", known, build_live_match_facts(context, 1000, 1000)),
-              known);
+    EXPECT_EQ(
+        plan_with_advice(Said("when is dragon, do we wait for vi", build_live_match_facts(context, 1000, 1000)), known),
+        known);
 }
 
 }

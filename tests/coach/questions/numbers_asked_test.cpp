@@ -12,8 +12,8 @@ namespace {
 // He is Ahri, with Garen, Vi, Jinx and Thresh, and asks what isn't understood otherwise.
 struct NumbersAsked : QuestionMatch, testing::Test {
     Json plan_of(std::string_view words) {
-        return plan_with_number(words, Json::object({{"family", "not_question"}}),
-                                build_live_match_facts(context, 1000, 1000));
+        return plan_with_number(Said(words, build_live_match_facts(context, 1000, 1000)),
+                                Json::object({{"family", "not_question"}}));
     }
     std::string ask(std::string_view words) {
         const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words);
@@ -111,12 +111,12 @@ TEST_F(NumbersAsked, TakeNoCarryForAKindOfDamage) {
     const Json facts = build_live_match_facts(context, 1000, 1000),
                known = Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"targetRef", "p8"}});
     for (const char* words : {"对面ad有闪吗", "我们AD带闪没"})
-        EXPECT_EQ(plan_with_number(words, known, facts)["about"], Json("spells")) << words;
+        EXPECT_EQ(plan_with_number(Said(words, facts), known)["about"], Json("spells")) << words;
     const Json kind = Json::object({{"family", "scoreboard"}, {"about", "damage_kind"}});
     for (const char* words : {"对面AD肉吗", "我们ad是不是太穷了", "is our ad any good"})
-        EXPECT_NE(plan_with_number(words, kind, facts)["about"], Json("damage_kind")) << words;
-    EXPECT_EQ(plan_with_number("对面ad多不多", kind, facts)["about"], Json("damage_kind"));
-    EXPECT_EQ(plan_with_number("syndra ap?", known, facts)["about"], Json("damage_kind"));
+        EXPECT_NE(plan_with_number(Said(words, facts), kind)["about"], Json("damage_kind")) << words;
+    EXPECT_EQ(plan_with_number(Said("对面ad多不多", facts), kind)["about"], Json("damage_kind"));
+    EXPECT_EQ(plan_with_number(Said("syndra ap?", facts), known)["about"], Json("damage_kind"));
 }
 
 TEST_F(NumbersAsked, AreOfOneWhoMayDoSomethingToHisTeam) {
@@ -152,9 +152,9 @@ TEST_F(NumbersAsked, LeaveWhatWasUnderstood) {
     const Json kind = parsed(R"({"family": "scoreboard", "about": "damage_kind"})"),
                price = parsed(R"({"family": "next_item", "about": "price", "item": "3157", "wish": "price"})");
     for (const char* words : {"is syndra ap", "辛德拉是AP吗"})
-        EXPECT_EQ(plan_with_number(words, kind, facts)["about"], Json("damage_kind")) << words;
+        EXPECT_EQ(plan_with_number(Said(words, facts), kind)["about"], Json("damage_kind")) << words;
     for (const char* words : {"how much is zhonyas vs syndra", "辛德拉肥了，中娅多少钱"})
-        EXPECT_EQ(plan_with_number(words, price, facts), price) << words;
+        EXPECT_EQ(plan_with_number(Said(words, facts), price), price) << words;
 }
 
 // What to do, or to buy, is another question, whatever number it mentions.
@@ -166,12 +166,12 @@ TEST_F(NumbersAsked, ArentReadIntoOtherQuestions) {
         EXPECT_EQ(text_of(plan_of(words)["family"]), "not_question") << words;
     const Json known = parsed(R"({"family": "objective_fight", "objective": "baron"})");
     const Json facts = build_live_match_facts(context, 1000, 1000);
-    EXPECT_EQ(plan_with_number("who has the most gold, can we do baron", known, facts), known);
-    EXPECT_EQ(plan_with_number("can me and jinx do baron", known, facts)["party"], Json(2));
+    EXPECT_EQ(plan_with_number(Said("who has the most gold, can we do baron", facts), known), known);
+    EXPECT_EQ(plan_with_number(Said("can me and jinx do baron", facts), known)["party"], Json(2));
     for (const char* words : {"对面死了两个人，能打大龙吗", "they left baron alone, can we take it"})
-        EXPECT_EQ(plan_with_number(words, known, facts), known) << words;
+        EXPECT_EQ(plan_with_number(Said(words, facts), known), known) << words;
     const Json approach = parsed(R"({"family": "team_plan", "about": "approach", "targetRef": "p7"})");
-    EXPECT_EQ(plan_with_number("how do i gank syndra", approach, facts), approach) << "who ganks needs no wards";
+    EXPECT_EQ(plan_with_number(Said("how do i gank syndra", facts), approach), approach) << "who ganks needs no wards";
 }
 
 // What an ability's traps and pets do nobody here can tell, whoever and whatever else he names.
@@ -180,7 +180,7 @@ TEST_F(NumbersAsked, AreOfTheMatchAndNoLessons) {
     const auto is_refused = [&](const char* words, const char* family, bool may_be_lesson) {
         Json plan = Json::object({{"family", family}});
         if (may_be_lesson) plan.set("mayBeLesson", true);
-        return plan_with_number(words, plan, facts)["family"] == Json("not_question");
+        return plan_with_number(Said(words, facts), plan)["family"] == Json("not_question");
     };
     const std::pair<const char*, const char*> lessons[] = {{"can caitlyn traps guard baron for us", "objective_fight"},
                                                            {"can i ward over the wall into the pit", "team_plan"},

@@ -15,7 +15,7 @@ namespace {
 struct Topics : QuestionMatch, testing::Test {
     Json plan_of(std::string_view words) {
         const Json facts = build_live_match_facts(context, 1000, 1000);
-        return plan_with_topic(words, plan_question(words, facts));
+        return plan_with_topic(Said(words, facts), plan_question(words, facts));
     }
     std::string about(std::string_view words) {
         const Json plan = plan_of(words);
@@ -162,7 +162,7 @@ TEST_F(Topics, OfTwoThingsThatHeNamesEachIsWeighed) {
         {"do we take dragon or not", "objective_fight dragon"},
     };
     for (const auto& [words, expected] : cases) {
-        const Json plan = plan_with_options(words, plan_of(words), facts);
+        const Json plan = plan_with_options(Said(words, facts), plan_of(words));
         std::vector<std::string> options;
         for (const Json& option : plan["options"].items()) options.push_back(plan_in_words(option));
         EXPECT_EQ(options.empty() ? plan_in_words(plan) : join(options, ", "), expected) << words;
@@ -213,18 +213,19 @@ TEST_F(Topics, WhatHeSaysOfHimselfHolds) {
 }
 
 TEST_F(Topics, WhoIsNearAMonsterNeedsNoMonster) {
-    const Json missing = parsed(R"({"family": "scoreboard", "about": "missing"})");
-    EXPECT_EQ(plan_with_topic("are they doing baron", missing)["objective"], Json("baron"));
-    EXPECT_TRUE(plan_with_topic("is anybody near baron", missing)["objective"].is_null());
-    EXPECT_TRUE(plan_with_topic("大龙那边有人没", missing)["objective"].is_null());
+    const Json facts = build_live_match_facts(context, 1000, 1000),
+               missing = parsed(R"({"family": "scoreboard", "about": "missing"})");
+    EXPECT_EQ(plan_with_topic(Said("are they doing baron", facts), missing)["objective"], Json("baron"));
+    EXPECT_TRUE(plan_with_topic(Said("is anybody near baron", facts), missing)["objective"].is_null());
+    EXPECT_TRUE(plan_with_topic(Said("大龙那边有人没", facts), missing)["objective"].is_null());
 
     const Json dragon = Json::object({{"family", "objective_timer"}, {"objective", "dragon"}});
-    EXPECT_EQ(plan_with_topic("drag respawn?", dragon)["family"], Json("objective_timer"));
+    EXPECT_EQ(plan_with_topic(Said("drag respawn?", facts), dragon)["family"], Json("objective_timer"));
 
     const Json strongest = Json::object({{"family", "scoreboard"}, {"about", "strongest"}});
-    EXPECT_EQ(plan_with_topic("who should i focus", strongest)["wish"], Json("kill"));
-    EXPECT_TRUE(plan_with_topic("who should i stay away from", strongest)["wish"].is_null());
-    EXPECT_EQ(plan_with_topic("who on our team should i look after", strongest)["wish"], Json("protect"));
+    EXPECT_EQ(plan_with_topic(Said("who should i focus", facts), strongest)["wish"], Json("kill"));
+    EXPECT_TRUE(plan_with_topic(Said("who should i stay away from", facts), strongest)["wish"].is_null());
+    EXPECT_EQ(plan_with_topic(Said("who on our team should i look after", facts), strongest)["wish"], Json("protect"));
 }
 
 TEST_F(Topics, ADoubtfulAnswerSaysWhatItIsAbout) {
@@ -243,7 +244,7 @@ TEST_F(Topics, NobodySilentlyBecomesTheOpponent) {
     const Json facts = build_live_match_facts(context, 1000, 1000),
                meant = parsed(R"({"family": "whereabouts", "targetRef": "p7", "assassinTargetExplicit": false})");
     const auto tell = [&](const char* words, std::string_view locale) {
-        const Json plan = plan_with_topic(words, meant);
+        const Json plan = plan_with_topic(Said(words, facts), meant);
         const QuestionInputs in{context, plan, facts, "7:1", locale, 2, 1000};
         return std::string(text_of(name_assumed_target(in, answer_question(in).value())["voiceLine"]));
     };

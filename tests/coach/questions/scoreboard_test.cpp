@@ -17,7 +17,8 @@ namespace {
 struct Scoreboard : QuestionMatch, testing::Test {
     Json plan_of(std::string_view words) {
         const Json facts = build_live_match_facts(context, 1000, 1000);
-        return plan_with_all_named(words, plan_with_topic(words, plan_question(words, facts)), facts);
+        const Said said(words, facts);
+        return plan_with_all_named(said, plan_with_topic(said, plan_question(words, facts)));
     }
     std::string told(const Json& plan, std::string_view locale) {
         const Json facts = build_live_match_facts(context, 1000, 1000);
@@ -197,9 +198,9 @@ TEST_F(Scoreboard, TellsWhoseAbilityIsMeant) {
     EXPECT_TRUE(time.contains("It takes ") && !time.contains(" to ")) << time;
     const Json facts = build_live_match_facts(context, 1000, 1000), damage = parsed(R"({"family": "combat_budget"})");
     for (const char* words : {"how much dmg does syndra r do late", "syndra's ult damage?", "辛德拉大招多少伤害"})
-        EXPECT_EQ(plan_with_number(words, damage, facts)["about"], Json("enemys_ability")) << words;
+        EXPECT_EQ(plan_with_number(Said(words, facts), damage)["about"], Json("enemys_ability")) << words;
     for (const char* words : {"how much does my r do to syndra", "r damage on syndra", "does it kill syndra w ignite"})
-        EXPECT_EQ(plan_with_number(words, damage, facts)["family"], Json("combat_budget")) << words;
+        EXPECT_EQ(plan_with_number(Said(words, facts), damage)["family"], Json("combat_budget")) << words;
 }
 
 TEST_F(Scoreboard, SellsNothingWhileThereIsRoom) {

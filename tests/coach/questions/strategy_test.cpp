@@ -105,7 +105,7 @@ TEST_F(Strategy, DoesNotContradictItself) {
 TEST_F(Strategy, FightsNowByWhoIsHere) {
     const auto fight = [&](const char* words) {
         const Json group = parsed(R"({"family": "fight_assessment", "about": "group"})");
-        return ask(plan_with_number(words, group, build_live_match_facts(context, 1000, 1000)).to_text().c_str());
+        return ask(plan_with_number(Said(words, build_live_match_facts(context, 1000, 1000)), group).to_text().c_str());
     };
     EXPECT_EQ(fight("should we fight now"), fight("can we win team fights")) << "nobody is here";
     context.sightings.frame_time = context.game_time;
@@ -163,7 +163,7 @@ TEST_F(Strategy, WeighsWhatHeChoosesBetween) {
 TEST(YesOrNo, ComesFirst) {
     const auto told = [](std::string_view words, bool affirms, std::string_view line, std::string_view locale) {
         const Json answer = Json::object({{"voiceLine", line}, {"conclusion", line}, {"affirms", affirms}});
-        const Json plan = plan_with_yes_or_no(words, Json::object({{"family", "scoreboard"}}));
+        const Json plan = plan_with_yes_or_no(QuestionWords(words), Json::object({{"family", "scoreboard"}}));
         return std::string(text_of(begin_with_yes_or_no(plan, locale, answer)["voiceLine"]));
     };
     EXPECT_EQ(told("are we winning?", true, "You're ahead.", "en-US"), "Yes, you're ahead.");
@@ -179,12 +179,12 @@ TEST(YesOrNo, ComesFirst) {
 TEST(YesOrNo, IsAboutWhomHeAsks) {
     const Json ahri = parsed(R"({"family": "scoreboard", "about": "comparison", "targetRef": "p7"})");
     for (const char* words : {"is ahri ahead of me", "阿狸比我领先吗", "are they ahead of us"})
-        EXPECT_EQ(plan_with_yes_or_no(words, ahri)["isAboutThem"], Json(true)) << words;
+        EXPECT_EQ(plan_with_yes_or_no(QuestionWords(words), ahri)["isAboutThem"], Json(true)) << words;
     for (const char* words : {"am i ahead of ahri", "我比阿狸领先吗"})
-        EXPECT_TRUE(plan_with_yes_or_no(words, ahri)["isAboutThem"].is_null()) << words;
+        EXPECT_TRUE(plan_with_yes_or_no(QuestionWords(words), ahri)["isAboutThem"].is_null()) << words;
     const Json dragons = parsed(R"({"family": "scoreboard", "about": "dragons"})");
-    EXPECT_TRUE(plan_with_yes_or_no("do they have soul point", dragons)["wish"].is_null());
-    EXPECT_TRUE(plan_with_yes_or_no("does anyone have the soul", dragons)["asksWhether"].is_null());
+    EXPECT_TRUE(plan_with_yes_or_no(QuestionWords("do they have soul point"), dragons)["wish"].is_null());
+    EXPECT_TRUE(plan_with_yes_or_no(QuestionWords("does anyone have the soul"), dragons)["asksWhether"].is_null());
 }
 
 }

@@ -20,7 +20,7 @@ struct Understood {
 Json match = match_of_questions();
 
 Understood understand_question(std::string_view said) {
-    const Json read = coach::plan_of_words(said, match);
+    const Json read = coach::plan_of_words(coach::Said(said, match));
     std::string plan = plan_in_words(read);
     const auto& options = read["options"].items();
     if (options.size() > 1) plan += fmt::format(" or {}", plan_in_words(options[1]));

@@ -133,11 +133,19 @@ std::string without_choices(std::string_view text) {
     return from_characters(plain) + (asks ? "？" : "");
 }
 
-std::string without_champions(std::string_view text, const Json& match_facts) {
+std::vector<Word> read_question(std::string_view text, const Json& match_facts) {
+    Sentence sentence = join_people(vocabulary().read(text));
+    tell_sides(sentence, match_facts);
+    // A question is the same whichever item it names.
+    for (Word& word : sentence)
+        if (means_any(word, {"item", "category"})) word.meanings.push_back({"goods", ""});
+    return sentence;
+}
+
+std::string without_champions(std::string_view text, const Sentence& sentence) {
     std::string rest(text);
     if (is_ascii(text)) return rest;
-    const std::string read = without_choices(text);
-    for (const Word& word : read_question(read, match_facts)) {
+    for (const Word& word : sentence) {
         const auto* champion = word.as("champion");
         if (!champion || word.as("stranger")) continue;  // 石头人 is a camp, too
         std::string_view name;                           // without the "对面" before it
@@ -146,15 +154,6 @@ std::string without_champions(std::string_view text, const Json& match_facts) {
         if (count_characters(name) > 1) rest = replace_all(std::move(rest), name, "·");
     }
     return rest;
-}
-
-std::vector<Word> read_question(std::string_view text, const Json& match_facts) {
-    Sentence sentence = join_people(vocabulary().read(text));
-    tell_sides(sentence, match_facts);
-    // A question is the same whichever item it names.
-    for (Word& word : sentence)
-        if (means_any(word, {"item", "category"})) word.meanings.push_back({"goods", ""});
-    return sentence;
 }
 
 bool asks_something(const Sentence& sentence, std::string_view text) {

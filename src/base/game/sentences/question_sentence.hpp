@@ -7,10 +7,6 @@ namespace tarnivel::sentences {
 // "打不打", "好没好" and "刷了没刷" ask whether: what remains is the word itself, and a question mark.
 std::string without_choices(std::string_view text);
 
-// A Chinese question with a dot for each champion whom it names: 吸血鬼 is no word for health (血), 大眼 none for a
-// ward (眼). English names are words of their own.
-std::string without_champions(std::string_view text, const Json& match_facts);
-
 bool plays(const Json& player, std::string_view champion);
 
 // The lane of the first player who is named by his champion: "top", "mid" or "bot"; "fight" where he has none
@@ -29,6 +25,10 @@ bool is_of_whoever_is_named(std::string_view topic);
 // himself ("self"), a "stranger" to this match, or else an enemy. The text comes from without_choices() and outlasts
 // the words; the facts name the "players".
 std::vector<Word> read_question(std::string_view text, const Json& match_facts);
+
+// A Chinese question with a dot for each champion whom its sentence names: 吸血鬼 is no word for health (血), 大眼 none
+// for a ward (眼). English names are words of their own.
+std::string without_champions(std::string_view text, const std::vector<Word>& sentence);
 
 // What players say to each other while the coach listens asks nothing of him. With a question mark everything asks.
 bool asks_something(const std::vector<Word>& sentence, std::string_view text);

@@ -161,7 +161,7 @@ private:
         const Json meant = !is_for_coach_ && is_none ? read
                            : !is_for_coach_ && read["isDoubtful"] == Json(true)
                                ? Json::object({{"family", not_question}})
-                               : plan_with_words(text_, read, facts_, context_.match());
+                               : plan_with_words(Said(text_, facts_), read, context_.match());
         const bool is_open = meant["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
@@ -179,7 +179,7 @@ private:
     }
 
     Result<Json> answer_as_question() {
-        Json plan = is_for_coach_ ? plan_of_words(text_, facts_, context_.match()) : Json();
+        Json plan = is_for_coach_ ? plan_of_words(Said(text_, facts_), context_.match()) : Json();
         const std::string_view family = text_of(std::as_const(plan)["family"]);
         // Where there is no dragon, he isn't told to ask about it.
         const bool is_rift = context_.match().map.value_or(GameMap::rift) == GameMap::rift;

@@ -1,4 +1,4 @@
-#include "coach/questions/said_phrases.hpp"
+#include "coach/questions/said.hpp"
 #include <algorithm>
 #include <array>
 #include <map>
@@ -85,8 +85,13 @@ bool contains_any(std::string_view text, const std::vector<std::string>& phrases
 
 }
 
-Said::Said(std::string_view question, const Json& facts)
-    : words(sentences::without_champions(question, facts)), spaced_(letters_apart(words.all)) {}
+Said::Said(std::string_view asked, const Json& match_facts)
+    : facts(match_facts),
+      question(asked),
+      text(sentences::without_choices(question)),
+      sentence(sentences::read_question(text, facts)),
+      words(sentences::without_champions(question, sentence)),
+      spaced_(letters_apart(words.all)) {}
 
 bool Said::one_of(std::string_view list) const {
     const auto found = phrase_lists().find(list);
@@ -108,6 +113,29 @@ std::string_view Said::named(std::string_view kind) const {
                 found = name;
             }
     return found;
+}
+
+std::vector<std::string> Said::monsters() const {
+    std::vector<std::string> named;
+    for (const auto& word : sentence) {
+        const auto* objective = word.as("objective");
+        if (!objective || objective->value == "scuttle") continue;
+        std::string name(objective->value == "voidgrubs" ? "grubs" : std::string_view(objective->value));
+        if (std::ranges::find(named, name) == named.end()) named.push_back(std::move(name));
+    }
+    return named;
+}
+
+std::vector<std::string> Said::items() const {
+    std::vector<std::string> named;
+    for (const auto& word : sentence)
+        if (std::string item = sentences::item_called(word); !item.empty()) named.push_back(std::move(item));
+    return named;
+}
+
+std::string_view Said::before(const sentences::Word& word) const { return {text.data(), word.text.begin()}; }
+std::string_view Said::behind(const sentences::Word& word) const {
+    return {word.text.end(), text.data() + text.size()};
 }
 
 }
