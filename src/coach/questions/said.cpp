@@ -7,6 +7,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
+#include "base/core/words.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/combos/combo_phrases.hpp"
 

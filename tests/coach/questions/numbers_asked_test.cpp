@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/questions/answer_families.hpp"
+#include "coach/questions/listed_names.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
 
@@ -195,6 +196,22 @@ TEST_F(NumbersAsked, AreOfTheMatchAndNoLessons) {
                                                           {"大招先留着还是打小龙", "objective_fight"},
                                                           {"can we start baron", "objective_fight"}};
     for (const auto& [words, family] : others) EXPECT_FALSE(is_refused(words, family, true)) << words;
+}
+
+// What a listed question takes is looked up once somebody asks it: a slip in its name would throw in a match.
+TEST_F(NumbersAsked, TakeWhatCanBeNamed) {
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    const Said said("syndra?", facts);
+    for (const Json* listed : {&plain_questions(), &advice_questions(), &map_questions()})
+        for (const Json& question : (*listed)["questions"].items())
+            for (const Json& name : question["with"].items()) {
+                Json plan = question["plan"];
+                EXPECT_NO_THROW(add_named(plan, text_of(name), said)) << text_of(name);
+            }
+    Json plan = Json::object();
+    EXPECT_THROW(add_named(plan, "anybody's guess", said), std::logic_error);
+    EXPECT_TRUE(add_named(plan, "friend by name?", said) && plan == Json::object());
+    EXPECT_TRUE(add_named(plan, "enemy", said) && plan["targetRef"] == Json("p7"));
 }
 
 }

@@ -1,0 +1,224 @@
+#include "coach/questions/listed_names.hpp"
+#include <algorithm>
+#include <stdexcept>
+#include "base/core/text.hpp"
+#include "coach/questions/people_asked.hpp"
+#include "coach/questions/said_numbers.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+using Players = std::vector<const Json*>;
+
+const Json* first_of(std::string_view side, const Players& players) {
+    const auto found = std::ranges::find_if(players, [&](const Json* one) { return (*one)["side"] == Json(side); });
+    return found == players.end() ? nullptr : *found;
+}
+const Json* only_one(const Players& players) { return players.size() == 1 ? players.front() : nullptr; }
+bool is_on(std::string_view side, const Json* player) { return player && (*player)["side"] == Json(side); }
+
+bool add_player(Json& plan, const Json* player) {
+    if (!player) return false;
+    plan.set(is_on("enemy", player) ? "targetRef" : "allyRef", (*player)["id"]);
+    return true;
+}
+
+Json ids_of(std::string_view side, const Players& players) {
+    Json ids = Json::array();
+    for (const Json* player : players)
+        if (is_on(side, player)) ids.push((*player)["id"]);
+    return ids;
+}
+bool add_several(Json& plan, Json ids) {
+    if (ids.size() < 2) return false;
+    plan.set("players", std::move(ids));
+    return true;
+}
+
+// His own team's, unless he speaks of theirs: "support keeps roaming"
+bool add_friend(Json& plan, const Said& said) {
+    const auto players = players_named(said, NamedBy::role);
+    const Json* mate = players.empty() ? nullptr : players.front();
+    if (mate && players_named(said).empty() && !said.one_of("they")) mate = friend_in_role((*mate)["role"], said.facts);
+    return is_on("ally", mate) && add_player(plan, mate);
+}
+bool add_any_friend(Json& plan, const Said& said) {
+    const auto players = players_named(said, NamedBy::role);
+    const Json *mate = first_of("ally", players), *only = only_one(players);
+    if (!mate && only && players_named(said).empty()) mate = friend_in_role((*only)["role"], said.facts);
+    return add_player(plan, mate);
+}
+
+bool add_friend_who_comes(Json& plan, const Said& said) {
+    const Json* coming = friend_who_comes(said);
+    if (!coming) return false;
+    plan.set("targetRef", (*coming)["id"]);
+    if (const std::string_view lane = lane_named(said.words); !lane.empty()) plan.set("destination", lane);
+    return true;
+}
+
+// Where he is, and where their jungler
+bool add_friend_in_danger(Json& plan, const Said& said) {
+    const Json *mate = only_one(players_named(said, NamedBy::role)),
+               *jungler = player_in_role("JUNGLE", "enemy", said.facts);
+    if (!is_on("ally", mate) || !jungler) return false;
+    set_players(plan, {jungler, mate});
+    return true;
+}
+
+// Between whom he chooses, himself among them
+bool add_friends(Json& plan, const Said& said) {
+    Json ids = ids_of("ally", players_named(said, NamedBy::role));
+    if (ids.size() == 1 && said.one_of("me")) ids.push(own_id(said.facts));
+    return add_several(plan, std::move(ids));
+}
+
+bool add_with_himself(Json& plan, const Json* player, const Said& said) {
+    return player && add_several(plan, Json::array({own_id(said.facts), (*player)["id"]}));
+}
+
+bool add_opponent(Json& plan, const Said& said) {
+    const auto players = players_named(said);
+    const bool is_named = !players.empty() && is_on("enemy", players.front());
+    if (!is_named && !said.facts["laneOpponent"].is_text()) return false;
+    plan.set("targetRef", is_named ? (*players.front())["id"] : said.facts["laneOpponent"]);
+    plan.set("assassinTargetExplicit", is_named);
+    return true;
+}
+bool add_enemy_laner(Json& plan, const Said& said) {
+    const Json* player = only_one(players_named(said));
+    return is_on("enemy", player) && (*player)["role"] != Json("JUNGLE") && add_player(plan, player);
+}
+bool add_enemy_jungler(Json& plan, const Said& said) {
+    if (!add_player(plan, player_in_role("JUNGLE", "enemy", said.facts))) return false;
+    plan.set("assassinTargetExplicit", true);
+    return true;
+}
+bool add_junglers(Json& plan, const Said& said) {
+    for (const Json& player : said.facts["players"].items())
+        if (player["role"] == Json("JUNGLE")) add_player(plan, &player);
+    return true;
+}
+
+bool add_monster(Json& plan, const Said& said) {
+    const auto monsters = said.monsters();
+    if (monsters.size() != 1) return false;
+    plan.set("objective", monsters.front());
+    return true;
+}
+bool add_item(Json& plan, const Said& said) {
+    const auto items = said.items();
+    if (items.empty()) return false;
+    plan.set("item", items.front());
+    return true;
+}
+bool add_lane(Json& plan, const Said& said) {
+    const std::string_view lane = lane_named(said.words);
+    if (lane.empty()) return false;
+    plan.set("lane", lane);
+    return true;
+}
+bool add_level(Json& plan, const Said& said) {
+    const auto level = level_said(said.words);
+    if (level) plan.set("level", *level);
+    return level.has_value();
+}
+
+// "Quinn MR?", "大树没魔抗吧"
+bool says_no_more(const Said& said) {
+    constexpr std::size_t most = 3, most_characters = 6;
+    const std::string& core = said.words.core;
+    return said.words.is_chinese ? count_characters(core) <= most_characters : split_white_space(core).size() <= most;
+}
+bool names_himself(const Said& said) {
+    return std::ranges::any_of(said.sentence, [](const auto& word) { return word.as("champion") && word.as("self"); });
+}
+
+struct Named {
+    std::string_view name;
+    bool (*add)(Json& plan, const Said& said);
+};
+constexpr Named all_named[] = {
+    // People, by their champions or as "our jungler"; "any" also by "jungler"
+    {"player",
+     [](Json& plan, const Said& said) {
+         const auto players = players_named(said);
+         return !players.empty() && add_player(plan, players.front());
+     }},
+    {"enemy",
+     [](Json& plan, const Said& said) {
+         const auto players = players_named(said);
+         return !players.empty() && is_on("enemy", players.front()) && add_player(plan, players.front());
+     }},
+    {"any enemy",
+     [](Json& plan, const Said& said) {
+         return add_player(plan, first_of("enemy", players_named(said, NamedBy::role)));
+     }},
+    {"enemies", [](Json& plan, const Said& said) { return add_several(plan, ids_of("enemy", players_named(said))); }},
+    {"opponent", add_opponent},  // or the one in his own lane
+    {"enemy laner", add_enemy_laner},
+    {"enemy jungler", add_enemy_jungler},
+    {"friend", add_friend},
+    {"any friend", add_any_friend},
+    {"friend by name",
+     [](Json& plan, const Said& said) { return add_player(plan, first_of("ally", players_named(said))); }},
+    {"own friend", [](Json& plan, const Said& said) { return add_player(plan, own_friend(said)); }},
+    {"friend awaited", [](Json& plan, const Said& said) { return add_player(plan, friend_awaited(said)); }},
+    {"friend accompanied", [](Json& plan, const Said& said) { return add_player(plan, friend_accompanied(said)); }},
+    {"friend who comes", add_friend_who_comes},
+    {"friend in danger", add_friend_in_danger},
+    {"friends", add_friends},
+    {"two friends",
+     [](Json& plan, const Said& said) {
+         return add_several(plan, ids_of("ally", players_named(said, NamedBy::role)));
+     }},
+    {"own jungler",
+     [](Json& plan, const Said& said) { return add_player(plan, friend_in_role("JUNGLE", said.facts)); }},
+    {"junglers", add_junglers},
+    {"people", add_people},
+    {"whoever is asked about",
+     [](Json& plan, const Said& said) { return asks_about_them(said) && add_people(plan, said); }},
+    {"nobody", [](Json&, const Said& said) { return players_named(said).empty(); }},
+    // Himself
+    {"himself",
+     [](Json& plan, const Said& said) {
+         plan.set("allyRef", own_id(said.facts));
+         return true;
+     }},
+    {"himself by name", [](Json&, const Said& said) { return names_himself(said); }},
+    {"he and I",
+     [](Json& plan, const Said& said) { return add_with_himself(plan, only_one(players_named(said)), said); }},
+    {"friend and I",
+     [](Json& plan, const Said& said) {
+         const Json* player = only_one(players_named(said));
+         return is_on("ally", player) && add_with_himself(plan, player, said);
+     }},
+    // Things
+    {"monster", add_monster},
+    {"a dragon", [](Json&, const Said& said) { return said.monsters() == std::vector<std::string>{"dragon"}; }},
+    {"item", add_item},
+    {"lane", add_lane},
+    {"level", add_level},
+    {"no more words", [](Json&, const Said& said) { return says_no_more(said); }},
+};
+
+}
+
+bool add_named(Json& plan, std::string_view name, const Said& said) {
+    if (name.ends_with('?')) {
+        Json with_it = plan;
+        if (add_named(with_it, name.substr(0, name.size() - 1), said)) plan = std::move(with_it);
+        return true;
+    }
+    if (plain_questions()["named"].contains(name)) {  // a "measure", by its phrases there
+        const std::string_view named = said.named(name);
+        if (!named.empty()) plan.set(name, named);
+        return !named.empty();
+    }
+    const auto* found = std::ranges::find(all_named, name, &Named::name);
+    if (found == std::end(all_named)) throw std::logic_error("a listed question can't name " + std::string(name));
+    return found->add(plan, said);
+}
+
+}
