@@ -247,6 +247,24 @@ std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text
     return words;
 }
 
+// "First cannon wave": what the table's phrases read, whatever else its words mean
+void add_plain_meanings(std::vector<Word>& words, std::string_view text) {
+    static const Lexicon plain = [] {
+        Lexicon made;
+        made.add(reminder_table()["plain_words"]);
+        return made;
+    }();
+    const std::vector<Piece> pieces = split_pieces(text);
+    for (std::size_t at = 0; at < pieces.size(); ++at) {
+        const auto* known = plain.longest(std::span(pieces).subspan(at));
+        if (!known) continue;
+        const char *begin = pieces[at].text.data(), *end = pieces[at + known->keys.size() - 1].text.end();
+        for (Word& word : words)
+            if (word.text.data() < end && word.text.end() > begin)
+                std::ranges::copy(known->meanings, std::back_inserter(word.plain));
+    }
+}
+
 }
 
 std::string_view quoted_in(std::span<const Word> sentence) {
@@ -288,6 +306,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     mark_distinctions(words);
     words = join_people(std::move(words));
     name_theirs(words);
+    add_plain_meanings(words, text);
     return words;
 }
 

@@ -101,7 +101,7 @@ bool are_meant_together(Part when, std::string_view kind) {
     // "大龙小龙刷了都 | 提醒我": each of them
     const bool ends_so = !when.empty() && when.back().text == "都";
     if (kind == "all_alive") return true;
-    return says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them"}) &&
+    return says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them", "whole_team"}) &&
            !says_any(when, {"or"}) && !are_single;
 }
 

@@ -15,9 +15,10 @@ Slot::Slot(std::string_view text) {
 
 const Meaning* Slot::in(const Word& word) const {
     for (const Meaning& wanted : any_)
-        for (const Meaning& meaning : word.meanings)
-            if (meaning.group == wanted.group && (wanted.value.empty() || meaning.value == wanted.value))
-                return &meaning;
+        for (const auto* all : {&word.meanings, &word.plain})
+            for (const Meaning& meaning : *all)
+                if (meaning.group == wanted.group && (wanted.value.empty() || meaning.value == wanted.value))
+                    return &meaning;
     return nullptr;
 }
 

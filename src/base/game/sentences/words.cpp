@@ -314,8 +314,9 @@ private:
 }
 
 const Meaning* Word::as(std::string_view group) const {
-    const auto found = std::ranges::find(meanings, group, &Meaning::group);
-    return found == meanings.end() ? nullptr : &*found;
+    for (const auto* all : {&meanings, &plain})
+        if (const auto found = std::ranges::find(*all, group, &Meaning::group); found != all->end()) return &*found;
+    return nullptr;
 }
 
 bool means_any(const Word& word, Words groups) {

@@ -13,6 +13,7 @@ namespace tarnivel::sentences {
 struct Word {
     std::string_view text;
     std::vector<Meaning> meanings;
+    std::vector<Meaning> plain = {};  // what it means to tables alone: nothing is learned from that
 
     const Meaning* as(std::string_view group) const;
     auto operator<=>(const Word&) const = default;

@@ -206,6 +206,11 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"我比石头人高两级就喊我上", "也许：我比对位等级高至少2级: 上", "对位"},
         {"血低于三成还不回家就骂我", "也许：我的血量低于30%: 回家"},
         {"if i haven't been in base by 8 minutes tell me to recall", "也许：开局480秒: Recall"},
+        {"tell me to recall when the first cannon wave comes", "开局90秒: Recall"},
+        {"on my first death say it's fine", "我阵亡: It's fine"},
+        {"my kda drops below 1, tell me to play safe", "我KDA低于1, 我死亡数至少1: Play safe"},
+        {"大小龙都在的时候提醒我看大龙", "也许：小龙已经刷新且还没被拿, 也许：大龙已经刷新且还没被拿: 看大龙"},
+        {"我死的比杀的多就说冷静", "也许：我KDA低于1, 我死亡数至少1: 冷静", "助攻"},
         {"前四分钟没看到对面打野就提醒我别过河", "对面打野已经60秒没露头, 对局时间不到240秒: 别过河"},
     };
     for (const Case& c : cases) {
