@@ -5,7 +5,6 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/listed_questions.hpp"
 #include "coach/questions/people_asked.hpp"
 #include "coach/questions/said_numbers.hpp"
@@ -74,6 +73,35 @@ bool asks_how_it_works(const Json& plan, const Said& said) {
            !said.one_of("wants advice");
 }
 
+// "How far is Darius from level 11?"
+void add_level_to_reach(Json& plan, const Said& said) {
+    const auto level = level_said(said.words);
+    if (!level) return;
+    plan.set("wish", "until");
+    plan.set("level", *level);
+    const bool is_his = !players_named(said).empty() || said.one_of("him");
+    for (const char* key : {"allyRef", "targetRef"}) plan.erase(key);
+    if (Json of_named = plan; is_his && add_people(of_named, said)) plan = std::move(of_named);
+}
+
+// "Is their jungler better than ours?", "can Veigar one-shot Ezreal?"
+void add_whom_to_compare(Json& plan, const Said& said) {
+    const Json& known = plan;
+    if (known["about"] == Json("comparison")) {
+        const auto people = people_asked_about(said).named;
+        const Json* first = people.empty() ? nullptr : people.front();
+        const Json* second = people.size() == 2                       ? people.back()
+                             : first && said.one_of("ours or theirs") ? counterpart_of(*first, said.facts)
+                                                                      : nullptr;
+        if (second && (*first)["side"] != (*second)["side"])
+            for (const Json* player : {first, second})
+                plan.set((*player)["side"] == Json("enemy") ? "targetRef" : "allyRef", (*player)["id"]);
+    }
+    const bool is_of_others =
+        known["targetRef"].is_text() && known["allyRef"].is_text() && known["allyRef"] != own_id(said.facts);
+    if (is_of_others && said.one_of("combo")) plan.set("wish", "combo");
+}
+
 // More of what he asks, where it was understood what that is; a plain question has whom it is about already.
 void add_details(Json& plan, const Said& said, bool is_plain) {
     constexpr Phrase stands[] = {" STILL ", " HAVE ", " UP ", " DOWN ", " GONE ", " FALLEN ",
@@ -108,29 +136,8 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
         plan.set("trait", "tank");
     }
     if (one_of(about, {"scaling", "spike", "comparison"})) add_stage(plan, said);
-    if (about == "level" && known["wish"] != Json("all") && said.one_of("until"))
-        if (const auto level = level_said(said.words)) {
-            plan.set("wish", "until");
-            plan.set("level", *level);
-            const bool is_his = !players_named(said).empty() || said.one_of("him");
-            for (const char* key : {"allyRef", "targetRef"}) plan.erase(key);
-            if (Json of_named = plan; is_his && add_people(of_named, said)) plan = std::move(of_named);
-        }
-    // "Is their jungler better than ours?"
-    if (about == "comparison" && known["about"] == Json("comparison")) {
-        const auto people = people_asked_about(said).named;
-        const Json* first = people.empty() ? nullptr : people.front();
-        const Json* second = people.size() == 2                       ? people.back()
-                             : first && said.one_of("ours or theirs") ? counterpart_of(*first, said.facts)
-                                                                      : nullptr;
-        if (second && (*first)["side"] != (*second)["side"])
-            for (const Json* player : {first, second})
-                plan.set((*player)["side"] == Json("enemy") ? "targetRef" : "allyRef", (*player)["id"]);
-    }
-    // "Can Veigar one-shot Ezreal?"
-    if (about == "comparison" && known["targetRef"].is_text() && known["allyRef"].is_text() &&
-        known["allyRef"] != own_id(said.facts) && said.one_of("combo"))
-        plan.set("wish", "combo");
+    if (about == "level" && known["wish"] != Json("all") && said.one_of("until")) add_level_to_reach(plan, said);
+    if (about == "comparison") add_whom_to_compare(plan, said);
     // "How much gold do they have?"
     if (about == "gold" && !known["targetRef"].is_text() && said.one_of("they")) {
         plan.set("about", "lead");
@@ -146,134 +153,125 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
     if (known["trait"] == Json("mobile") && said.words.say(none)) plan.set("wish", "without");
 }
 
+// What is asked of something near to what was understood. Each of these tells the plan for it, or null.
+
+Json with_both_spells(const Json& known, const Said& said) {
+    if (!one_of(known["family"], {"flash_state", "scoreboard"}) || !names_two_spells(said.words)) return {};
+    Json plan = known;
+    plan.set("family", "scoreboard");
+    plan.set("about", "spells");
+    plan.erase("spell");
+    plan.erase("isDoubtful");
+    return plan;
+}
+
+// "How much does Rumble's ult do?" is about his, and not about what Rumble takes.
+Json of_enemys_damage(const Json& known, const Said& said) {
+    constexpr Phrase asks_damage[] = {" HOW MUCH ", " HOW HARD ", " DAMAGE ", " DMG ", "多少", "伤害"};
+    const bool is_of_damage = known["family"] == Json("combat_budget") ||
+                              (known["family"] == Json("fight_assessment") && said.words.say(asks_damage));
+    if (!is_of_damage || said.one_of("i")) return {};
+    const auto [enemy, is_whole_combo] = enemys_ability(said);
+    if (!enemy) return {};
+    Json plan = Json::object({{"family", "fight_assessment"}, {"targetRef", (*enemy)["id"]}});
+    is_whole_combo ? plan.set("assassinDamageRecipient", "self") : plan.set("about", "enemys_ability");
+    return plan;
+}
+
+// "Can Jhin afford Infinity Edge?": what others haven't spent yet nobody sees.
+Json of_others_gold(const Json& known, const Said& said) {
+    if (known["about"] != Json("price") || known["wish"] == Json("price") || said.one_of("i") ||
+        said.one_of("against one"))
+        return {};
+    const auto players = players_named(said);
+    return players.empty() ? Json()
+                           : Json::object({{"family", "scoreboard"},
+                                           {"about", "figure"},
+                                           {"figure", "gold"},
+                                           {"targetRef", (*players.front())["id"]}});
+}
+
+// What is known of friends' Flash is who took it.
+Json of_friends_flash(const Json& known, const Said& said) {
+    const bool is_of_friends = said.one_of("who") && said.one_of("we") && !said.one_of("they");
+    return known["family"] == Json("flash_state") && is_of_friends
+               ? Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"spell", "flash"}, {"side", "ally"}})
+               : Json();
+}
+
+// "Do they have Flash bot?", "where did their bot lane go?"
+Json of_a_lanes_players(const Json& known, const Said& said) {
+    const bool is_of_spells = known["family"] == Json("flash_state") || known["about"] == Json("spells"),
+               is_missing = known["about"] == Json("missing"),
+               asks_for_place = known["family"] == Json("whereabouts") || is_missing;
+    if (!is_of_spells && !asks_for_place && !one_of(known["about"], {"items", "farm", "kill_score", "level"}))
+        return {};
+    auto players = players_of_lane_named(said);
+    // "Who is diving our bot lane?" asks for no friend.
+    if (asks_for_place && !players.empty() && (*players.front())["side"] == Json("ally")) players.clear();
+    if (players.empty() && is_of_spells && players_named(said).empty())
+        players = players_of(lane_named(said.words), said.one_of("we") ? "ally" : "enemy", said.facts);
+    if (players.empty()) return {};
+    Json plan = is_missing ? Json::object({{"family", "whereabouts"}}) : known;
+    for (const char* key : {"targetRef", "allyRef"}) plan.erase(key);
+    set_players(plan, players);
+    return plan;
+}
+
+bool is_duel(const Json& plan) { return plan["family"] == Json("fight_assessment") && !plan["about"].is_text(); }
+
+Json of_late_match(const Json& known, const Said& said) {
+    if (!is_duel(known) || !said.one_of("late") || said.one_of("at once")) return {};
+    return Json::object({{"family", "scoreboard"},
+                         {"about", "scaling"},
+                         {"targetRef", known["targetRef"]},
+                         {"allyRef", own_id(said.facts)}});
+}
+
+constexpr Json (*asked_instead[])(const Json& known, const Said& said) = {
+    with_both_spells, of_enemys_damage, of_others_gold, of_friends_flash, of_a_lanes_players, of_late_match};
+
+// Whether he may ask something else than what was understood
+bool may_be_else(const Json& known, const Said& said) {
+    return one_of(known["family"], {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
+           known["isDoubtful"] == Json(true) || (is_duel(known) && said.one_of("why")) ||
+           (known["family"] == Json("participation_brief") && said.one_of("does badly") && said.one_of("follows")) ||
+           (one_of(known["family"], {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(said));
+}
+
+// "Whom do I kill, who has the most gold?"
+bool chooses_one(const Json& known, const Said& said) {
+    return one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") && !said.one_of("no ultimate") &&
+           !said.one_of("asks of a team");
+}
+
 }
 
 Json plan_with_number(const Said& said, Json plan) {
-    if (asks_how_it_works(plan, said)) plan = Json::object({{"family", "not_question"}});
     const Json& known = plan;
     // "我们AD是不是太穷了" is about somebody, and about no damage.
-    if (known["about"] == Json("damage_kind") && said.one_of("the carry said") && !said.one_of("about kinds"))
-        plan = Json::object({{"family", "not_question"}});
-    const std::string family(text_of(known["family"]));
-    if (family == "objective_fight")
+    const bool is_of_carry =
+        known["about"] == Json("damage_kind") && said.one_of("the carry said") && !said.one_of("about kinds");
+    if (is_of_carry || asks_how_it_works(plan, said)) plan = Json::object({{"family", "not_question"}});
+    for (const auto ask_instead : asked_instead)
+        if (Json instead = ask_instead(known, said); !instead.is_null()) return instead;
+
+    if (known["family"] == Json("objective_fight"))
         if (const std::size_t party = party_said(said); party > 0) plan.set("party", party);
-    if (one_of(family, {"flash_state", "scoreboard"}) && names_two_spells(said.words)) {
-        plan.set("family", "scoreboard");
-        plan.set("about", "spells");
-        plan.erase("spell");
-        plan.erase("isDoubtful");
-        return plan;
-    }
-    // "How much does Rumble's ult do?" is about his, and not about what Rumble takes.
-    constexpr Phrase asks_damage[] = {" HOW MUCH ", " HOW HARD ", " DAMAGE ", " DMG ", "多少", "伤害"};
-    if ((family == "combat_budget" || (family == "fight_assessment" && said.words.say(asks_damage))) &&
-        !said.one_of("i"))
-        if (const auto [enemy, is_whole_combo] = enemys_ability(said); enemy) {
-            Json his = Json::object({{"family", "fight_assessment"}, {"targetRef", (*enemy)["id"]}});
-            is_whole_combo ? his.set("assassinDamageRecipient", "self") : his.set("about", "enemys_ability");
-            return his;
-        }
-    // "Can Jhin afford Infinity Edge?": what others haven't spent yet nobody sees.
-    if (known["about"] == Json("price") && known["wish"] != Json("price") && !said.one_of("i") &&
-        !said.one_of("against one") && !players_named(said).empty())
-        return Json::object({{"family", "scoreboard"},
-                             {"about", "figure"},
-                             {"figure", "gold"},
-                             {"targetRef", (*players_named(said).front())["id"]}});
-    // What is known of friends' Flash is who took it.
-    if (family == "flash_state" && said.one_of("who") && said.one_of("we") && !said.one_of("they"))
-        return Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"spell", "flash"}, {"side", "ally"}});
-    // "Do they have Flash bot?", "where did their bot lane go?"
-    const bool is_of_spells = family == "flash_state" || known["about"] == Json("spells");
-    if (is_of_spells || family == "whereabouts" ||
-        one_of(known["about"], {"items", "farm", "kill_score", "level", "missing"})) {
-        auto lane = players_of_lane_named(said);
-        // "Who is diving our bot lane?" asks for no friend.
-        const bool asks_for_place = family == "whereabouts" || known["about"] == Json("missing");
-        if (asks_for_place && !lane.empty() && (*lane.front())["side"] == Json("ally")) lane.clear();
-        if (lane.empty() && is_of_spells && players_named(said).empty())
-            lane = players_of(lane_named(said.words), said.one_of("we") ? "ally" : "enemy", said.facts);
-        if (known["about"] == Json("missing") && !lane.empty()) plan = Json::object({{"family", "whereabouts"}});
-        if (!lane.empty()) {
-            for (const char* key : {"targetRef", "allyRef"}) plan.erase(key);
-            set_players(plan, lane);
-            return plan;
-        }
-    }
-    if (family == "objective_timer" && said.one_of("is it needed")) plan.set("wish", "needed");
+    if (known["family"] == Json("objective_timer") && said.one_of("is it needed")) plan.set("wish", "needed");
     // "Do we fight now?", and not "can we win 5v5 now?"
-    if (family == "fight_assessment" && known["about"] == Json("group") && said.one_of("at once") &&
+    if (known["family"] == Json("fight_assessment") && known["about"] == Json("group") && said.one_of("at once") &&
         known["players"].empty() && !known.contains("sides"))
         plan.set("wish", "now");
-    const bool is_duel = family == "fight_assessment" && !known["about"].is_text();
-    if (is_duel && said.one_of("late") && !said.one_of("at once")) {
-        return Json::object({{"family", "scoreboard"},
-                             {"about", "scaling"},
-                             {"targetRef", known["targetRef"]},
-                             {"allyRef", own_id(said.facts)}});
-    }
-    const bool is_open =
-        one_of(family, {"scoreboard", "not_question", "team_plan", "flash_state"}) ||
-        known["isDoubtful"] == Json(true) || (is_duel && said.one_of("why")) ||
-        (family == "participation_brief" && said.one_of("does badly") && said.one_of("follows")) ||
-        (one_of(family, {"participation_brief", "whereabouts", "gank_risk"}) && friend_who_comes(said));
-    const bool chooses_one = one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") &&
-                             !said.one_of("no ultimate") &&
-                             !said.one_of("asks of a team");  // "whom do I kill, who has the most gold?"
-    if (chooses_one || known.contains("voiceLine")) return plan;
+
+    if (chooses_one(known, said) || known.contains("voiceLine")) return plan;
+    const bool is_open = may_be_else(known, said);
     Json plain = question_among(plain_questions()["questions"], said, known, is_open);
     const bool is_plain = !plain.is_null();
     if (!is_plain && !is_open) return plan;
     if (!is_plain) plain = std::move(plan);
     add_details(plain, said, is_plain);
     return plain;
-}
-
-namespace {
-
-std::optional<int> count_to_buy(const Json& item, const Said& said) {
-    for (const auto& word : said.sentence)
-        if (item.is_text() && sentences::item_called(word) == text_of(item)) return count_said(said.text, word.text);
-    return {};
-}
-
-// How many, between which two, and whether against one kind of damage alone
-Json with_things_to_buy(Json plan, const Said& said) {
-    if (const auto count = count_to_buy(std::as_const(plan)["item"], said);
-        count && std::as_const(plan)["about"] == Json("price"))
-        plan.set("count", *count);
-    const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
-    if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
-    if ((said.one_of("buys first") || said.one_of("when said")) && !std::as_const(plan)["about"].is_text())
-        plan.set("wish", "first");
-    if (const auto items = said.items(); items.size() > 1) plan.set("items", Json(items));
-    // "Rumble is fed, do I need magic resist?"
-    if (const auto players = players_named(said); players.size() == 1 && (*players.front())["side"] == Json("enemy"))
-        plan.set("targetRef", (*players.front())["id"]);
-    return plan;
-}
-
-}
-
-Json plan_with_advice(const Said& said, Json plan) {
-    const Json& known = plan;
-    if (known.contains("voiceLine")) return plan;
-    const auto options = known["options"].items();  // "grubs or dragon?" has them
-    const auto is_monster = [](const Json& option) { return option["family"] == Json("objective_fight"); };
-    if (!options.empty() && std::ranges::all_of(options, is_monster)) return plan;
-    // What can be told in numbers, and what somebody does, is mostly no advice.
-    const std::string family(text_of(known["family"]));
-    const bool is_open =
-        !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
-    if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
-    Json advice = question_among(map_questions()["questions"], said, known, is_open);
-    if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, known, is_open);
-    // "How do we win this fight at drake?"
-    if (advice.is_null() && known["about"] == Json("win"))
-        if (const auto monsters = said.monsters(); monsters.size() == 1) plan.set("objective", monsters.front());
-    if (const Json& bought = advice.is_null() ? known : advice; bought["family"] == Json("next_item"))
-        return with_things_to_buy(advice.is_null() ? std::move(plan) : std::move(advice), said);
-    return advice.is_null() ? plan : advice;
 }
 
 }

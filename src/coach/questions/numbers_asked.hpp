@@ -9,8 +9,4 @@ namespace tarnivel::coach {
 // plain, and where he asks what to do, stays as it was understood.
 Json plan_with_number(const Said& said, Json plan);
 
-// The same where he asks what to do about somebody or something that he names: "Rell engages, do I follow?", "should I
-// farm until 16?" (resources/game/advice_questions.json)
-Json plan_with_advice(const Said& said, Json plan);
-
 }

@@ -2,6 +2,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/question_planner.hpp"
 #include "coach/questions/abyss_questions.hpp"
+#include "coach/questions/advice_asked.hpp"
 #include "coach/questions/named_together.hpp"
 #include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/options_asked.hpp"

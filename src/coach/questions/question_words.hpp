@@ -22,6 +22,7 @@ struct QuestionWords {
 
 std::vector<std::string_view> lanes_named(const QuestionWords& said);  // "top", "mid", "bot"
 
+inline constexpr std::string_view his_team[] = {"我们", "咱", " WE "};
 inline constexpr std::string_view the_enemies[] = {"对面",   "对方",    "敌",      "他们",     " THEM ",
                                                    " THEY ", " THEIR ", " ENEMY ", " ENEMIES "};
 

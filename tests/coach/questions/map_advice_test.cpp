@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
+#include "coach/questions/advice_asked.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
-#include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/question_match.hpp"
 #include "coach/questions/yes_or_no.hpp"
 

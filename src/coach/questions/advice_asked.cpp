@@ -1,0 +1,61 @@
+#include "coach/questions/advice_asked.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/question_sentence.hpp"
+#include "coach/questions/listed_questions.hpp"
+#include "coach/questions/people_asked.hpp"
+#include "coach/questions/said_numbers.hpp"
+
+namespace tarnivel::coach {
+
+namespace {
+
+std::optional<int> count_to_buy(const Json& item, const Said& said) {
+    for (const auto& word : said.sentence)
+        if (item.is_text() && sentences::item_called(word) == text_of(item)) return count_said(said.text, word.text);
+    return {};
+}
+
+// How many, between which two, and whether against one kind of damage alone
+Json with_things_to_buy(Json plan, const Said& said) {
+    if (const auto count = count_to_buy(std::as_const(plan)["item"], said);
+        count && std::as_const(plan)["about"] == Json("price"))
+        plan.set("count", *count);
+    const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
+    if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
+    if ((said.one_of("buys first") || said.one_of("when said")) && !std::as_const(plan)["about"].is_text())
+        plan.set("wish", "first");
+    if (const auto items = said.items(); items.size() > 1) plan.set("items", Json(items));
+    // "Rumble is fed, do I need magic resist?"
+    if (const auto players = players_named(said); players.size() == 1 && (*players.front())["side"] == Json("enemy"))
+        plan.set("targetRef", (*players.front())["id"]);
+    return plan;
+}
+
+}
+
+Json plan_with_advice(const Said& said, Json plan) {
+    const Json& known = plan;
+    if (known.contains("voiceLine")) return plan;
+    const auto options = known["options"].items();  // "grubs or dragon?" has them
+    const auto is_monster = [](const Json& option) { return option["family"] == Json("objective_fight"); };
+    if (!options.empty() && std::ranges::all_of(options, is_monster)) return plan;
+    // What can be told in numbers, and what somebody does, is mostly no advice.
+    const std::string family(text_of(known["family"]));
+    const bool is_open =
+        !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
+    if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
+    Json advice = question_among(map_questions()["questions"], said, known, is_open);
+    if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, known, is_open);
+    if (advice.is_null()) {
+        // "How do we win this fight at drake?"
+        if (const auto monsters = said.monsters(); known["about"] == Json("win") && monsters.size() == 1)
+            plan.set("objective", monsters.front());
+        advice = std::move(plan);
+    }
+    const bool is_purchase = std::as_const(advice)["family"] == Json("next_item");
+    return is_purchase ? with_things_to_buy(std::move(advice), said) : advice;
+}
+
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include "base/core/json.hpp"
+#include "coach/questions/said.hpp"
+
+namespace tarnivel::coach {
+
+// The item of a purchase by a name that only players use
+void add_nicknamed_item(Json& plan, const QuestionWords& said);
+// "Has any of them bought magic resist?"
+void add_category(Json& plan, const QuestionWords& said);
+
+// "How much gold am I off Zhonya's?", "how much is Zhonya's?"
+bool asks_for_price(const Json& plan, const QuestionWords& said);
+// What an item costs, or what of it he lacks
+void be_about_price(Json& plan, const QuestionWords& said);
+
+// What he wants to know where he asks what to buy: a price, what to sell, whether against magic or attack damage, or
+// what they have against his
+void add_purchase_topic(Json& plan, const Said& question);
+
+}
