@@ -117,6 +117,24 @@ std::string_view champion_hold(const LivePlayer& player, std::string_view slot) 
     return {};
 }
 
+std::string_view ability_that(const LivePlayer& player, std::string_view effect) {
+    const std::string dashes = effect == "dash" ? champion_dashes(player).value_or("") : "";
+    for (const std::string_view slot : ability_slots) {
+        const auto effects = spell_catalog()["champions"][player.champion][slot]["effects"].items();
+        if (dashes.contains(slot) || champion_hold(player, slot) == effect ||
+            std::ranges::find(effects, Json(effect)) != effects.end())
+            return slot;
+    }
+    return {};
+}
+
+bool lies_on_the_ground(const LivePlayer& player, std::string_view slot) {
+    return is_listed(player, said_of_champions()["lies_on_the_ground"][slot]);
+}
+bool lies_unseen(const LivePlayer& player, std::string_view slot) {
+    return is_listed(player, said_of_champions()["lies_unseen"][slot]);
+}
+
 std::optional<bool> can_dodge_ultimate(const LivePlayer& player) {
     const Json& said = said_of_champions();
     if (is_listed(player, said["ultimates_to_dodge"])) return true;

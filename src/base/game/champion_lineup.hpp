@@ -32,6 +32,13 @@ bool is_for_friends(const LivePlayer& player, std::string_view slot);  // an abi
 // How one of his abilities, or "P", his passive, keeps an enemy from acting: "stun"; empty where it doesn't
 std::string_view champion_hold(const LivePlayer& player, std::string_view slot);
 
+// The first of his abilities that does this to others, "shield", "stun", or "dash" to himself; empty for none
+std::string_view ability_that(const LivePlayer& player, std::string_view effect);
+
+// Whether an ability of his stays where he has put it: traps, barrels, mushrooms; and whether it can't be seen there
+bool lies_on_the_ground(const LivePlayer& player, std::string_view slot);
+bool lies_unseen(const LivePlayer& player, std::string_view slot);
+
 // Whether one can step or dash out of his ultimate; nothing where it harms nobody, or isn't known
 std::optional<bool> can_dodge_ultimate(const LivePlayer& player);
 

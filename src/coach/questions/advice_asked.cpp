@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/question_sentence.hpp"
+#include "coach/questions/abilities_named.hpp"
 #include "coach/questions/listed_questions.hpp"
 #include "coach/questions/people_asked.hpp"
 #include "coach/questions/said_numbers.hpp"
@@ -46,14 +47,20 @@ Json plan_with_advice(const Said& said, Json plan) {
     const bool is_open =
         !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
     if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
-    Json advice = question_among(map_questions()["questions"], said, known, is_open);
-    if (advice.is_null()) advice = question_among(advice_questions()["questions"], said, known, is_open);
+    Json advice;
+    for (const Json* questions : {&map_questions()["questions"], &enemy_questions()["questions"],
+                                  &advice_questions()["questions"], &enemy_questions()["otherwise"]})
+        if (advice.is_null()) advice = question_among(*questions, said, known, is_open);
     if (advice.is_null()) {
         // "How do we win this fight at drake?"
         if (const auto monsters = said.monsters(); known["about"] == Json("win") && monsters.size() == 1)
             plan.set("objective", monsters.front());
         advice = std::move(plan);
     }
+    // "How do I trade with Kayle when she has her E?"
+    if (std::as_const(advice)["about"] == Json("approach"))
+        for (const Json& player : said.facts["players"].items())
+            if (player["id"] == std::as_const(advice)["targetRef"]) add_ability_of(advice, said, player);
     const bool is_purchase = std::as_const(advice)["family"] == Json("next_item");
     return is_purchase ? with_things_to_buy(std::move(advice), said) : advice;
 }

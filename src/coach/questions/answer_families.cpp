@@ -35,6 +35,7 @@
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
+#include "coach/questions/strategy/enemy_advice.hpp"
 #include "coach/questions/strategy/map_advice.hpp"
 #include "coach/questions/strategy/monster_advice.hpp"
 #include "coach/questions/strategy/named_advice.hpp"
@@ -510,6 +511,7 @@ std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
     if (about == "resist_or_damage") return strategy::resist_or_damage(question);
     if (about == "penetration") return strategy::penetration(question);
     if (about == "anti_heal") return strategy::anti_heal(question);
+    if (about == "tenacity") return question.say("advice.tenacity");
     if (about == "describe") return strategy::describe_item(question);
     if (about == "giving") return strategy::items_giving(question);
     if (about == "sell") return answer_selling(match, in.locale);
@@ -591,11 +593,17 @@ constexpr Strategy strategies[] = {
     {"scuttle", strategy::scuttle},
     {"give_buff", strategy::give_buff},
     {"approach", strategy::approach},
+    {"lane_place", strategy::lane_place},
+    {"friend_place", strategy::friend_place},
+    {"team_weakness", strategy::team_weakness},
     {"jungle", strategy::clear_camps},
     {"stall", strategy::stall},
     {"tempo", strategy::tempo},
     {"hold", strategy::hold},
     {"job", strategy::fight_job},
+    {"begin", strategy::begin_or_wait},
+    {"why_lost", strategy::why_lost},
+    {"lives", strategy::trade_lives},
     {"follow_in", strategy::follow_in},
     {"farm_on", strategy::farm_on},
     {"wait_for", strategy::wait_for_friend},

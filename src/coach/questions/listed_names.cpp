@@ -1,7 +1,11 @@
 #include "coach/questions/listed_names.hpp"
 #include <algorithm>
 #include <stdexcept>
+#include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
+#include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/people_asked.hpp"
 #include "coach/questions/said_numbers.hpp"
 
@@ -101,6 +105,40 @@ bool add_junglers(Json& plan, const Said& said) {
     return true;
 }
 
+// "How should Sylas play against Xerath?", "女警手太长EZ怎么打": the first whom he names, or who stands before the verb
+const Json* who_acts(const Said& said) {
+    constexpr std::string_view verbs[] = {"怎么", "该", "要怎么", "咋", "能怎么"};
+    const Json* first = nullptr;
+    for (const auto& word : said.sentence) {
+        const Json* player = sentences::player_called(word, said.facts);
+        if (!player || !word.as("champion")) continue;
+        const std::string_view rest = said.behind(word);
+        if (std::ranges::any_of(verbs, [&](std::string_view verb) { return rest.starts_with(verb); })) return player;
+        if (!first) first = player;
+    }
+    return first;
+}
+// One of his team and an enemy, by which of them acts
+bool add_pair(Json& plan, const Said& said, std::string_view first) {
+    const auto players = players_named(said);
+    const Json *mate = first_of("ally", players), *enemy = first_of("enemy", players);
+    return mate && enemy && is_on(first, who_acts(said)) && add_player(plan, mate) && add_player(plan, enemy);
+}
+
+// Enemies and nobody else
+bool add_enemy_alone(Json& plan, const Said& said) {
+    const auto players = players_named(said);
+    return !players.empty() && !first_of("ally", players) && add_player(plan, players.front());
+}
+// One of those who play in his lane, while lanes last
+bool add_enemy_in_lane(Json& plan, const Said& said) {
+    const auto lane_of = [](const Json& role) { return role_lane_word(match_role_named(text_of(role))); };
+    const Json* enemy = first_of("enemy", players_named(said));
+    return enemy && said.facts["gameTimeSec"].as_f64().value_or(laning_ends) < laning_ends &&
+           lane_of(said.facts["role"]) && lane_of(said.facts["role"]) == lane_of((*enemy)["role"]) &&
+           add_player(plan, enemy);
+}
+
 bool add_monster(Json& plan, const Said& said) {
     const auto monsters = said.monsters();
     if (monsters.size() != 1) return false;
@@ -155,6 +193,12 @@ constexpr Named all_named[] = {
      [](Json& plan, const Said& said) {
          return add_player(plan, first_of("enemy", players_named(said, NamedBy::role)));
      }},
+    {"enemy by name",
+     [](Json& plan, const Said& said) { return add_player(plan, first_of("enemy", players_named(said))); }},
+    {"enemy alone", add_enemy_alone},
+    {"enemy in his lane", add_enemy_in_lane},
+    {"friend who acts on an enemy", [](Json& plan, const Said& said) { return add_pair(plan, said, "ally"); }},
+    {"enemy who acts on a friend", [](Json& plan, const Said& said) { return add_pair(plan, said, "enemy"); }},
     {"enemies", [](Json& plan, const Said& said) { return add_several(plan, ids_of("enemy", players_named(said))); }},
     {"opponent", add_opponent},  // or the one in his own lane
     {"enemy laner", add_enemy_laner},

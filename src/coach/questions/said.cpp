@@ -21,6 +21,10 @@ const Json& advice_questions() {
     static const Json document = json_resource("game/advice_questions.json");
     return document;
 }
+const Json& enemy_questions() {
+    static const Json document = json_resource("game/enemy_questions.json");
+    return document;
+}
 const Json& map_questions() {
     static const Json document = json_resource("game/map_questions.json");
     return document;
@@ -63,18 +67,19 @@ PhraseLists read_phrases(const Json& lists) {
 // would change what other questions mean.
 const PhraseLists& phrase_lists() {
     static const PhraseLists all = [] {
-        const std::array documents{&plain_questions(), &advice_questions(), &map_questions()};
+        const std::array documents{&plain_questions(), &advice_questions(), &enemy_questions(), &map_questions()};
         PhraseLists lists;
         for (const Json* document : documents)
             for (auto& [name, phrases] : read_phrases((*document)["words"]))
                 if (!lists.emplace(name, std::move(phrases)).second)
                     throw std::logic_error("two lists of phrases named " + name);
         for (const Json* document : documents)
-            for (const Json& question : (*document)["questions"].items())
-                for (const char* key : {"says", "not"})
-                    for (const Json& list : question[key].items())
-                        if (!lists.contains(text_of(list)))
-                            throw std::logic_error("no list of phrases named " + std::string(text_of(list)));
+            for (const char* group : {"questions", "otherwise"})
+                for (const Json& question : (*document)[group].items())
+                    for (const char* key : {"says", "not"})
+                        for (const Json& list : question[key].items())
+                            if (!lists.contains(text_of(list)))
+                                throw std::logic_error("no list of phrases named " + std::string(text_of(list)));
         return lists;
     }();
     return all;

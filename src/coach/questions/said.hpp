@@ -12,6 +12,7 @@ namespace tarnivel::coach {
 // these (resources/game)
 const Json& plain_questions();
 const Json& advice_questions();
+const Json& enemy_questions();
 const Json& map_questions();
 
 // A question about a match, read once: whatever wants to know what he says takes this.

@@ -1,6 +1,7 @@
 #include "coach/questions/score_topics.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "coach/questions/abilities_named.hpp"
 #include "coach/questions/purchase_topics.hpp"
 #include "coach/questions/said_numbers.hpp"
 
@@ -9,25 +10,6 @@ namespace tarnivel::coach {
 namespace {
 
 using Phrase = std::string_view;
-
-// "Q" … "R"; in Chinese without the blanks around them. Empty for none
-std::string_view ability_named(const QuestionWords& said) {
-    constexpr Phrase slots[] = {"Q", "W", "E", "R"};
-    const auto is_letter = [&](std::size_t at) {
-        return at < said.all.size() && is_ascii_letter(static_cast<unsigned char>(said.all[at]));
-    };
-    for (const Phrase slot : slots)
-        for (std::size_t at = said.all.find(slot); at != std::string::npos; at = said.all.find(slot, at + 1))
-            if (!is_letter(at + 1) && (at == 0 || !is_letter(at - 1))) return slot;
-    // "大树" and "大嘴" are champions, and Corki's "大包" is no ultimate.
-    constexpr Phrase others[] = {"概", "龙", "包", "形", "家", "哥", "佬", "树", "嘴", "虫", "头"};
-    constexpr Phrase big = "大";
-    for (std::size_t at = said.all.find(big); at != std::string::npos; at = said.all.find(big, at + 1)) {
-        const std::string_view rest = std::string_view(said.all).substr(at + big.size());
-        if (std::ranges::none_of(others, [&](Phrase word) { return rest.starts_with(word); })) return "R";
-    }
-    return "";
-}
 
 constexpr Phrase ours[] = {"全队",    "大腿",       "抱谁",      "跟着谁",       "带飞",     "我们",        "咱",
                            "我方",    "队友",       "我家",      "自家",         "家里",     "队里",        " OUR ",
@@ -138,37 +120,14 @@ void add_buff(Json& plan, const QuestionWords& said) {
     if (said.say(lasts) && !said.say(still)) plan.set("wish", "length");
 }
 
-// An ability by what it does: "is Lux's root up?"
-void add_effect(Json& plan, const QuestionWords& said) {
-    struct Effect {
-        std::string_view name;
-        std::vector<Phrase> phrases;
-    };
-    static const Effect effects[] = {{"passive", {"被动", " PASSIVE "}},
-                                     {"shield", {"盾", " SHIELD "}},
-                                     {"stun", {"晕", " STUN "}},
-                                     {"root", {"定身", "禁锢", "捆", " ROOT ", " SNARE ", " BIND "}},
-                                     {"pull", {"钩", "勾", " HOOK ", " PULL ", " GRAB "}},
-                                     {"knockup", {"击飞", "顶", " KNOCKUP ", " KNOCK UP "}},
-                                     {"fear", {"恐惧", " FEAR "}},
-                                     {"charm", {"魅惑", " CHARM "}},
-                                     {"taunt", {"嘲讽", " TAUNT "}},
-                                     {"silence", {"沉默", " SILENCE "}},
-                                     {"sleep", {"睡", " SLEEP "}},
-                                     {"polymorph", {"变羊", " POLYMORPH "}},
-                                     {"blind", {"致盲", " BLIND "}},
-                                     {"heal", {"奶", "回血", " HEAL "}}};
-    for (const Effect& effect : effects)
-        if (said.say(effect.phrases)) return plan.set("effect", effect.name), void();
-}
-
 constexpr Phrase returns[] = {" BACK ", " ALIVE ", " DEAD ", "回来", "复活", "起来", "活"};
 constexpr Phrase own[] = {"我", " MY ", " I ", " MINE "};
 
 // Of which ability he wants to know the time
 void add_ability(Json& plan, const QuestionWords& said) {
     const Json& known = plan;
-    if (!known["slot"].is_text()) add_effect(plan, said);
+    if (const std::string_view effect = effect_named(said); !known["slot"].is_text() && !effect.empty())
+        plan.set("effect", effect);
     // "The cage" or "who of them has no ult": it isn't his own, and nobody knows whose.
     const bool is_named = known["targetRef"].is_text() || known["allyRef"].is_text();
     const bool is_known = known["slot"].is_text() || known["effect"].is_text();

@@ -149,7 +149,7 @@ TEST_F(NamedAdvice, SharesFarmAndLanes) {
         {"can i take the farm when jinx is dead", "Yes, it would be lost"},
         {"garen is taking my farm", "tell Garen"},
         {"how do we stop lee sin from stealing baron", "Kill Lee Sin first"},
-        {"how do i get on top of syndra", "Not from the front"},
+        {"how do i get on top of syndra", "from the side: Syndra has no dash"},
         {"should i save my ult for baron", "Baron"},
         {"do i ult first or wait", "Keep it for whoever jumps on "},
         {"大招要不要留给达瑞斯", "留着"},

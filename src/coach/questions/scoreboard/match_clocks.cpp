@@ -2,7 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/combat_values.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/laning.hpp"
 #include "base/game/live_snapshot.hpp"
 #include "base/game/patch_version.hpp"
@@ -21,14 +21,11 @@ namespace {
 
 std::string time_in(const ScoreQuestion& question, double seconds) { return timing_phrase(seconds, question.locale); }
 
-// The ability that he names, by its key or by what it does; empty for none
+// The ability that he names, by its key or by what it does; empty for none. Of passives no times are known.
 std::string_view slot_asked_about(const ScoreQuestion& question, const LivePlayer& player) {
-    const std::string_view effect = text_of(question.plan["effect"]);
-    if (effect.empty()) return text_of(question.plan["slot"]);
-    for (const auto& [slot, spell] : spell_catalog()["champions"][player.champion].members())
-        if (std::ranges::any_of(spell["effects"].items(), [&](const Json& each) { return text_of(each) == effect; }))
-            return slot;
-    return {};
+    const std::string_view effect = text_of(question.plan["effect"]),
+                           slot = effect.empty() ? text_of(question.plan["slot"]) : ability_that(player, effect);
+    return slot == "P" ? std::string_view() : slot;
 }
 
 // "How long is the hook down?" is about whoever has one.

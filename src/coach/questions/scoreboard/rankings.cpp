@@ -192,15 +192,24 @@ LiveAnswer rival(const ScoreQuestion& question) {
 }
 
 LiveAnswer hurts(const ScoreQuestion& question) {
+    constexpr double much = 90;
     const LiveMatch& match = question.match();
-    const LivePlayer* enemy = question.enemy();
+    const LivePlayer* victim = question.ally() ? question.ally() : match.me();
+    const LivePlayer* enemy =
+        question.enemy() ? question.enemy() : strongest_of(players_of(match, other_team(match.own_team)), match);
     const DamageKind kind = enemy ? damage_kind_of(*enemy) : DamageKind::unknown;
-    const auto own = kind == DamageKind::magic ? match.own.magic_resist : match.own.armor;
-    if (kind == DamageKind::unknown || !own) return question.say("score.unknown");
+    const auto resistance =
+        victim ? figure_of(match, *victim, kind == DamageKind::magic ? "magic_resist" : "armor") : std::nullopt;
+    if (kind == DamageKind::unknown || !resistance) return question.say("score.unknown");
+    const std::string key = *resistance >= much         ? "score.hurts.strong"
+                            : kind == DamageKind::magic ? "score.hurts.magic"
+                                                        : "score.hurts.physical";
+    const Json plan = Json::object({{"allyRef", player_id(*victim)}, {"targetRef", player_id(*enemy)}});
     return answer_with_second(
-        question.say(kind == DamageKind::magic ? "score.hurts.magic" : "score.hurts.physical",
-                     fmt::arg("name", question.name_of(*enemy)), fmt::arg("amount", rounded_i64(*own))),
-        comparison(question).conclusion);
+        question.say(victim == match.me() || *resistance >= much ? key : key + ".his",
+                     fmt::arg("name", question.name_of(*enemy)), fmt::arg("friend", question.name_of(*victim)),
+                     fmt::arg("score", why_strong(question, *enemy)), fmt::arg("amount", rounded_i64(*resistance))),
+        comparison({question.context, question.facts, plan, question.locale}).conclusion);
 }
 
 LiveAnswer ultimates(const ScoreQuestion& question) {

@@ -1,6 +1,7 @@
 #include "coach/questions/strategy/goals.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "coach/questions/own_answers.hpp"
 
@@ -75,6 +76,21 @@ LivePlayers keepers_of(std::string_view lane, const LiveMatch& match) {
 
 std::string resistance_to(const ScoreQuestion& question, DamageKind kind) {
     return question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
+}
+
+bool begins_better(const LivePlayer& one, const LivePlayer& other) {
+    const auto worth = [](const LivePlayer& player) {
+        return 2 * champion_can(player, "engage") + (champion_lineup_facts(player)["range"] == Json("melee") ? 1 : 0);
+    };
+    return worth(one) >= worth(other);
+}
+
+const LivePlayer* friend_who_begins(const LiveMatch& match) {
+    const LivePlayer* first = nullptr;
+    for (const LivePlayer* mate : friends_of_player(match))
+        if (!is_away(*mate, match) && champion_can(*mate, "engage") && (!first || begins_better(*mate, *first)))
+            first = mate;
+    return first;
 }
 
 }

@@ -52,7 +52,7 @@ ExpectedFight fight_in(const ScoreQuestion& question, double seconds, const Live
 
 LiveAnswer follow_in(const ScoreQuestion& question) {
     const LivePlayer* mate = question.ally();
-    if (!mate) return question.say("score.unknown");
+    if (!mate) return question.say(question.plan["wish"] == Json("lags") ? "advice.follow.lags.all" : "score.unknown");
     const ExpectedFight fight = fight_in(question, next_time);
     const bool dies = question.plan["wish"] == Json("dies") || dies_often(*mate);
     return question.say(question.plan["wish"] == Json("lags") ? "advice.follow.lags"
@@ -91,18 +91,6 @@ LiveAnswer when_to_group(const ScoreQuestion& question) {
     return fight.is_even()
                ? question.say("next.group.even")
                : question.say("strategy.group.monster", fmt::arg("timer", goal.timer), fmt::arg("why", fight.why));
-}
-
-namespace {
-
-// Whoever is made for it begins a fight; else who fights at close range
-bool begins_better(const LivePlayer& one, const LivePlayer& other) {
-    const auto worth = [](const LivePlayer& player) {
-        return 2 * champion_can(player, "engage") + (champion_lineup_facts(player)["range"] == Json("melee") ? 1 : 0);
-    };
-    return worth(one) >= worth(other);
-}
-
 }
 
 LiveAnswer wait_for_friend(const ScoreQuestion& question) {
@@ -256,77 +244,6 @@ LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster) {
         decides && !fight.is_won() ? "advice.give.decides" : by_odds("advice.give", fight), fmt::arg("why", fight.why),
         fmt::arg("monster", monster_phrase(timer ? timer->objective : monster, question.locale)));
     return timer ? answer_with_second(std::move(answer), timer_text(question, *timer)) : answer;
-}
-
-LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
-    const LiveMatch& match = question.match();
-    const Json plan = Json::object({{"side", "ally"}});
-    const LivePlayer* tough = scores::toughest({question.context, question.facts, plan, question.locale});
-    const LivePlayer* front = tough && stands_in_front(*tough) ? tough : nullptr;
-    const auto lane = role_lane_word(enemy.role);
-    const bool is_lane =
-        question.context.game_time < laning_ends && lane && match.me() && lane == role_lane_word(match.me()->role);
-    const bool pokes = question.plan["trait"] == Json("poke") && front && front != match.me();
-    return question.say(is_lane                         ? "advice.survive.lane"
-                        : pokes                         ? "advice.poke"
-                        : !front || front == match.me() ? "advice.survive.front"
-                                                        : "advice.survive.behind",
-                        fmt::arg("name", question.name_of(enemy)),
-                        fmt::arg("front", front ? question.name_of(*front) : std::string()),
-                        fmt::arg("resistance", resistance_to(question, damage_kind_of(enemy))));
-}
-
-LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy) {
-    const LivePlayer* first = nullptr;
-    for (const LivePlayer* mate : friends_of_player(question.match()))
-        if (!is_away(*mate, question.match()) && champion_can(*mate, "engage") &&
-            (!first || begins_better(*mate, *first)))
-            first = mate;
-    return question.say(first ? "advice.reach.behind" : "advice.reach", fmt::arg("name", question.name_of(enemy)),
-                        fmt::arg("first", first ? question.name_of(*first) : std::string()));
-}
-
-LiveAnswer dodge_ultimate(const ScoreQuestion& question, const LivePlayer& enemy) {
-    const LivePlayer* me = question.match().me();
-    const auto can_dodge = can_dodge_ultimate(enemy);
-    if (!can_dodge || !me) return question.say("score.unknown");
-    const std::string dashes = champion_dashes(*me).value_or("");
-    const std::size_t dash = dashes.find_first_of("EWQ");
-    return question.say(!*can_dodge                 ? "advice.dodge.no"
-                        : dash == std::string::npos ? "advice.dodge.flash"
-                                                    : "advice.dodge.dash",
-                        fmt::arg("name", question.name_of(enemy)),
-                        fmt::arg("ability", dash == std::string::npos ? std::string() : dashes.substr(dash, 1)));
-}
-
-LiveAnswer kill_tough(const ScoreQuestion& question, const LivePlayer& enemy) {
-    LivePlayers others;
-    for (const LivePlayer& other : question.match().enemies())
-        if (&other != &enemy && !is_away(other, question.match())) others.push_back(&other);
-    const LivePlayer* first = is_tank(enemy) ? strongest_of(others, question.match()) : nullptr;
-    return question.say(first                                       ? "advice.tough.later"
-                        : champion_dashes(enemy).value_or("") != "" ? "advice.tough.dash"
-                                                                    : "advice.tough",
-                        fmt::arg("name", question.name_of(enemy)),
-                        fmt::arg("first", first ? question.name_of(*first) : std::string()));
-}
-
-LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const LivePlayer& mate) {
-    const LivePlayer* me = question.match().me();
-    if (&mate == me) return survive(question, enemy);
-    return question.say(me && champion_can(*me, "cc") ? "advice.guard.cc" : "advice.guard",
-                        fmt::arg("friend", question.name_of(mate)), fmt::arg("name", question.name_of(enemy)));
-}
-
-LiveAnswer under_tower(const ScoreQuestion& question, const LivePlayer& enemy, std::int64_t strength) {
-    constexpr double low = 0.4;
-    constexpr std::int64_t tower = 2;  // as much as a clear lead
-    const LiveMatch& match = question.match();
-    const bool is_low = match.own_dead() != true && match.own.health_share().value_or(1) < low;
-    return question.say(is_low              ? "advice.dive.low"
-                        : strength > -tower ? "advice.dive.turn"
-                                            : "advice.dive.leave",
-                        fmt::arg("name", question.name_of(enemy)));
 }
 
 }

@@ -16,12 +16,4 @@ LiveAnswer company(const ScoreQuestion& question);  // "Do I stay with my carry 
 // "Should we give them the next dragon?"
 LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster);
 
-// Against an enemy: how to survive him, to guard a friend from him, and what to do when he dives
-LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy);
-LiveAnswer reach(const ScoreQuestion& question, const LivePlayer& enemy);  // in a fight
-LiveAnswer dodge_ultimate(const ScoreQuestion& question, const LivePlayer& enemy);
-LiveAnswer kill_tough(const ScoreQuestion& question, const LivePlayer& enemy);  // who doesn't die
-LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const LivePlayer& mate);
-LiveAnswer under_tower(const ScoreQuestion& question, const LivePlayer& enemy, std::int64_t strength);
-
 }

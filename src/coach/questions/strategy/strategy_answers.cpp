@@ -153,16 +153,48 @@ LiveAnswer stall(const ScoreQuestion& question) {
 }
 
 LiveAnswer hold(const ScoreQuestion& question) {
+    // After a lost fight nobody engages, whatever the next one would be like.
+    if (question.plan["wish"] == Json("lost")) return question.say("strategy.hold.lost");
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
     return question.say(fmt::format("strategy.hold.{}", fight.outcome()), fmt::arg("why", fight.why));
 }
 
+LiveAnswer begin_or_wait(const ScoreQuestion& question) {
+    const ExpectedFight fight = fight_of_all(question.context, question.locale);
+    const LivePlayer *me = question.match().me(), *mate = friend_who_begins(question.match());
+    const bool is_mine = me && champion_can(*me, "engage") && (!mate || begins_better(*me, *mate));
+    return question.say(!fight.is_won() ? "strategy.begin.wait"
+                        : is_mine       ? "strategy.begin.you"
+                        : mate          ? "strategy.begin.he"
+                                        : "strategy.begin.nobody",
+                        fmt::arg("why", fight.why), fmt::arg("name", mate ? question.name_of(*mate) : std::string()));
+}
+
+LiveAnswer why_lost(const ScoreQuestion& question) {
+    constexpr double all_are_back = 120;
+    const ExpectedFight fight = fight_of_all(question.context, question.locale, {all_are_back});
+    return question.say(fmt::format("strategy.lost.{}", fight.outcome()), fmt::arg("why", fight.why));
+}
+
 LiveAnswer fight_job(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
     const auto about = [&](std::string_view wish, std::string_view side) {
         const Json plan = Json::object({{"wish", wish}, {"side", side}});
         return scores::strongest({question.context, question.facts, plan, question.locale});
     };
-    return answer_with_second(about("front", "ally"), about("kill", "enemy").conclusion);
+    const LiveAnswer target = about("kill", "enemy");
+    const LivePlayer *me = match.me(), *first = friend_who_begins(match);
+    if (!me) return target;
+    const bool is_melee = champion_lineup_facts(*me)["range"] == Json("melee"),
+               can_dash = !champion_dashes(*me).value_or("").empty();
+    if (champion_can(*me, "engage") && is_melee && (!first || begins_better(*me, *first)))
+        return answer_with_second(question.say("strategy.job.begin"), target.conclusion);
+    if (is_melee && can_dash && !is_tank(*me))
+        return answer_with_second(
+            first ? question.say("strategy.job.side.behind", fmt::arg("name", question.name_of(*first)))
+                  : question.say("strategy.job.side"),
+            target.conclusion);
+    return answer_with_second(about("front", "ally"), target.conclusion);
 }
 
 LiveAnswer tempo(const ScoreQuestion& question) {
@@ -186,83 +218,6 @@ LiveAnswer tempo(const ScoreQuestion& question) {
     };
     LiveAnswer answer = say(key);
     if (now * late < 0) answer.situation = say(late > 0 ? "score.late.ours" : "score.late.theirs").conclusion;
-    return answer;
-}
-
-LiveAnswer approach(const ScoreQuestion& question) {
-    constexpr std::int64_t clear = 2;
-    const Json& wish = question.plan["wish"];
-    const bool is_lane_phase = question.context.game_time < laning_ends;
-    const bool is_about_ganks =
-        wish == Json("ganks") ||
-        (wish == Json("survive") && is_lane_phase && question.enemy() && question.enemy()->role == MatchRole::jungle);
-    const LivePlayer* enemy =
-        question.enemy() ? question.enemy()
-        : wish == Json("guard")
-            ? strongest_of(players_of(question.match(), other_team(question.match().own_team)), question.match())
-        : is_about_ganks ? question.match().jungler(other_team(question.match().own_team))
-                         : question.match().lane_opponent();
-    if (!enemy) return come_back(question);
-    if (is_about_ganks && enemy != question.match().lane_opponent())
-        return question.say(
-            "strategy.ganks", fmt::arg("name", question.name_of(*enemy)),
-            fmt::arg("place", answer_whereabouts(question.facts, player_id(*enemy), question.locale).conclusion));
-    if (const LivePlayer* mate = question.ally(); mate && wish == Json("guard")) return guard(question, *enemy, *mate);
-    if (wish == Json("kill") && is_tank(*enemy)) return kill_tough(question, *enemy);
-    if (one_of(wish, {"team", "kill"}) && question.context.game_time >= laning_ends) {
-        const ExpectedFight fight = fight_of_all(question.context, question.locale);
-        return question.say(fmt::format("strategy.together.{}", fight.outcome()),
-                            fmt::arg("name", question.name_of(*enemy)), fmt::arg("why", fight.why));
-    }
-    if (wish == Json("hides")) return question.say("advice.hides", fmt::arg("name", question.name_of(*enemy)));
-    if (wish == Json("ultimate")) return dodge_ultimate(question, *enemy);
-    if (wish == Json("tough")) return kill_tough(question, *enemy);
-    if (wish == Json("reach")) return reach(question, *enemy);
-    // It's about the next fights, so whoever is dead is back by then.
-    const std::string id = player_id(*enemy);
-    Json facts = question.facts;
-    Json& players = facts.member("players");
-    for (std::size_t i = 0; i < players.size(); ++i)
-        if (const Json& player = std::as_const(players)[i]; player["id"] == Json(id) || player["self"] == Json(true))
-            players.item(i).set("dead", false);
-    facts.member("selfStats").erase("health");
-    const Json plan = Json::object({{"targetRef", id}}),
-               duel = build_duel_context(question.context, facts, id, now_ms(question));
-    const StrengthAnswer strength = assess_strength(facts, plan, duel, question.locale);
-    const auto score = strength.evidence["vsYou"]["score"].as_i64();
-    // Two defend better than one.
-    if (wish == Json("dive")) return under_tower(question, *enemy, score.value_or(0) + (question.ally() ? clear : 0));
-    if (wish == Json("under_tower"))
-        return question.say(score.value_or(0) >= clear ? "advice.under_theirs.wave" : "advice.under_theirs",
-                            fmt::arg("name", question.name_of(*enemy)));
-    if (wish == Json("pressed"))
-        return question.say(score.value_or(0) >= clear ? "advice.pressed.push" : "advice.pressed.gank",
-                            fmt::arg("name", question.name_of(*enemy)));
-    if (wish == Json("jumped"))
-        return question.say(score.value_or(0) > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
-                            fmt::arg("name", question.name_of(*enemy)));
-    if (one_of(wish, {"survive", "guard"})) {
-        LiveAnswer answer = survive(question, *enemy);
-        answer.situation = strength.voice_line;
-        return answer;
-    }
-    const std::string resist = resistance_to(question, damage_kind_of(*enemy));
-    const std::string champion = question.name_of(*enemy);
-    const std::string_view key = score.value_or(0) >= clear    ? "strategy.against.weaker"
-                                 : score.value_or(0) <= -clear ? "strategy.against.stronger"
-                                                               : "strategy.against.even";
-    const bool is_lane = question.context.game_time < laning_ends && enemy == question.match().lane_opponent() &&
-                         role_lane_word(enemy->role);
-    if (!is_lane) {
-        LiveAnswer answer = question.say(key, fmt::arg("name", champion), fmt::arg("resistance", resist));
-        answer.situation = strength.voice_line;
-        return answer;
-    }
-    // In lane it's about trades, and what to bait out before them.
-    LiveAnswer answer = question.say("strategy.against.in_lane", fmt::arg("resistance", resist));
-    std::swap(answer.situation, answer.conclusion);
-    answer.conclusion = trim_sentence_piece(strength.voice_line, question.locale).value_or("");
-    answer.spoken = strength.voice_line;
     return answer;
 }
 

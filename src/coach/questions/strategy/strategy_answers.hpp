@@ -12,13 +12,13 @@ LiveAnswer come_back(const ScoreQuestion& question);  // for who is behind
 LiveAnswer despite_friend(const ScoreQuestion& question);
 LiveAnswer use_lead(const ScoreQuestion& question);  // for who is ahead
 
-LiveAnswer stall(const ScoreQuestion& question);      // how to make the match long
-LiveAnswer hold(const ScoreQuestion& question);       // against a siege
-LiveAnswer fight_job(const ScoreQuestion& question);  // what to do in a fight of all
-LiveAnswer tempo(const ScoreQuestion& question);      // whether a long match is good for his team
+LiveAnswer stall(const ScoreQuestion& question);          // how to make the match long
+LiveAnswer hold(const ScoreQuestion& question);           // against a siege
+LiveAnswer begin_or_wait(const ScoreQuestion& question);  // whether to start a fight, or to let them come
+LiveAnswer why_lost(const ScoreQuestion& question);       // fights of all
+LiveAnswer fight_job(const ScoreQuestion& question);      // what to do in a fight of all
+LiveAnswer tempo(const ScoreQuestion& question);          // whether a long match is good for his team
 
-// "How do I play against Karma?", or against his own opponent
-LiveAnswer approach(const ScoreQuestion& question);
 // For a jungler who asks what to clear, or whether to gank, farm or invade
 LiveAnswer clear_camps(const ScoreQuestion& question);
 

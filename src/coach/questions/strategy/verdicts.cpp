@@ -92,16 +92,6 @@ LiveAnswer thief(const ScoreQuestion& question) {
     return monster ? with_wait_for(question, *monster, std::move(answer)) : answer;
 }
 
-LiveAnswer escape(const ScoreQuestion& question) {
-    const LivePlayer *enemy = question.enemy(), *me = question.match().me();
-    if (!enemy || !me) return question.say("score.unknown");
-    const auto theirs = champion_dashes(*enemy), own = champion_dashes(*me);
-    return question.say(!theirs || theirs->empty() ? "advice.escape.yes"
-                        : own.value_or("").empty() ? "advice.escape.no"
-                                                   : "advice.escape.dash",
-                        fmt::arg("name", question.name_of(*enemy)));
-}
-
 LiveAnswer save_mana(const ScoreQuestion& question) {
     const Json plan = Json::object({{"family", "mana_budget"}});
     const AbilityAnswer budget = reckon_abilities(plan, question.match(), question.locale);

@@ -8,7 +8,6 @@ LiveAnswer enough_tanks(const ScoreQuestion& question);
 LiveAnswer frontline(const ScoreQuestion& question);  // whether a friend can take enough
 LiveAnswer party(const ScoreQuestion& question);      // how many a great monster takes
 LiveAnswer thief(const ScoreQuestion& question);      // whether they can steal it
-LiveAnswer escape(const ScoreQuestion& question);     // from an enemy who is after him
 LiveAnswer save_mana(const ScoreQuestion& question);
 LiveAnswer alone_in_lane(const ScoreQuestion& question);   // while a friend roams
 LiveAnswer without_friend(const ScoreQuestion& question);  // who has left the match
