@@ -143,7 +143,7 @@ void name_all_lanes(std::vector<Word>& words) {
 bool is_named_by_play(std::vector<Word>& words, std::size_t companion) {
     if (companion > 2 && is_called(words[companion - 2], {"是", "is"}) && is_somebody(words[companion - 3]))
         return true;
-    if (companion + 2 >= words.size() || !is_called(words[companion + 1], {"玩", "打", "plays", "is playing"}))
+    if (companion + 2 >= words.size() || !is_called(words[companion + 1], {"玩", "打", "plays", "is playing", "in"}))
         return false;
     Word& played = words[companion + 2];
     if (played.as("role")) words[companion].meanings = std::exchange(played.meanings, {{"fill", ""}});
@@ -172,6 +172,25 @@ void mark_companions(std::vector<Word>& words) {
             if (!is_named_by_play(words, at)) words[at].meanings = {{"companion", ""}};
             break;
         }
+    }
+}
+
+// "对面 | 中 | 野 | 都死了", "野 | 辅": two players, by the first characters of their roles
+void part_short_roles(std::vector<Word>& words) {
+    constexpr std::pair<std::string_view, const char*> roles[] = {
+        {"上", "TOP"}, {"中", "MID"}, {"野", "JUNGLE"}, {"辅", "SUPPORT"}};
+    const auto role_of = [&](const Word& word) {
+        const auto found = std::ranges::find(roles, word.text, &std::pair<std::string_view, const char*>::first);
+        return found == std::end(roles) ? nullptr : found->second;
+    };
+    const bool tells_of_people = std::ranges::any_of(words, [](const Word& word) {
+        return means_any(word, {"die", "missing", "alive", "aced"});
+    });
+    for (std::size_t at = 0; tells_of_people && at + 1 < words.size(); ++at) {
+        const char *first = role_of(words[at]), *second = role_of(words[at + 1]);
+        if (!first || !second || !touches(words[at], words[at + 1])) continue;
+        words[at].meanings = {{"role", first}};
+        words[at + 1].meanings = {{"role", second}};
     }
 }
 
@@ -253,6 +272,7 @@ void mark_distinctions(std::vector<Word>& words) {
     name_all_lanes(words);
     name_own_half(words);
     mark_companions(words);
+    part_short_roles(words);
 }
 
 }

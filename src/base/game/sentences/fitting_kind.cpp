@@ -214,7 +214,7 @@ void heed_deed(Fitted& reminder, Part when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
         const Word& word = when[at];
         if (means_any(word, {"stop", "clause", "self"})) doer = nullptr;
-        if (means_any(word, {"champion", "role"})) doer = &word;
+        if (means_any(word, {"champion", "role", "enemy_lane"})) doer = &word;  // "their bot lane recalls"
         if (doer && recalls(word)) {
             reminder.kind = "recalls";
             return;
@@ -307,7 +307,7 @@ bool is_at_monster(Part when) {
         const std::string verb = ascii_lower(when[at].text);
         const bool lasts = monster + 1 < when.size() && one_of(when[monster + 1].text, {"的时候", "时候", "时"});
         if (one_of(verb, {"start", "starts", "starting", "doing", "do", "在打", "正在打", "在开"}) ||
-            (lasts && one_of(verb, {"打", "开", "偷"})))
+            (lasts && one_of(verb, {"打", "开", "偷", "去打", "去开"})))
             return true;
     }
     return false;
@@ -454,6 +454,14 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
         !says_any(when, {"structure", "tier", "baron_buff"}))
         if (const auto taker = std::ranges::adjacent_find(when, takes); taker != when.end())
             return taker->as("side")->value == "enemy" ? "they_take" : "we_take";
+    // "对面 | 打出团灭", "their team | gets an ace"
+    const auto is_theirs = [](const Word& word, const Word& next) {
+        const std::string said = ascii_lower(next.text);
+        return word.as("side") && word.as("side")->value == "enemy" && next.as("ace") &&
+               (said.contains("ace") || said.contains("出") || said.contains("到团灭"));
+    };
+    if (one_of(found, {"we_ace", "they_ace", "cant"}) && std::ranges::adjacent_find(when, is_theirs) != when.end())
+        return "they_ace";
     // "When they | kill | 3 of us"
     const auto is_killed = [](const Word& word, const Word& next) {
         return word.as("kill_verb") && means_any(next, {"foes", "friends"});
@@ -548,8 +556,8 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (reminder.kind == "i_respawn" && std::ranges::adjacent_find(when, is_near) != when.end())
         reminder.kind = "respawns_soon";
     if (reminder.kind == "at_time" && is_about_first_minutes(when)) reminder.kind = "until_time";
-    const bool names_others =
-        is_enemys(when) || says_any(when, {"role", "champion", "him", "somebody", "anyone", "time"});
+    const bool names_others = is_enemys(when) || says_any(when, {"champion", "him", "somebody", "anyone", "time"}) ||
+                              (says_any(when, {"role"}) && !says_any(when, {"mate"}));
     if (one_of(reminder.kind, {"we_take", "taken", "spawned", "spawns_soon", "cant", "enemies_at", "starts"}) &&
         !names_others && is_at_monster(when))
         reminder.kind = "we_do";

@@ -584,8 +584,14 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     // "打野来下路了提醒我 | 先手": the one with whom he goes in is his own.
     const bool is_friend = is_for_friend(text) || is_for_friend(purpose);
     if (names_some_jungler)
-        take_for(moments, is_friend ? "jungler_seen" : "ally_place", is_friend ? "ally_place" : "jungler_seen");
+        for (const char* other : {"jungler_seen", "comes"})
+            take_for(moments, is_friend ? other : "ally_place", is_friend ? "ally_place" : "jungler_seen");
     tell_whose_health(moments, text, when);
+    // "对面辅助游走了提醒我 | 压下路": he has left, and doesn't come.
+    const bool is_for_room =
+        says_deed(text, {"push", "trade", "all in", "all-in", "plates", "压", "推", "换血", "镀层"}) &&
+        !says_deed(text, {"not ", "n't", "dont", "stop", "别", "不"});
+    if (is_for_room && says_any(when, {"roam", "leave"})) take_for(moments, "comes", "unseen");
     // "高地塔破了提醒我 | 回家守": the one that he defends is his own.
     const bool is_defence = says_deed(text, {"defend", "守", "回防"}) &&
                             !says_any(when, {"side", "enemy_structure", "my_structure", "take"});

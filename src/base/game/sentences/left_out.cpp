@@ -138,6 +138,9 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
         is_alternative(when, at, filling) || is_unknown_doer(kind, when, at))
         return true;
     if (kind == "recall" && word.as("nth")) return true;  // "on my second back"
+    // "A | fed | enemy comes near me", "he was seen bot | twice"
+    if (one_of(kind, {"near_me", "jungler_seen", "unseen", "enemies_at", "comes"}) && means_any(word, {"fed", "times"}))
+        return true;
     // "没蓝 | 没大", "梦魇没露头，他又 | 有大"
     const bool is_ready = word.as("ultimate") && at > 0 && one_of(when[at - 1].text, {"没", "没有", "有", "has", "no"});
     if (is_ready && one_of(kind, {"my_mana", "my_health", "unseen", "his_health", "dies", "gold"})) return true;

@@ -101,7 +101,12 @@ bool are_meant_together(Part when, std::string_view kind) {
     // "大龙小龙刷了都 | 提醒我": each of them
     const bool ends_so = !when.empty() && when.back().text == "都";
     if (kind == "all_alive") return true;
-    return says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them", "whole_team"}) &&
+    // "下路 | 死了两个", "their bot lane is missing"
+    const auto are_two = [](const Word& word) {
+        return (word.as("people") && word.as("people")->value == "2") || one_of(word.text, {"dead", "都死了"});
+    };
+    const bool is_lane = one_of(kind, {"unseen", "recalls"}) || (kind == "dies" && std::ranges::any_of(when, are_two));
+    return (is_lane || says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them", "whole_team"})) &&
            !says_any(when, {"or"}) && !are_single;
 }
 
@@ -148,9 +153,10 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         Filling filling(when);
         auto filled = filling.fill(phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]));
         if (kind == "spawns_soon" && filled && lead_in(*filled) > longest_lead) return false;
-        // Who is named in both is the same: "EZ is 0/3".
+        // Who or what is named in both is the same: "EZ is 0/3", "we're at Baron", which is up.
         const std::string_view second = text_of(phrase["also"]);
-        const auto also = second.starts_with("{person}") ? Filling(when).fill(second) : filling.fill(second);
+        const bool is_same = second.starts_with("{person}") || second.starts_with("{objective}");
+        const auto also = is_same ? Filling(when).fill(second) : filling.fill(second);
         if (!filled || !also) continue;
         conditions.guessed += filling.guessed();
         if (const auto open = phrase["open"].as_text()) {
@@ -551,6 +557,39 @@ void wait_long_enough(std::string_view kind, std::vector<Word>& when) {
             word.meanings = {{"time", fmt::format("{:.0f}", least)}, {"too_short", ""}};
 }
 
+// "下路 | 打起来了，我还在 | 上路": where they fight, and not where he is
+void heed_place_of_fight(std::vector<Word>& when) {
+    const auto fight = std::ranges::find_if(when, [](const Word& word) { return word.as("fight") != nullptr; });
+    const auto is_place = [](const Word& word) { return means_any(word, {"lane", "place", "objective"}); };
+    if (fight == when.end()) return;
+    const bool is_before = fight != when.begin() && is_place(*(fight - 1));
+    const auto place = is_before ? fight - 1 : std::find_if(fight, when.end(), is_place);
+    for (auto word = when.begin(); word != when.end(); ++word)
+        if (word != place && place != when.end() && is_place(*word)) word->meanings = {{"fill", ""}};
+}
+
+// "I can see | all five", "三个敌人 | 露头": how many may be out of sight then
+void count_the_unseen(std::vector<Word>& when) {
+    constexpr double all = 5;
+    if (!says_any(when, {"seen"}) || says_any(when, {"missing", "die", "negation", "not", "no", "less", "low"})) return;
+    for (Word& word : when) {
+        const bool is_everybody = means_any(word, {"everybody", "all_of_them"});
+        double seen = is_everybody ? all : 0;
+        for (const char* group : {"people", "foes", "number"})
+            if (!is_everybody && word.as(group)) seen = value_in(word, group);
+        if (seen < 1) continue;
+        word.meanings = {{"most_unseen", fmt::format("{:.0f}", std::max(1.0, all - seen))}};
+        return;
+    }
+}
+
+// "Don't let me split while their jungler is | alive": it goes on, and isn't the second in which he respawns.
+void tell_alive_from_respawn(std::vector<Word>& when) {
+    if (says_any(when, {"respawn", "back", "soon", "time"})) return;
+    for (Word& word : when)
+        if (word.as("alive")) word.meanings.push_back({"still_alive", ""});
+}
+
 // "They have 4 top, | 1 | missing": so many, and not those who are seen
 void count_the_missing(std::vector<Word>& when) {
     const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes"}); };
@@ -605,6 +644,13 @@ void tell_span(std::vector<Word>& when) {
                 return one_of(each.group, {"moment", "match_minute"});
             });
     }
+}
+
+// "Not on the map | at | 2:30": when he looks, and not how long somebody has been gone
+void tell_clock(std::vector<Word>& when) {
+    for (std::size_t at = 1; at < when.size(); ++at)
+        if (const Meaning* time = when[at].as("moment"); time && one_of(ascii_lower(when[at - 1].text), {"at", "@"}))
+            when[at].meanings = {{"looked_at", time->value}};
 }
 
 // "In 5 minutes", "五分钟后": from now on
@@ -1011,7 +1057,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     mark_unsided(when);
     if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths"})) count_more_than(when);
     if (kind == "dies") forget_living(when);
-    if (kind == "buys") forget_owner(when);
+    if (one_of(kind, {"buys", "comes"})) forget_owner(when);  // "when | she | leaves mid"
+    if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);
     if (one_of(kind, {"buys", "i_buy"})) name_boots(when);
     if (one_of(kind, {"cs_behind", "cs_ahead"})) tell_minute_from_farm(when);
     if (kind == "all_alive") forget_others_alive(when);
@@ -1041,12 +1088,17 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         count_the_dead(when);
         if (!tell_difference(when)) count_the_living(when);
     }
-    if (kind == "several_unseen" && says_any(when, {"seen"})) count_the_dead(when);  // "对面只有三个人露头"
+    if (kind == "several_unseen" && says_any(when, {"seen"})) {
+        count_the_dead(when);  // "对面只有三个人露头"
+        count_the_unseen(when);
+    }
     if (one_of(kind, {"unseen", "several_unseen"})) {
         tell_first_minutes(when);
+        tell_clock(when);
         count_the_missing(when);
         wait_long_enough(kind, when);
     }
+    if (kind == "fights") heed_place_of_fight(when);
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
     if (kind == "cant") {

@@ -184,9 +184,9 @@ Json wiped_out(std::string_view team) {
                          {"value", 60}});
 }
 
-// Beside other conditions it counts who is dead, and not the second in which he dies: two hardly ever share it. Who has
-// left his lane is watched together with the death that follows.
-void take_deaths_as_states(Json& conditions) {
+// Beside other conditions it counts who is dead or alive, and not the second in which he dies or respawns: two hardly
+// ever share it. Who has left his lane is watched together with the death that follows.
+void take_lives_as_states(Json& conditions) {
     const auto all = std::as_const(conditions).items();
     const bool is_roam =
         std::ranges::any_of(all, [](const Json& condition) { return text_of(condition["mode"]) == "roam"; });
@@ -194,6 +194,10 @@ void take_deaths_as_states(Json& conditions) {
     for (Json& condition : conditions.items()) {
         if (text_of(condition["event"]) == "Ace")
             condition = wiped_out(text_of(condition["byTeam"]) == "enemy" ? "my" : "enemy");
+        if (condition_kind(condition) == ConditionKind::respawn) {
+            condition.set("kind", "life_state");
+            condition.set("dead", false);
+        }
         if (condition_kind(condition) != ConditionKind::death) continue;
         condition.set("kind", "stat");
         condition.set("metric", "isDead");
@@ -293,7 +297,7 @@ ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rul
         std::get<Json>(conditions).push(*std::move(monster));
         request.logic = "and";
     }
-    if (request.logic == "and") take_deaths_as_states(std::get<Json>(conditions));
+    if (request.logic == "and") take_lives_as_states(std::get<Json>(conditions));
     const bool is_new = place == changed.size();
     if (is_new) changed.push(new_rule(request, new_id));
     Json& rule = changed.item(place);

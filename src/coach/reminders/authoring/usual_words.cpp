@@ -82,6 +82,8 @@ private:
     static std::string_view what_of(const Json& condition) {
         if (condition_kind(condition) == ConditionKind::respawn_within)
             return is_any(condition["position"]) && !condition.contains("championKey") ? "count" : "";
+        if (condition_kind(condition) == ConditionKind::enemy_jungler_reach && text_of(condition["target"]) != "self")
+            return "objective";
         for (const char* field : {"event", "phase", "result", "call", "state", "metric", "mode", "area", "side"})
             if (const auto what = condition[field].as_text()) return *what;
         for (const char* trait : {"summoner", "tag", "damage"})
@@ -180,7 +182,8 @@ private:
                 return named(item_display_name(condition["itemId"].as_u64().value_or(0), locale_ == "en-US"));
             default: {
                 const std::string_view objective =
-                    meaning_of(killed, text_of(condition["event"])).value_or(text_of(condition["objective"]));
+                    meaning_of(killed, text_of(condition["event"]))
+                        .value_or(text_of(condition[condition.contains("target") ? "target" : "objective"]));
                 const auto usual = find_native_text(locale_, fmt::format("usual.thing.{}", objective));
                 return named(usual ? usual : find_native_text(locale_, fmt::format("word.objective.{}", objective)));
             }
