@@ -106,7 +106,8 @@ bool are_meant_together(Part when, std::string_view kind) {
         return (word.as("people") && word.as("people")->value == "2") || one_of(word.text, {"dead", "都死了"});
     };
     const bool is_lane = one_of(kind, {"unseen", "recalls"}) || (kind == "dies" && std::ranges::any_of(when, are_two));
-    return (is_lane || says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them", "whole_team"})) &&
+    return (is_lane ||
+            says_any(ends_so ? when.first(when.size() - 1) : when, {"both", "bot_duo", "all_of_them", "whole_team"})) &&
            !says_any(when, {"or"}) && !are_single;
 }
 

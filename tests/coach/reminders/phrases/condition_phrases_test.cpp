@@ -350,6 +350,8 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"either", "哪方「阿狸」"},
                                                                      {"place/pit", "小龙附近"},
                                                                      {"objective/small", "巢虫"},
+                                                                     {"objective/camp", "先锋"},
+                                                                     {"most_unseen", "2"},
                                                                      {"objective/pit", "大龙附近"},
                                                                      {"lane/map", "下半区"}};
 
