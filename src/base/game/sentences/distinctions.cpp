@@ -275,4 +275,21 @@ void mark_distinctions(std::vector<Word>& words) {
     part_short_roles(words);
 }
 
+std::optional<double> buildings_left(std::span<const Word> when) {
+    constexpr double of_nexus = 2, most = 10;
+    const auto is_left = [](const Word& word) {
+        return is_called(word, {"left", "remaining", "剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩"});
+    };
+    const auto is_nexus = [](const Word& word) {
+        return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "门牙塔"; });
+    };
+    const bool names_it = says_any(when, {"structure", "tier", "towers", "my_structure", "enemy_structure"});
+    if (!names_it || std::ranges::none_of(when, is_left) || says_any(when, {"bar", "hurt", "percent", "time"}))
+        return {};
+    for (const Word& word : when)
+        for (const char* group : {"towers", "people", "number"})
+            if (word.as(group) && value_in(word, group) <= most) return value_in(word, group);
+    return std::ranges::any_of(when, is_nexus) ? std::optional(of_nexus) : std::nullopt;
+}
+
 }

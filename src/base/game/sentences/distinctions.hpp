@@ -14,4 +14,8 @@ void name_theirs(std::vector<Word>& words);
 // "They hit 6 | before | us", "对面比 | 我们 | 先到六": of whoever is only compared with nothing is said.
 void heed_level_race(std::vector<Word>& when);
 
+// "They have | two towers | left", "我们只剩 | 门牙塔": how many buildings still stand; nothing where he tells no such
+// thing
+std::optional<double> buildings_left(std::span<const Word> when);
+
 }

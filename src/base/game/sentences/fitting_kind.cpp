@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/moments.hpp"
 
 namespace tarnivel::sentences {
@@ -273,10 +274,12 @@ void heed_whose_health(Fitted& reminder, Part when) {
         reminder.kind = "cant";
         return;
     }
-    // "我这边一塔血不多了", but "under the tower at half health"
-    const auto is_its_health = [](const Word& word, const Word& next) {
-        return means_any(word, {"structure", "my_structure", "enemy_structure", "tier", "objective"}) &&
-               (means_any(next, {"bar", "hurt"}) || (!word.as("objective") && one_of(next.text, {"掉到", "打到"})));
+    // "我这边一塔血不多了", "my first tower | drops below | half health", but "under the tower at half health"
+    const auto is_its_health = [&](const Word& word, const Word& next) {
+        const bool drops = tells_health && next.as("low") && !word.as("objective");
+        return means_any(word, {"structure", "my_structure", "enemy_structure", "tier", "towers", "objective"}) &&
+               (drops || means_any(next, {"bar", "hurt"}) ||
+                (!word.as("objective") && one_of(next.text, {"掉到", "打到"})));
     };
     if (std::ranges::adjacent_find(when, is_its_health) != when.end()) {
         reminder.kind = "cant";
@@ -371,21 +374,15 @@ bool is_last_enemy(Part when, Part::iterator last) {
     return who && who->as("foe") && !means_any(*who, {"friend", "self"});
 }
 
-// "They have | one tower | left", "我们只剩 | 一座外塔": whose; nothing where he speaks of no such thing
-std::optional<bool> is_enemys_last_tower(Part when) {
-    const bool is_left = std::ranges::any_of(when, [](const Word& word) {
-        return one_of(ascii_lower(word.text),
-                      {"left", "remaining", "剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩"});
-    });
-    const bool is_one = std::ranges::any_of(when, [](const Word& word) {
-        const auto counts_one = [&](const char* group) { return word.as(group) && word.as(group)->value == "1"; };
-        return counts_one("towers") || counts_one("people") || counts_one("number");
-    });
-    const bool names_it = says_any(when, {"structure", "tier", "towers", "my_structure", "enemy_structure"});
-    const auto owner = std::ranges::find_if(when, [](const Word& word) { return word.as("side") != nullptr; });
-    if (!is_left || !is_one || !names_it || owner == when.end() || says_any(when, {"bar", "hurt", "percent", "time"}))
-        return {};
-    return owner->as("side")->value == "enemy";
+// "Baron | died": it isn't the player who dies.
+bool is_death_of_monster(Part when) {
+    const auto death = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
+    auto doer = death;
+    while (doer != when.begin() &&
+           (means_any(*(doer - 1), {"fill", "copula"}) || one_of((doer - 1)->text, {"刚", "刚刚"})))
+        --doer;
+    return death != when.end() && doer != when.begin() && (doer - 1)->as("objective") &&
+           !says_any(when, {"self", "champion", "role"});
 }
 
 // "The drake | after", "after | the second | dragon": it has been taken then.
@@ -446,8 +443,20 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
     }
     if (one_of(found, {"level", "others_level", "level_ahead", "level_behind", "cant", "starts"}))
         if (const auto is_first = player_levels_first(when)) return *is_first ? "level_ahead" : "level_behind";
-    if (one_of(found, {"cant", "our_tower", "their_tower", "tower", "more_alive", "fewer_alive"}))
-        if (const auto is_theirs = is_enemys_last_tower(when)) return *is_theirs ? "their_tower" : "our_tower";
+    if (buildings_left(when)) {
+        const auto owner = std::ranges::find_if(when, [](const Word& word) {
+            return means_any(word, {"side", "we", "my_structure", "enemy_structure"});
+        });
+        if (owner == when.end()) return "tower";
+        const bool is_theirs = owner->as("enemy_structure") || is_enemys({owner, owner + 1});
+        return is_theirs ? "their_tower" : "our_tower";
+    }
+    if (found == "i_die" && is_death_of_monster(when)) return "taken";
+    // "比赛 | 开始 | 三十秒"
+    const auto is_begun = [](const Word& word, const Word& next) { return word.as("start") && next.as("moment"); };
+    if (found == "starts" && !says_any(when, {"every", "often"}) &&
+        std::ranges::adjacent_find(when, is_begun) != when.end())
+        return "at_time";
     // "我们 | 抢了 | 对面的大龙", "大龙被 | 对面 | 抢了": whoever stands before the deed has it then.
     const auto takes = [](const Word& word, const Word& next) { return word.as("side") && next.as("take"); };
     if (one_of(found, {"we_take", "they_take"}) && !when.empty() && !is_ascii(when.front().text) &&

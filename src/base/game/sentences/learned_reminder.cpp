@@ -255,10 +255,12 @@ void add_plain_meanings(std::vector<Word>& words, std::string_view text) {
         return made;
     }();
     const std::vector<Piece> pieces = split_pieces(text);
+    std::size_t known_until = 0;  // "every second wave" isn't about the second wave
     for (std::size_t at = 0; at < pieces.size(); ++at) {
         const auto* known = plain.longest(std::span(pieces).subspan(at));
-        if (!known) continue;
-        const char *begin = pieces[at].text.data(), *end = pieces[at + known->keys.size() - 1].text.end();
+        if (!known || at + known->keys.size() <= known_until) continue;
+        known_until = at + known->keys.size();
+        const char *begin = pieces[at].text.data(), *end = pieces[known_until - 1].text.end();
         for (Word& word : words)
             if (word.text.data() < end && word.text.end() > begin)
                 std::ranges::copy(known->meanings, std::back_inserter(word.plain));
@@ -595,7 +597,8 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     // "高地塔破了提醒我 | 回家守": the one that he defends is his own.
     const bool is_defence = says_deed(text, {"defend", "守", "回防"}) &&
                             !says_any(when, {"side", "enemy_structure", "my_structure", "take"});
-    if (is_defence) take_for(moments, "their_tower", "our_tower");
+    if (is_defence)
+        for (const char* kind : {"their_tower", "tower"}) take_for(moments, kind, "our_tower");
     // "水晶掉了提醒我 | 推过去" may be either one.
     const bool is_attack = says_deed(text, {"push", "推"}) && !is_defence &&
                            !says_any(when, {"side", "self", "enemy_structure", "my_structure", "take"});

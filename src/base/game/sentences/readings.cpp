@@ -275,7 +275,10 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             return evidence;
         };
         const std::vector<Word> inside = inside_of(text, sentence);
-        if (is_mere_time(inside) || is_forbidden_state(text, sentence) || is_place(text, sentence) ||
+        // "30 seconds | before the first cannon wave" tells when.
+        const bool begins_before = texts.size() > 1 && !inside.empty() && says_any(inside, {"plates"}) &&
+                                   ascii_equal(inside.front().text, "before");
+        if (begins_before || is_mere_time(inside) || is_forbidden_state(text, sentence) || is_place(text, sentence) ||
             (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);

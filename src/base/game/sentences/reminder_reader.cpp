@@ -212,7 +212,7 @@ public:
     // time that he names is nearer than nothing, and so is to hear it again and again.
     Choice nearest_known(const Choice& unknown) const {
         constexpr double worth_asking = 0.4, as_likely = 0.8, time_worth_asking = 0.1, denied_by_then = 0.005,
-                         habit_worth_asking = 0.15, whole_worth_asking = 0.3;
+                         habit_worth_asking = 0.15, whole_worth_asking = 0.3, both_worth_asking = 0.12;
         Choice nearest;
         for (const Wish& wish : wishes_) {
             const Conditions& each = wish.conditions;
@@ -229,8 +229,9 @@ public:
                                   wish.kind != "starts" && wish.kind != "ends";
             const double least = is_time    ? (each.left_out.twists > 0 ? denied_by_then : time_worth_asking)
                                  : is_habit ? habit_worth_asking
-                                 : is_whole ? whole_worth_asking
-                                            : std::min(worth_asking, as_likely * unknown.sureness);
+                                 : is_whole && each.are_all ? both_worth_asking
+                                 : is_whole                 ? whole_worth_asking
+                                                            : std::min(worth_asking, as_likely * unknown.sureness);
             if (known.sureness > std::max(nearest.sureness, least)) nearest = known;
         }
         return nearest.wish ? nearest : unknown;

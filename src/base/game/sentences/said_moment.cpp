@@ -58,8 +58,9 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
         if (!fellow) continue;
         const auto [first, last] = std::minmax(at, *fellow);
         // "6级11级16级都提醒我"
-        const bool are_levels = std::ranges::all_of(when.subspan(first, last - first + 1),
-                                                    [](const Word& word) { return word.as("level") != nullptr; });
+        const bool are_levels = std::ranges::all_of(when.subspan(first, last - first + 1), [](const Word& word) {
+            return means_any(word, {"level", "small"});
+        });
         bool are_listed = !is_ascii(when[at].text) && (are_levels || (last == first + 1 && !is_amount(when[at])));
         std::size_t end = last;
         for (std::size_t next = last + 1; alike && next < when.size() && is_listed(next); ++next)
@@ -233,9 +234,12 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
                                       one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
                                       (when[at - 1].as("moment") && when[at].as("before") && !is_ascii(when[at].text));
         // "对面两个人 | 复活了": who does it isn't parted from what he does.
+        // "我方中塔 | 血量不到一半"
+        const bool is_its_health = means_any(when[at], {"bar", "hurt"}) &&
+                                   means_any(when[at - 1], {"my_structure", "enemy_structure", "structure", "tier"});
         const bool is_doing = means_any(when[at], {"die", "respawn"}) && !is_ascii(when[at].text) &&
                               means_any(when[at - 1], {"people", "person", "foes", "friends"});
-        if (belongs_together || is_doing) continue;
+        if (belongs_together || is_doing || is_its_health) continue;
         // "我们拿了大龙 | 对面又死了两个": who does it stands before the joint.
         const auto is_joined_late = [&](std::size_t place) {
             return place > 0 && place < when.size() && when[place].text == "又" &&
@@ -422,11 +426,23 @@ void tell_seconds(std::vector<Word>& when) {
 
 // Plates fall at a time that everybody knows, and so do the first minions come.
 void tell_plates(std::vector<Word>& when) {
+    constexpr double early = 60;
     const bool is_told = std::ranges::any_of(when, [](const Word& word) {
         return means_any(word, {"moment", "match_minute"}) && !word.as("notice");
     });
     const auto plates = std::ranges::find_if(when, [](const Word& word) { return word.as("plates") != nullptr; });
-    if (!is_told && plates != when.end()) plates->meanings.push_back({"moment", plates->as("plates")->value});
+    if (is_told || plates == when.end()) return;
+    // "Before plates | fall", "镀层 | 快没 | 的时候": in time to do something about it
+    const auto is_end = [](const Word& word) {
+        return means_any(word, {"fall", "fill", "copula", "particle", "plates"});
+    };
+    const auto next = std::find_if_not(plates + 1, when.end(), is_end);
+    const bool is_soon = next != when.end() && (next->as("soon") || next->text.starts_with("快")),
+               is_before = next != when.end() && next->as("before");
+    const double at = parse_f64(plates->as("plates")->value).value_or(0);
+    const bool is_early = (is_soon || is_before) && at > early && !says_any(when, {"notice", "no", "not", "until"});
+    plates->meanings.push_back({"moment", fmt::format("{:.0f}", is_early ? at - early : at)});
+    if (is_early) next->meanings = {{"fill", ""}};
 }
 
 // "A minute | before", "提前 | 一分钟"
@@ -639,6 +655,7 @@ void tell_span(std::vector<Word>& when) {
         const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "";
         const bool is_span = one_of(before, {"for", "in", "over", "within", "超过", "连续"}) ||
                              (at + 1 < when.size() && !says_any(when, {"item", "category", "thing"}) &&
+                              !when[at + 1].text.starts_with("还") &&  // "十二分钟 | 还没": by then
                               means_any(when[at + 1], {"negation", "not", "no", "untold"}));
         if (when[at].as("time") && is_span)
             std::erase_if(when[at].meanings, [](const Meaning& each) {
@@ -957,7 +974,8 @@ bool is_opposite(const LeftOut& left, const std::vector<Word>& sentence) {
     return is_excepted(left, sentence) && without_exception(sentence).size() < sentence.size();
 }
 
-// "最 | 后 | 一座 | 高地塔", "they have | one tower | left": how many have fallen when the last one does, or is left
+// "最 | 后 | 一座 | 高地塔", "they have | two towers | left": how many have fallen when the last one does, or so many
+// are left
 void count_the_fallen(std::vector<Word>& when) {
     constexpr double all = 11, of_tier = 3, of_nexus = 2;
     const auto is_building = [](const Word& word) {
@@ -978,25 +996,27 @@ void count_the_fallen(std::vector<Word>& when) {
         const bool is_all = one_of(ascii_lower(word.text), {"all", "全", "全都", "全部"}) || word.as("all_lanes");
         return (is_end && is_building(next)) || (is_all && std::ranges::any_of(when, is_tier));
     };
-    const auto is_one = [](const Word& word) {
-        const auto is_single = [&](const char* group) { return word.as(group) && word.as(group)->value == "1"; };
-        return is_single("towers") || is_single("people") || is_single("number");
-    };
-    const auto is_left = [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"剩", "剩下", "只剩", "只剩下", "就剩", "还剩", "仅剩", "left"});
-    };
-    const bool falls = std::ranges::adjacent_find(when, is_last) != when.end(),
-               stands = std::ranges::any_of(when, is_left) && std::ranges::any_of(when, is_one);
-    if ((!falls && !stands) || says_any(when, {"lane"})) return;
+    const bool names_lane = says_any(when, {"lane"}), falls = std::ranges::adjacent_find(when, is_last) != when.end();
+    const auto left = falls ? std::nullopt : buildings_left(when);
+    if (!left && (!falls || names_lane)) return;
     const auto named = std::ranges::find_if(when, is_tier);
-    const std::string tier(named == when.end() ? "" : tier_of(*named));
+    std::string tier(named == when.end() ? "" : tier_of(*named));
+    // "Only the nexus towers are left": all the others have fallen.
+    const bool is_open = left == of_nexus && tier == "门牙塔";
+    if (is_open) {
+        named->meanings = {{"structure", "turret"}};
+        tier.clear();
+    }
     const bool is_inhibitor = std::ranges::any_of(
         when, [](const Word& word) { return word.as("structure") && word.as("structure")->value == "inhibitor"; });
-    const double count = tier == "门牙塔" ? of_nexus : !tier.empty() || is_inhibitor ? of_tier : all;
-    if (!falls && count == of_nexus) return;  // the first one that falls
+    const double count = tier == "门牙塔" ? of_nexus : !tier.empty() || is_inhibitor || names_lane ? of_tier : all;
+    if (left && (count == of_nexus || *left >= count)) return;  // the first one that falls
     const std::string_view last = when.back().text, end = last.substr(last.size());
-    std::erase_if(when, [&](const Word& word) { return is_one(word) || is_left(word); });
-    when.push_back({end, {{"fallen", fmt::format("{:.0f}", falls ? count : count - 1)}}});
+    std::erase_if(when, [](const Word& word) {
+        return means_any(word, {"towers", "left"}) ||
+               (means_any(word, {"people", "number"}) && !means_any(word, {"structure", "tier", "lane"}));
+    });
+    when.push_back({end, {{"fallen", fmt::format("{:.0f}", count - left.value_or(0))}}});
     if (!tier.empty()) when.push_back({end, {{"tier", tier}}});
 }
 
@@ -1056,7 +1076,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     begin_at_when(when);
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
-    if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths"})) count_more_than(when);
+    if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths", several})) count_more_than(when);
     if (kind == "dies") forget_living(when);
     if (one_of(kind, {"buys", "comes"})) forget_owner(when);  // "when | she | leaves mid"
     if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);

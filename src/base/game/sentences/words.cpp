@@ -207,6 +207,7 @@ private:
         const auto first = read_amount(rest());
         if (!first || first->pieces >= rest().size()) return {};
         if (!one_of(pieces_[at_ + first->pieces].key, {"to", "-", "~", "到", "至"})) return {};
+        if (begins_with({"一", "到"})) return {};  // "一到八分钟": as soon as it's then
         const std::size_t next = first->pieces + 1;
         const auto second = read_amount(rest(next));
         std::size_t end = 0;

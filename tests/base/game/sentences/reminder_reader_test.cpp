@@ -211,6 +211,15 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"my kda drops below 1, tell me to play safe", "我KDA低于1, 我死亡数至少1: Play safe"},
         {"大小龙都在的时候提醒我看大龙", "也许：小龙已经刷新且还没被拿, 也许：大龙已经刷新且还没被拿: 看大龙"},
         {"我死的比杀的多就说冷静", "也许：我KDA低于1, 我死亡数至少1: 冷静", "助攻"},
+        {"tell me when they have 2 towers left", "敌方防御塔被摧毁至少9座"},
+        {"对面只剩两座塔了喊我推", "敌方防御塔被摧毁至少9座: 推"},
+        {"remind me before plates fall to hit the tower", "也许：开局780秒: Hit the tower"},
+        {"remind me to level up my abilities", "我到6级 or 我到11级 or 我到16级: Level up my abilities",
+         "6, 11 and 16"},
+        {"12分钟还没回家就说回家", "也许：开局720秒: 回家"},
+        {"if i have more than 5 deaths at 15 min tell me to stay back",
+         "也许：我死亡数至少6, 也许：开局900秒: Stay back"},
+        {"vision score under 10 at 15 min, tell me to ward", "也许：开局900秒: Ward", "that time anyway"},
         {"前四分钟没看到对面打野就提醒我别过河", "对面打野已经60秒没露头, 对局时间不到240秒: 别过河"},
     };
     for (const Case& c : cases) {
@@ -230,6 +239,9 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
         EXPECT_TRUE(understood == "none" || understood.starts_with("也许：")) << understood;
     }
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀");
+    EXPECT_EQ(reminder_reading("大龙刚死提醒我回家"), "大龙被击杀: 回家");
+    EXPECT_EQ(reminder_reading("when their team gets an ace tell me to defend"), "敌方打出团灭: Defend");
+    EXPECT_EQ(reminder_reading("我方中塔血量不到一半告诉我"), "none");
     EXPECT_EQ(reminder_reading("没蓝了提醒我回家"), "我的蓝量低于30%: 回家");
     EXPECT_EQ(reminder_reading("只剩一座塔提醒我守家"), "我方防御塔被摧毁至少10座: 守家");
     EXPECT_EQ(reminder_reading("if everyone is alive but our jungler is dead, tell me to wait"),
@@ -270,7 +282,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"when they lose dragon tell me to push", "我方拿下小龙: Push"},
         {"对面丢了大龙提醒我推", "我方拿下大龙: 推"},
         {"他打不过我提醒我上", "我对位当前单挑能打过: 上"},
-        {"队里有人三杀以上就喊牛逼", "也许：我方任意英雄击杀数至少3: 牛逼"},
+        {"队里有人三杀以上就喊牛逼", "也许：我方任意英雄连续击杀: 牛逼"},
         {"残血的时候提醒我回家", "我的血量低于30%: 回家"},
         {"对面上路一塔掉了告诉我", "敌方上路外塔被摧毁"},
         {"once their second tower bot is down, tell me to ward", "敌方下路二塔被摧毁: Ward"},
