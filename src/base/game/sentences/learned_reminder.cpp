@@ -237,8 +237,11 @@ std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text
     std::vector<Word> words = vocabulary.read(text);
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
         const std::string_view next = words[at + 1].text;
-        const bool is_lane = next.starts_with("路") || next.starts_with("半区") || next.starts_with("塔");
-        if (!words[at].as("ask") || !words[at].text.ends_with(lower) || !is_lane) continue;
+        // "就说 | 下把换英雄", "就说 | 下一条必须争"
+        const bool goes_on = std::ranges::any_of(
+            Words{"路", "半区", "塔", "把", "条", "波", "局", "一条", "一把", "一波", "一局"},
+            [&](std::string_view rest) { return std::string_view(next.data(), text.end()).starts_with(rest); });
+        if (!words[at].as("ask") || !words[at].text.ends_with(lower) || !goes_on) continue;
         const char* lane = words[at].text.end() - lower.size();
         words = vocabulary.read({text.data(), lane});
         std::ranges::move(read_words(vocabulary, {lane, text.end()}), std::back_inserter(words));

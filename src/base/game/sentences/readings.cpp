@@ -278,8 +278,13 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
         // "30 seconds | before the first cannon wave" tells when.
         const bool begins_before = texts.size() > 1 && !inside.empty() && says_any(inside, {"plates"}) &&
                                    ascii_equal(inside.front().text, "before");
-        if (begins_before || is_mere_time(inside) || is_forbidden_state(text, sentence) || is_place(text, sentence) ||
-            (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
+        // "我血回满了 | 说一声"
+        const bool is_state =
+            texts.size() > 1 && says_any(inside, {"healthy"}) && std::ranges::all_of(inside, [](const Word& word) {
+                return means_any(word, {"healthy", "self", "fill", "particle", "copula"});
+            });
+        if (begins_before || is_state || is_mere_time(inside) || is_forbidden_state(text, sentence) ||
+            is_place(text, sentence) || (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);

@@ -73,7 +73,7 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
         std::vector<Word> other = rest;
         other[*fellow].meanings = std::exchange(other[at].meanings, {});
         const auto filled = first_filled(kind, other);
-        if (!filled || *filled == first_filled(kind, when)) continue;
+        if (!filled || *filled == "开局0秒" || *filled == first_filled(kind, when)) continue;
         // "Between 10 and 14 minutes" begins at 10.
         if (first == 0 || !ascii_equal(when[first - 1].text, "between")) others.push_back(*filled);
         filling.take_as(at, *fellow);
@@ -427,6 +427,10 @@ void tell_seconds(std::vector<Word>& when) {
 // Plates fall at a time that everybody knows, and so do the first minions come.
 void tell_plates(std::vector<Word>& when) {
     constexpr double early = 60;
+    // "Wave | 5" is no minute.
+    for (Word& word : when)
+        if (word.as("plates"))
+            std::erase_if(word.meanings, [](const Meaning& each) { return each.group == "match_minute"; });
     const bool is_told = std::ranges::any_of(when, [](const Word& word) {
         return means_any(word, {"moment", "match_minute"}) && !word.as("notice");
     });
@@ -473,14 +477,18 @@ void tell_lead(std::vector<Word>& when) {
 void warn_ahead(std::vector<Word>& when) {
     constexpr double early = 60, nearly = 30;  // "快到14分钟"
     if (says_any(when, {"notice", "no", "not", "negation", "until", "every"})) return;
-    const auto is_before = [](const Word& word, const Word& next) {
-        return ((word.as("before") || word.text == "快到") && next.as("moment")) ||
-               (word.as("moment") && next.as("before"));
+    // "Almost | 14 minutes", "十四分钟 | 快到了"
+    const auto is_nearly = [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"快到", "快到了", "快", "almost", "nearly"});
+    };
+    const auto is_before = [&](const Word& word, const Word& next) {
+        return ((word.as("before") || is_nearly(word)) && next.as("moment")) ||
+               (word.as("moment") && (next.as("before") || is_nearly(next)));
     };
     const auto found = std::ranges::adjacent_find(when, is_before);
     if (found == when.end()) return;
     Word& time = found->as("moment") ? *found : found[1];
-    const double ahead = found->text == "快到" ? nearly : early;
+    const double ahead = is_nearly(found->as("moment") ? found[1] : *found) ? nearly : early;
     if (value_in(time, "moment") > ahead)
         time.meanings = {{"moment", fmt::format("{:.0f}", value_in(time, "moment") - ahead)}};
 }

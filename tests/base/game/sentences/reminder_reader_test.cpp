@@ -267,7 +267,7 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"镀层十四分钟掉，提前一分钟提醒我多点塔", "开局780秒: 多点塔"},
         {"plates fall at 14 minutes, tell me a minute before", "开局780秒: Plates fall"},
         {"对面打野三分钟来抓我，提前十秒提醒我后退", "也许：开局170秒: 后退"},
-        {"对面打野三分钟来抓我，两分五十提醒我后退", "也许：开局170秒: 后退"},
+        {"对面打野三分钟来抓我，两分五十提醒我后退", "开局170秒: 后退"},
         {"remind me at 10 minutes to ward, no wait, 12", "开局720秒: Ward"},
         {"i'm bot this game, so when their jungler shows top tell me to go in", "对面打野30秒内在上半区露过头: Go in"},
         {"if i give up first blood tell me to relax", "敌方任意英雄拿到一血, 我阵亡: Relax"},
