@@ -63,13 +63,26 @@ const sentences::LearnedMeanings& learned() {
     return read;
 }
 
+// "Teemo support", "提莫辅助": that role tells what he plays, and is nobody else.
+bool is_role_of_another(const Word& word, const Sentence& sentence, const Json& facts) {
+    const auto* role = word.as("role");
+    if (!role || word.as("champion")) return false;
+    return std::ranges::any_of(sentence, [&](const Word& named) {
+        const bool stands_beside =
+            trim(std::string_view(named.text.end(), sentence.back().text.end())).data() == word.text.data() ||
+            trim(std::string_view(word.text.end(), sentence.back().text.end())).data() == named.text.data();
+        const Json* player = named.as("champion") && stands_beside ? sentences::player_called(named, facts) : nullptr;
+        return player && (*player)["role"] == Json(role->value);
+    });
+}
+
 // The player of a side whom the question is about, if it names him: "can I kill Ahri before Lee comes" names another
 // one, too.
 const Json* player_meant(const Sentence& sentence, const Json& facts, std::string_view side, double most = 0.5) {
     const Json* meant = nullptr;
     for (const Word& word : sentence) {
         const Json* player = sentences::player_called(word, facts);
-        if (!player || text_of((*player)["side"]) != side) continue;
+        if (!player || text_of((*player)["side"]) != side || is_role_of_another(word, sentence, facts)) continue;
         const auto [answer, sureness] = learned().guess("is_meant", sentences::traits_of(sentence, &word));
         if (answer != "yes" || sureness < most) continue;
         meant = player;
@@ -374,7 +387,7 @@ std::vector<std::uint32_t> traits_of_question(const Sentence& sentence) {
 
 // Of questions that were never learned from. Who asks for something that nobody here can know would rather hear that
 // than an answer to something else, so a fair chance of it is enough.
-constexpr double likely = 0.5, sure = 0.6, may_be_none = 0.3, may_be_lesson = 0.1;
+constexpr double likely = 0.5, sure = 0.6, may_be_none = 0.3, may_be_lesson = 0.1, is_lesson = 0.45;
 
 struct FamilyMeant {
     std::string_view family;
@@ -384,7 +397,6 @@ struct FamilyMeant {
 
 // What is asked about; "not_question" where that is mere guesswork
 FamilyMeant family_of(std::span<const std::uint32_t> traits) {
-    const FamilyMeant none{not_question, 1, 1};
     const auto families = learned().values("family");
     const std::vector<double> chances = learned().chances("family", traits);
     FamilyMeant best;
@@ -394,7 +406,8 @@ FamilyMeant family_of(std::span<const std::uint32_t> traits) {
         else if (chances[i] > best.sureness)
             best = {families[i], chances[i], best.chance_of_none};
     }
-    return best.sureness < likely || best.chance_of_none > may_be_none ? none : best;
+    const bool is_none = best.sureness < likely || best.chance_of_none > may_be_none;
+    return is_none ? FamilyMeant{not_question, 1, best.chance_of_none} : best;
 }
 
 bool names_alone(const Sentence& sentence) {
@@ -409,10 +422,11 @@ bool names_alone(const Sentence& sentence) {
 Json plan_question(std::string_view words, const Json& match_facts) {
     const std::string text = sentences::without_choices(words);
     const Sentence sentence = sentences::read_question(text, match_facts);
-    const Json plan = Json::object({{"family", not_question}});
+    Json plan = Json::object({{"family", not_question}});
     if (!sentences::asks_something(sentence, text)) return plan;
     const auto traits = traits_of_question(sentence);
     auto [family, sureness, chance_of_none] = family_of(traits);
+    if (chance_of_none > is_lesson) plan.set("isLesson", true);
     const auto others = duel_of_others(sentence, match_facts);
     if (!others.empty() && says_dive(text)) return dive_of_others(others);
     const bool may_be_duel =

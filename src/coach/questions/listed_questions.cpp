@@ -14,6 +14,18 @@ void add_side(Json& plan, const Json& usual, const Said& said) {
         plan.set("side", usual);
 }
 
+namespace {
+
+// What was learned says that nobody here can know it. A phrase knows better where it is about all that he says, as "how
+// much armor do I have": "can her black shield block a stun" isn't answered by who can stun.
+bool may_overrule(const Json& known, const Json& question, const Said& said) {
+    constexpr std::size_t most = 1;
+    const bool tells_fact = one_of(question["plan"]["family"], {"scoreboard", "next_item", "flash_state"});
+    return known["isLesson"] != Json(true) || !tells_fact || said.count_strange_words(question) <= most;
+}
+
+}
+
 Json question_among(const Json& questions, const Said& said, const Json& known, bool is_open) {
     const std::string_view family = text_of(known["family"]);
     const std::string whole = fmt::format("{} {}", family, text_of(known["about"]));
@@ -29,7 +41,7 @@ Json question_among(const Json& questions, const Said& said, const Json& known, 
             continue;
         Json plan = question["plan"];
         const auto add = [&](const Json& name) { return add_named(plan, text_of(name), said); };
-        if (!std::ranges::all_of(question["with"].items(), add)) continue;
+        if (!std::ranges::all_of(question["with"].items(), add) || !may_overrule(known, question, said)) continue;
         add_side(plan, question["side"], said);
         return plan;
     }

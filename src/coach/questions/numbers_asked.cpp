@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/lane_roles.hpp"
+#include "coach/questions/abilities_named.hpp"
 #include "coach/questions/listed_questions.hpp"
 #include "coach/questions/people_asked.hpp"
 #include "coach/questions/said_numbers.hpp"
@@ -21,7 +22,7 @@ bool names_two_spells(const QuestionWords& said) {
         {" FLASH ", "闪现", "闪"},       {" IGNITE ", "点燃", "引燃"},  {" TP ", " TELEPORT ", "传送"},
         {" HEAL ", "治疗", "治疗术"},    {" EXHAUST ", "虚弱", "虚弱"}, {" CLEANSE ", "净化", "净化"},
         {" BARRIER ", "屏障", "护盾术"}, {" GHOST ", "疾跑", "疾步"},   {" SMITE ", "惩戒", "惩戒"}};
-    constexpr Phrase joining[] = {" OR ", " AND ", "还是", "或", "和"};
+    constexpr Phrase joining[] = {" OR ", " AND ", "还是", "或", "和", "没"};
     return said.say(joining) && std::ranges::count_if(spells, [&](Phrases names) { return said.say(names); }) > 1;
 }
 
@@ -100,6 +101,8 @@ void add_whom_to_compare(Json& plan, const Said& said) {
     const bool is_of_others =
         known["targetRef"].is_text() && known["allyRef"].is_text() && known["allyRef"] != own_id(said.facts);
     if (is_of_others && said.one_of("combo")) plan.set("wish", "combo");
+    // "Is Volibear ahead of Lillia in levels?"
+    if (said.one_of("in levels") && !said.one_of("why")) plan.set("about", "level");
 }
 
 // More of what he asks, where it was understood what that is; a plain question has whom it is about already.
@@ -116,9 +119,12 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
         else if (said.one_of("we"))
             plan.set("wish", "team");
     }
-    if (about == "farm" && said.one_of("should"))
+    if (about == "farm" && (said.one_of("should") || (said.one_of("would be good") && said.one_of("how high"))))
         plan.set("wish", "goal");
     else if (about == "farm" && !known["targetRef"].is_text() && said.one_of("good or bad") && !said.one_of("than"))
+        plan.set("wish", "good");
+    else if ((one_of(about, {"kill_score", "level"}) || known["measure"] == Json("wards")) &&
+             !known["wish"].is_text() && said.one_of("would be good") && !said.one_of("why"))
         plan.set("wish", "good");
     if (const auto creeps = creeps_said(said.words); creeps && known["wish"] == Json("good"))
         plan.set("creeps", *creeps);
@@ -129,6 +135,9 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
     // "Is Vayne winning her lane?" is about hers.
     if (const auto players = about == "lanes" ? players_named(said) : std::vector<const Json*>(); !players.empty())
         plan.set("targetRef", (*players.front())["id"]);
+    else if (about == "lanes" && said.one_of("which"))
+        plan.erase("targetRef");
+    if (known["trait"] == Json("cc") && said.one_of("who") && said.one_of("most")) plan.set("wish", "most");
     const bool asks_for_tank = about == "strongest" && known["wish"] == Json("tank");
     if (!is_plain && (one_of(about, {"trait", "damage_kind"}) || asks_for_tank) &&
         !one_of(known["wish"], {"enough", "without"}) && add_people(plan, said) && asks_for_tank) {
@@ -138,6 +147,13 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
     if (one_of(about, {"scaling", "spike", "comparison"})) add_stage(plan, said);
     if (about == "level" && known["wish"] != Json("all") && said.one_of("until")) add_level_to_reach(plan, said);
     if (about == "comparison") add_whom_to_compare(plan, said);
+    // "Is Veigar's cage ready?"
+    if (about == "cooldown" && !known["slot"].is_text() && !known["spell"].is_text())
+        for (const Json& player : said.facts["players"].items())
+            if (player["id"] == known["targetRef"] || player["id"] == known["allyRef"]) {
+                add_ability_of(plan, said, player);
+                if (known["slot"].is_text()) plan.erase("effect");
+            }
     // "How much gold do they have?"
     if (about == "gold" && !known["targetRef"].is_text() && said.one_of("they")) {
         plan.set("about", "lead");

@@ -27,8 +27,9 @@ Json plan_with_words(const Said& said, const Json& plan, const LiveMatch& match)
 }
 
 Json plan_of_words(const Said& said, const LiveMatch& match) {
-    Json plan = plan_with_words(said, plan_question(said.question, said.facts), match);
-    if (std::as_const(plan)["family"] != Json(not_question)) return plan;
+    const Json read = plan_question(said.question, said.facts);
+    Json plan = plan_with_words(said, read, match);
+    if (std::as_const(plan)["family"] != Json(not_question) || read["isLesson"] == Json(true)) return plan;
     return plan_with_words(said, plan_question(fmt::format("{}?", said.question), said.facts), match);
 }
 

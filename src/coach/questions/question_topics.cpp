@@ -89,11 +89,13 @@ bool is_about_other_time(const Json& plan, const QuestionWords& said) {
 constexpr Phrase gives[] = {" GIVE ", " GIVES ", " STACK WITH ", "什么效果", "啥效果", "什么属性", "什么被动"},
                  gives_me[] = {" GIVE ME ", " GIVE US ", " GIVE UP ", " WHAT GIVES ", " ITEM GIVES ", " ITEMS GIVE "};
 constexpr Phrase mechanics[] = {" PASSIVE ", "被动"},
-                 recharges[] = {"攒", "充能", " RECHARGE ", " RECHARGES ", " CHARGES "},
+                 recharges[] = {"攒",        "充能",    " RECHARGE ", " RECHARGES ", " CHARGES ",
+                                " HOW FAR ", " RANGE ", "多远",       "射程"},
                  uses[] = {"时候用", "时候交", " WHEN SHOULD I USE ", " WHEN DO I USE ", " WHEN TO USE "};
 
 bool is_about_mechanics(const Json& plan, const QuestionWords& said) {
-    if (plan["family"] == Json("next_item")) return said.say(gives) && !said.say(gives_me);
+    constexpr Phrase whose_passive[] = {" PASSIVE ON ", " PASSIVE OF ", " PASSIVE FOR ", "被动是", "被动有"};
+    if (plan["family"] == Json("next_item")) return (said.say(gives) && !said.say(gives_me)) || said.say(whose_passive);
     if (one_of(plan["about"], {"strongest", "comparison"})) return said.say(mechanics);
     return plan["about"] == Json("cooldown") && (said.say(recharges) || said.say(uses));
 }
@@ -191,8 +193,12 @@ constexpr Phrase brings[] = {"该带", "要不要带", "要带", " SHOULD I BRIN
 
 Json plan_with_topic(const Said& question, Json plan) {
     const QuestionWords& said = question.words;
-    if (asks_for_own_respawn(plan, said))
-        return Json::object({{"family", "scoreboard"}, {"about", "respawn"}, {"wish", "anybody"}});
+    if (asks_for_own_respawn(plan, said)) {
+        constexpr Phrase own[] = {"我", " I ", " MY "};
+        Json respawn = Json::object({{"family", "scoreboard"}, {"about", "respawn"}});
+        if (!said.say(own)) respawn.set("wish", "anybody");
+        return respawn;
+    }
     // What he chooses before a match, nobody can tell by the match.
     if (std::as_const(plan)["about"] == Json("spells") && said.say(brings))
         return Json::object({{"family", "not_question"}});

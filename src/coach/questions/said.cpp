@@ -85,6 +85,16 @@ const PhraseLists& phrase_lists() {
     return all;
 }
 
+// What can be named of a kind, as a "measure"
+const std::map<std::string, PhraseLists, std::less<>>& named_phrases() {
+    static const auto kinds = [] {
+        std::map<std::string, PhraseLists, std::less<>> read;
+        for (const auto& [name, lists] : plain_questions()["named"].members()) read[name] = read_phrases(lists);
+        return read;
+    }();
+    return kinds;
+}
+
 bool contains_any(std::string_view text, const std::vector<std::string>& phrases) {
     return std::ranges::any_of(phrases, [&](const std::string& phrase) { return text.contains(phrase); });
 }
@@ -106,19 +116,30 @@ bool Said::one_of(std::string_view list) const {
 }
 
 std::string_view Said::named(std::string_view kind) const {
-    static const auto kinds = [] {
-        std::map<std::string, PhraseLists, std::less<>> read;
-        for (const auto& [name, lists] : plain_questions()["named"].members()) read[name] = read_phrases(lists);
-        return read;
-    }();
     std::string_view longest, found;
-    for (const auto& [name, phrases] : kinds.at(std::string(kind)))
+    for (const auto& [name, phrases] : named_phrases().at(std::string(kind)))
         for (const std::string& phrase : phrases)
             if (phrase.size() > longest.size() && spaced_.contains(phrase)) {
                 longest = phrase;
                 found = name;
             }
     return found;
+}
+
+std::size_t Said::count_strange_words(const Json& listed_question) const {
+    std::string known;
+    const auto add = [&](const std::vector<std::string>& phrases) {
+        for (const std::string& phrase : phrases)
+            if (spaced_.contains(phrase)) known += phrase;
+    };
+    for (const Json& list : listed_question["says"].items()) add(phrase_lists().find(text_of(list))->second);
+    for (const Json& kind : listed_question["with"].items())
+        if (const auto named = named_phrases().find(text_of(kind)); named != named_phrases().end())
+            for (const auto& [name, phrases] : named->second) add(phrases);
+    return static_cast<std::size_t>(std::ranges::count_if(sentence, [&](const sentences::Word& word) {
+        const std::string spaced = letters_apart(QuestionWords(word.text).all);
+        return word.meanings.empty() && !known.contains(is_ascii(spaced) ? spaced : std::string(trim(spaced)));
+    }));
 }
 
 std::vector<std::string> Said::monsters() const {

@@ -113,10 +113,14 @@ constexpr Phrase baron[] = {"大龙", "男爵", " BARON ", " NASH "}, dragon[] =
 
 // Whose buff, and whether he wants to know how long it takes or what is left of it
 void add_buff(Json& plan, const QuestionWords& said) {
-    constexpr Phrase elder[] = {"远古", "长老", " ELDER "};
+    constexpr Phrase elder[] = {"远古", "长老", " ELDER "},
+                     of_camps[] = {"蓝BUFF", "红BUFF", "蓝BUF", "红BUF", " BLUE ", " RED "};
     constexpr Phrase lasts[] = {"持续", " LAST ", " LASTS ", " DURATION "},
                      still[] = {"还", " LEFT ", " STILL ", " MORE "};
-    if (said.say(baron) || said.say(elder)) plan.set("objective", said.say(baron) ? "baron" : "elder");
+    if (said.say(baron) || said.say(elder))
+        plan.set("objective", said.say(baron) ? "baron" : "elder");
+    else if (said.say(of_camps))
+        plan.set("objective", "camp");
     if (said.say(lasts) && !said.say(still)) plan.set("wish", "length");
 }
 
@@ -125,6 +129,10 @@ constexpr Phrase own[] = {"我", " MY ", " I ", " MINE "};
 
 // Of which ability he wants to know the time
 void add_ability(Json& plan, const QuestionWords& said) {
+    constexpr Phrase others[] = {"包裹", "大包", " PACKAGE "},
+                     length[] = {"冷却", "CD", " COOLDOWN ", " COOLDOWNS ", " CDS "};
+    if (said.say(others)) return plan.set("family", "not_question"), void();  // no ability's time tells that
+    if (!said.say(length)) plan.set("wish", "ready");
     const Json& known = plan;
     if (const std::string_view effect = effect_named(said); !known["slot"].is_text() && !effect.empty())
         plan.set("effect", effect);

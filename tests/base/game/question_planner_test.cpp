@@ -35,7 +35,7 @@ TEST(QuestionPlanner, UnderstandsPlainWords) {
         {"能秒吗", R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetExplicit": false})"},
         {"Can we take baron, is my R up?", R"({"family": "objective_fight", "objective": "baron"})"},
         {"加点燃", R"({"family": "not_question"})"},
-        {"can I kill Garen", R"({"family": "not_question"})"},
+        {"can I kill Garen", R"({"family": "not_question", "isLesson": true})"},
         {"I was dragging a box when", R"({"family": "not_question"})"},
         {"nice dragon", R"({"family": "not_question"})"},
         {"", R"({"family": "not_question"})"},

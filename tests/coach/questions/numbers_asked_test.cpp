@@ -5,6 +5,7 @@
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/listed_names.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/plan_of_words.hpp"
 #include "coach/questions/question_match.hpp"
 
 namespace tarnivel::coach {
@@ -20,6 +21,13 @@ struct NumbersAsked : QuestionMatch, testing::Test {
         const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words);
         const auto answer =
             answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
+        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
+    }
+    // With all that he says
+    std::string ask_in_full(std::string_view words) {
+        const Json facts = build_live_match_facts(context, 1000, 1000),
+                   plan = plan_of_words(Said(words, facts), context.match());
+        const auto answer = answer_question({context, plan, facts, "7:1", "en-US", 2, 1000});
         return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
     }
 };
@@ -106,6 +114,33 @@ TEST_F(NumbersAsked, AreOfWhoeverIsNamed) {
         {"who is pushing top", "I see nobody there, it could be Darius."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask(words), expected) << words;
+}
+
+TEST_F(NumbersAsked, AreJudgedAndCompared) {
+    set(7, R"({"level": 11})");
+    EXPECT_EQ(ask_in_full("who died last"), "Nobody has died yet.");
+    happened(
+        R"([{"EventID": 1, "EventName": "ChampionKill", "EventTime": 600.0, "KillerName": "P6", "VictimName": "P3"},
+                 {"EventID": 2, "EventName": "ChampionKill", "EventTime": 650.0, "KillerName": "P3", "VictimName": "P6"}])");
+    const std::pair<const char*, const char*> cases[] = {
+        {"is my kda good", "All right: 1/1/1."},
+        {"is level 9 bad at this point?", "A bit low: you're level 9, Syndra is level 11."},
+        {"who died last", "Jinx killed Lee Sin, 50s ago."},
+        {"is syndra ahead of jinx in levels?", "Syndra is level 11, Jinx is level 9."},
+        {"which of our lanes is winning?", "Gold: top even, mid even, bot even."},
+        {"when does the next cannon wave come", "Every third wave has a cannon minion now."},
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(ask_in_full(words), expected) << words;
+}
+
+// How an ability works is learned to be nobody's question, and a word of it that stands in a list changes nothing.
+TEST_F(NumbersAsked, AreNoLessons) {
+    const Json facts = build_live_match_facts(context, 1000, 1000),
+               lesson = Json::object({{"family", "not_question"}, {"isLesson", true}});
+    for (const char* words : {"can thresh's black lantern block syndra's stun", "锤石的链子断了还会定身吗"})
+        EXPECT_EQ(plan_with_number(Said(words, facts), lesson)["family"], Json("not_question")) << words;
+    for (const char* words : {"how much armor do i have", "does thresh have a stun", "我现在暴击率多少"})
+        EXPECT_EQ(plan_with_number(Said(words, facts), lesson)["family"], Json("scoreboard")) << words;
 }
 
 TEST_F(NumbersAsked, TakeNoCarryForAKindOfDamage) {

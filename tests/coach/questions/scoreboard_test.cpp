@@ -98,7 +98,9 @@ TEST_F(Scoreboard, TellsHowPlayersStand) {
         {"does darius have zhonyas?", "Darius doesn't have it. Items: Doran's Ring."},
         {"how long until syndra respawns?", "Syndra is dead, back in 18s."},
         {"am i ahead of syndra?", "You're behind Syndra. 2850 less gold in items, 2 levels down, 15 fewer creeps."},
-        {"我还要死多久", "你活着呢。"},
+        {"我还要死多久", "你活着呢。现在9级死一次要28秒。"},
+        {"how long is the baron buff?", "Nobody has Baron's buff. Baron's buff lasts 3 minutes."},
+        {"辛德拉中单也太强了吧 她出了啥", "辛德拉有中娅沙漏。"},
         {"几秒复活", "辛德拉死了，18秒后复活。"},
     };
     for (const auto& [words, expected] : cases)

@@ -14,6 +14,7 @@
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
+#include "coach/reminders/conditions/minion_waves.hpp"
 
 namespace tarnivel::coach::scores {
 
@@ -66,6 +67,40 @@ LiveAnswer plates(const ScoreQuestion& question) {
                         fmt::arg("time", time_in(question, left)));
 }
 
+LiveAnswer cannon(const ScoreQuestion& question) {
+    constexpr double soon = 240;  // two of them come within it
+    const double now = question.context.game_time;
+    const auto shift = minion_wave_anchor_shift(question.match());
+    std::vector<MinionWave> coming;
+    for (const MinionWave& wave : minion_wave_schedule(shift.value_or(0), now + soon))
+        if (wave.has_cannon && wave.spawns_at > now) coming.push_back(wave);
+    if (coming.size() < 2) return question.say("score.unknown");
+    const auto often = question.text(fmt::format("score.cannon.each.{}", coming[1].index - coming[0].index));
+    // Where the first wave came at another time than usual, only how often they come holds.
+    if (!shift) return question.say("score.cannon.often", fmt::arg("waves", often));
+    return answer_with_second(
+        question.say("score.cannon", fmt::arg("time", time_in(question, coming[0].spawns_at - now))),
+        question.text("score.cannon.often", fmt::arg("waves", often)));
+}
+
+namespace {
+
+std::optional<double> own_death_seconds(const ScoreQuestion& question) {
+    constexpr std::uint64_t ranked = 420;  // others have the same times
+    const LiveMatch& match = question.match();
+    const auto patch = played_patch(match);
+    return match.me() && patch
+               ? respawn_formula_seconds({match.me()->level.value_or(0), question.context.game_time}, *patch, ranked)
+               : std::nullopt;
+}
+
+LiveAnswer tell_death_length(const ScoreQuestion& question, double seconds) {
+    return question.say("score.death_length", fmt::arg("level", *question.match().me()->level),
+                        fmt::arg("time", time_in(question, seconds)));
+}
+
+}
+
 LiveAnswer own_respawn(const ScoreQuestion& question) {
     const LivePlayer* me = question.match().me();
     if (const LivePlayer* other = question.named(); other && other != me)
@@ -73,7 +108,11 @@ LiveAnswer own_respawn(const ScoreQuestion& question) {
     if (!me || me->dead != true) {
         const LivePlayer* opponent = question.match().lane_opponent();
         const bool means_opponent = question.plan["wish"] == Json("anybody") && opponent && opponent->dead == true;
-        if (!means_opponent) return question.say("score.respawn.alive");
+        if (!means_opponent) {
+            const auto seconds = own_death_seconds(question);
+            LiveAnswer alive = question.say("score.respawn.alive");
+            return seconds ? answer_with_second(alive, tell_death_length(question, *seconds).conclusion) : alive;
+        }
         return answer_respawn(question.facts, player_id(*opponent), question.locale);
     }
     return question.say("score.respawn", fmt::arg("time", time_in(question, me->respawns_in.value_or(0))));
@@ -107,17 +146,10 @@ LiveAnswer inhibitors(const ScoreQuestion& question) {
 }
 
 LiveAnswer death_length(const ScoreQuestion& question) {
-    constexpr std::uint64_t ranked = 420;  // others have the same times
-    const LiveMatch& match = question.match();
-    const auto patch = played_patch(match);
-    const auto seconds =
-        match.me() && patch
-            ? respawn_formula_seconds({match.me()->level.value_or(0), question.context.game_time}, *patch, ranked)
-            : std::nullopt;
+    const auto seconds = own_death_seconds(question);
     if (!seconds) return own_respawn(question);
-    LiveAnswer answer = question.say("score.death_length", fmt::arg("level", *match.me()->level),
-                                     fmt::arg("time", time_in(question, *seconds)));
-    if (match.own_dead() == true) answer.situation = own_respawn(question).conclusion;
+    LiveAnswer answer = tell_death_length(question, *seconds);
+    if (question.match().own_dead() == true) answer.situation = own_respawn(question).conclusion;
     return answer;
 }
 
@@ -146,6 +178,7 @@ LiveAnswer buffs(const ScoreQuestion& question) {
     const auto state = collect_official_buff_state(match, match.own_team, question.context.game_time);
     const std::string_view monster = text_of(question.plan["objective"]), side = text_of(question.plan["side"]);
     const bool is_known = one_of(monster, {"baron", "elder"});
+    if (monster == "camp") return question.say("score.buff.length.camp");
     std::optional<LiveAnswer> running;
     for (const FightSide one : {FightSide::ally, FightSide::enemy})
         if (state && !running && (side.empty() || side == side_word(one)))
@@ -158,8 +191,9 @@ LiveAnswer buffs(const ScoreQuestion& question) {
     if (running) return *std::move(running);
     if (!is_known) return question.say("score.buff.none");
     const std::string whose = side.empty() ? "nobody" : question.is_about_own_team() ? "ours" : "theirs";
-    return question.say(fmt::format("score.buff.none.{}", whose),
-                        fmt::arg("monster", monster_phrase(monster, question.locale)));
+    return answer_with_second(question.say(fmt::format("score.buff.none.{}", whose),
+                                           fmt::arg("monster", monster_phrase(monster, question.locale))),
+                              question.text(fmt::format("score.buff.length.{}", monster)));
 }
 
 LiveAnswer cooldown(const ScoreQuestion& question) {
@@ -199,7 +233,10 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
     const bool is_his = question.named() || !question.plan["effect"].is_text();
     const bool is_another = question.plan["effect"].is_text();  // as passives aren't among them
     return slot.empty() && !all.empty() && is_his
-               ? question.say(is_another ? "score.cooldown.others" : "score.cooldown.all", name, fmt::arg("list", all))
+               ? question.say(is_another                               ? "score.cooldown.others"
+                              : question.plan["wish"] == Json("ready") ? "score.cooldown.all.ready"
+                                                                       : "score.cooldown.all",
+                              name, fmt::arg("list", all))
                : question.say("score.cooldown.unknown");
 }
 

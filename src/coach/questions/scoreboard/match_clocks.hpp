@@ -7,6 +7,7 @@ namespace tarnivel::coach::scores {
 LiveAnswer clock(const ScoreQuestion& question);
 LiveAnswer surrender(const ScoreQuestion& question);  // from when on
 LiveAnswer plates(const ScoreQuestion& question);
+LiveAnswer cannon(const ScoreQuestion& question);  // the next wave that has such a minion
 LiveAnswer own_respawn(const ScoreQuestion& question);
 LiveAnswer death_length(const ScoreQuestion& question);  // of who dies now
 LiveAnswer inhibitors(const ScoreQuestion& question);

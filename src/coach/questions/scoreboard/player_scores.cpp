@@ -11,6 +11,7 @@
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/purchases.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
+#include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach::scores {
@@ -161,6 +162,14 @@ LiveAnswer level(const ScoreQuestion& question) {
                             fmt::arg("level", enemy->level.value_or(1)), fmt::arg("other", question.name_of(*mate)),
                             fmt::arg("own", mate->level.value_or(1)));
     if (!other || !other->level) return against_all_levels(question, *me->level);
+    if (question.plan["wish"] == Json("good") && !question.named()) {
+        // Each level behind counts.
+        constexpr double level_behind = 0.2;
+        const double behind = static_cast<double>(*other->level) - static_cast<double>(*me->level);
+        return judged(question, 1 - level_behind * behind,
+                      question.text("score.level.judged", fmt::arg("own", *me->level),
+                                    fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level)));
+    }
     if (const auto asked = question.plan["level"].as_u64(); asked && question.named())
         return question.say(*other->level >= *asked ? "score.level.reached" : "score.level.not_yet",
                             fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
@@ -195,10 +204,25 @@ LiveAnswer next_spike(const ScoreQuestion& question) {
     return next_level();
 }
 
+LiveAnswer judged(const ScoreQuestion& question, double share, const std::string& line) {
+    constexpr double good = 1, fair = 0.7;
+    return question.say(share >= good   ? "score.judged.good"
+                        : share >= fair ? "score.judged.fair"
+                                        : "score.judged.low",
+                        fmt::arg("line", line));
+}
+
 LiveAnswer kill_score(const ScoreQuestion& question) {
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     if (!player) return question.say("score.unknown");
     const bool is_me = player == question.match().me();
+    const auto& [kills, deaths, assists, creeps, wards] = player->scores;
+    const std::uint64_t takedowns = kills.value_or(0) + assists.value_or(0);
+    if (question.plan["wish"] == Json("good") && takedowns + deaths.value_or(0) > 0) {
+        constexpr double good = 2.5;  // takedowns for each death
+        const double each = static_cast<double>(takedowns) / std::max(1.0, static_cast<double>(deaths.value_or(0)));
+        return judged(question, each / good, why_strong(question, *player, "score.extreme.kills"));
+    }
     return question.say(
         is_me ? "score.kill_score.own" : "score.kill_score", fmt::arg("name", question.name_of(*player)),
         fmt::arg("kills", player->scores.kills.value_or(0)), fmt::arg("deaths", player->scores.deaths.value_or(0)),

@@ -10,6 +10,9 @@ std::optional<std::int64_t> average_worth_of_enemies(const LiveMatch& match);  /
 // items give.
 std::optional<double> figure_of(const LiveMatch& match, const LivePlayer& player, std::string_view figure);
 
+// "Good", "all right" or "a bit low" before what is judged, by its share of what would be good
+LiveAnswer judged(const ScoreQuestion& question, double share, const std::string& line);
+
 LiveAnswer level(const ScoreQuestion& question);
 LiveAnswer next_spike(const ScoreQuestion& question);  // the next level of an ultimate
 LiveAnswer kill_score(const ScoreQuestion& question);

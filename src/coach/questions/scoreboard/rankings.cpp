@@ -75,10 +75,17 @@ LiveAnswer ranking(const ScoreQuestion& question) {
     constexpr std::size_t most_names = 3;
     const LiveMatch& match = question.match();
     const std::string_view measure = text_of(question.plan["measure"]);
-    if (const LivePlayer* named = question.named())
-        return question.say(named == match.me() ? "score.ranking.own" : "score.ranking",
-                            fmt::arg("name", question.name_of(*named)),
-                            fmt::arg("amount", told_amount(question, *named)));
+    const LivePlayer *named = question.named(),
+                     *rival = named ? match.in_role(other_team(named->team), named->role) : nullptr;
+    if (named) {
+        LiveAnswer answer =
+            question.say(named == match.me() ? "score.ranking.own" : "score.ranking",
+                         fmt::arg("name", question.name_of(*named)), fmt::arg("amount", told_amount(question, *named)));
+        if (question.plan["wish"] != Json("good") || !rival) return answer;
+        return answer_with_second(std::move(answer),
+                                  question.text("score.ranking", fmt::arg("name", question.name_of(*rival)),
+                                                fmt::arg("amount", told_amount(question, *rival))));
+    }
     const double sign = question.plan["wish"] == Json("least") ? -1 : 1;
     std::vector<std::pair<double, const LivePlayer*>> ranked;
     for (const LivePlayer& player : match.players)

@@ -60,9 +60,30 @@ LiveAnswer usual_killer(const ScoreQuestion& question) {
                         fmt::arg("s", most == 1 ? "" : "s"));
 }
 
+LiveAnswer tell_killer(const ScoreQuestion& question, const LivePlayer& victim, const LiveEvent& death) {
+    const std::string champion = question.name_of(victim),
+                      ago = timing_phrase(question.context.game_time - death.time, question.locale);
+    const auto name = fmt::arg("name", champion), time = fmt::arg("time", ago);
+    const LivePlayer* by = question.match().at(death.killer);
+    return by ? question.say("score.killer", name, fmt::arg("killer", question.name_of(*by)), time)
+              : question.say("score.killer.nobody", name, time);
+}
+
+// "Who died last?"
+LiveAnswer last_death(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    for (const LiveEvent& event : match.events | std::views::reverse)
+        if (const LivePlayer* victim = match.at(event.victim);
+            victim && event.kind == LiveEvent::Kind::champion_kill &&
+            (!question.plan["side"].is_text() || victim->team == question.team()))
+            return tell_killer(question, *victim, event);
+    return question.say("score.killer.nobody_yet");
+}
+
 // "Who killed Lucian?"; who names nobody asks about himself.
 LiveAnswer killer(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("most")) return usual_killer(question);
+    if (question.plan["wish"] == Json("last")) return last_death(question);
     const LiveMatch& match = question.match();
     const LivePlayer* victim = question.named();
     if (!victim || victim == match.me()) {
@@ -71,17 +92,10 @@ LiveAnswer killer(const ScoreQuestion& question) {
             if (line.ends_with(stop)) line.resize(line.size() - stop.size());
         return plain_answer("scoreboard", "killer", std::move(line), question.locale);
     }
-    const std::string champion = question.name_of(*victim);
-    const auto name = fmt::arg("name", champion);
-    for (const LiveEvent& event : match.events | std::views::reverse) {
-        if (event.kind != LiveEvent::Kind::champion_kill || event.victim != victim->place) continue;
-        const std::string ago = timing_phrase(question.context.game_time - event.time, question.locale);
-        const auto time = fmt::arg("time", ago);
-        const LivePlayer* by = match.at(event.killer);
-        return by ? question.say("score.killer", name, fmt::arg("killer", question.name_of(*by)), time)
-                  : question.say("score.killer.nobody", name, time);
-    }
-    return question.say("score.killer.alive", name);
+    for (const LiveEvent& event : match.events | std::views::reverse)
+        if (event.kind == LiveEvent::Kind::champion_kill && event.victim == victim->place)
+            return tell_killer(question, *victim, event);
+    return question.say("score.killer.alive", fmt::arg("name", question.name_of(*victim)));
 }
 
 LiveAnswer first_blood(const ScoreQuestion& question) {
@@ -200,6 +214,7 @@ constexpr Topic topics[] = {
     {"scaling", scores::scaling},
     {"spike", scores::next_spike},
     {"plates", scores::plates, true},
+    {"cannon", scores::cannon, true},
     {"next_tower", scores::next_tower, true},
     {"ranking", scores::ranking},
     {"participation", scores::participation},

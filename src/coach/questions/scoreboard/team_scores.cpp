@@ -140,6 +140,7 @@ LiveAnswer dragons(const ScoreQuestion& question) {
         return question.say(set.enemy_dragons + 1 >= soul ? "score.dragons.lost.soul" : "score.dragons.lost",
                             fmt::arg("count", set.enemy_dragons + 1),
                             fmt::arg("missing", soul - set.enemy_dragons - 1));
+    if (one_of(question.plan["wish"], {"stake", "lost"})) return question.say("score.dragons.lost.elder");
     if (question.plan["wish"] == Json("soul")) {
         const int holder = (set.own_dragons >= soul) - (set.enemy_dragons >= soul);
         LiveAnswer answer = question.say(holder > 0   ? "score.dragons.soul.ours"

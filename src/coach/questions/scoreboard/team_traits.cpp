@@ -160,6 +160,12 @@ LiveAnswer traits(const ScoreQuestion& question) {
         return question.say(names.empty() ? question.of_side("score.dashes.all") : "score.dashes.without",
                             fmt::arg("list", question.list(names)));
     }
+    if (trait == "cc" && question.plan["wish"] == Json("most")) {
+        const LivePlayers players = players_of(question.match(), question.team());
+        const auto most = std::ranges::max_element(
+            players, {}, [&](const LivePlayer* player) { return holding_abilities(question, *player).size(); });
+        if (most != players.end()) return trait_of(question, **most, trait);
+    }
     if (trait == "mobile" && names.empty()) names = names_of(question, can_dash);
     // "Do we have enough?" is told by what they have.
     const auto others = std::ranges::count_if(question.match().of(other_team(question.team())),
