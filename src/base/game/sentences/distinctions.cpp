@@ -19,6 +19,13 @@ std::string time_of_wave(const Meaning& number) {
     return std::to_string(between * parse_u64(number.value).value_or(1));
 }
 
+// "我这 | 半 | 边" is no half of his health.
+void join_halves(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 1 < words.size(); ++at)
+        if (words[at].text == "半" && words[at + 1].text.starts_with("边") && touches(words[at], words[at + 1]))
+            words[at].meanings = {{"fill", ""}};
+}
+
 // "The 4 | th dragon", "三 | 路兵线", "两 | 边": a number that belongs to its word and counts nothing else
 void join_numbers(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
@@ -265,6 +272,7 @@ void name_theirs(std::vector<Word>& words) {
 
 void mark_distinctions(std::vector<Word>& words) {
     join_numbers(words);
+    join_halves(words);
     mark_sight(words);
     mark_level_race(words);
     mark_last_alive(words);

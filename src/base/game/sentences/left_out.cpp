@@ -85,10 +85,11 @@ bool is_apart(const Word& word, const Word& next) {
 
 bool ends_part(const Word& word) { return means_any(word, {"stop", "then", "when", "clause", "and", "or"}); }
 
-// "When | bobby | dies": somebody, but not he himself
+// "When | bobby | dies": somebody, but not he himself. "Their | tank | dies": one of them, but not just anyone
 bool is_unknown_doer(std::string_view kind, Part when, std::size_t at) {
-    return one_of(kind, {"i_die", "i_respawn"}) && when[at].meanings.empty() && at + 1 < when.size() &&
-           means_any(when[at + 1], {"die", "respawn"});
+    const bool is_one_of_side = one_of(kind, {"dies", "respawns"}) && at > 0 && when[at - 1].as("side");
+    return (is_one_of_side || one_of(kind, {"i_die", "i_respawn"})) && when[at].meanings.empty() &&
+           at + 1 < when.size() && means_any(when[at + 1], {"die", "respawn"});
 }
 
 // "Every minute | during lane", "their nexus turrets | both", "我一个人活着的时候": it holds only then.

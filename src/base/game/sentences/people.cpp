@@ -78,15 +78,18 @@ void complete_lanes(std::vector<Word>& words) {
         const bool has_building = next && (next->as("structure") || next->as("tier"));
         // "去上了", "往下走"
         const bool is_way = at > 0 && one_of(words[at - 1].text, {"去", "来", "在", "到", "往"}) &&
-                            (!next || means_any(*next, {"particle", "then", "ask", "stop"}) ||
+                            (!next || means_any(*next, {"particle", "then", "ask", "stop", "self"}) ||
                              one_of(next->text, {"走", "走了", "跑", "跑了", "去", "去了", "靠", "溜", "绕"}));
         if (has_building || is_way) words[at].meanings = {{"lane", lane->value}};
         if (is_way && next && next->as("roam")) words[at + 1].meanings = {{"fill", ""}};
     }
 }
 
-// "对面ap肥了": who plays in the middle mostly is one.
+// "对面ap肥了", "对面c死了": who plays in the middle mostly is a mage, and who shoots a carry.
 void name_mages(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at)
+        if (ascii_equal(words[at].text, "c") && words[at - 1].as("side") && !is_ascii(words[at - 1].text))
+            words[at].meanings = {{"role", "ADC"}};
     for (std::size_t at = 1; at < words.size(); ++at)
         if ((words[at].as("mage") || ascii_equal(words[at].text, "ap")) && words[at - 1].as("side") &&
             !is_ascii(words[at - 1].text))

@@ -584,10 +584,12 @@ void wait_long_enough(std::string_view kind, std::vector<Word>& when) {
 
 // "下路 | 打起来了，我还在 | 上路": where they fight, and not where he is
 void heed_place_of_fight(std::vector<Word>& when) {
-    const auto fight = std::ranges::find_if(when, [](const Word& word) { return word.as("fight") != nullptr; });
+    const auto fight = std::ranges::find_if(when, [](const Word& word) {
+        return means_any(word, {"fight", "fight_elsewhere"});
+    });
     const auto is_place = [](const Word& word) { return means_any(word, {"lane", "place", "objective"}); };
     if (fight == when.end()) return;
-    const bool is_before = fight != when.begin() && is_place(*(fight - 1));
+    const bool is_before = fight != when.begin() && !is_place(*fight) && is_place(*(fight - 1));
     const auto place = is_before ? fight - 1 : std::find_if(fight, when.end(), is_place);
     for (auto word = when.begin(); word != when.end(); ++word)
         if (word != place && place != when.end() && is_place(*word)) word->meanings = {{"fill", ""}};
