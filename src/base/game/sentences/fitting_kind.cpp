@@ -29,6 +29,10 @@ std::optional<bool> player_has_more(Part when) {
         if (means_any(word, {"more", "ahead", "less", "behind"}) && !word.as("than")) break;
         const bool is_compared_with = last && leads_to_other(*last);
         last = &word;
+        // "对位 | 经济 | 落后": his own, against the opponent's
+        const bool is_topic = word.text == "对位" && &word != &when.back() &&
+                              means_any((&word)[1], {"gold_word", "cs_word", "level_word"});
+        if (is_topic) continue;
         if (!is_compared_with && word.as("self")) return more;
         if (!is_compared_with && word.as("foe")) return less;
     }
@@ -549,6 +553,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         when, {"time", "question", "nobody", "negation", "not", "no", "before", "until", "hurt", "bar", "low"});
     if ((found == "i_buy" || (found == "cant" && !says_more)) && is_bought_by_other(when)) reminder.kind = "buys";
     heed_doer(reminder, when);
+    // "When the enemy top is | 2 levels up"
+    if (reminder.kind == "others_level" && says_any(when, {"levels_up"}))
+        reminder.kind =
+            says_any(when, {"self"}) && player_has_more(when).value_or(false) ? "level_ahead" : "level_behind";
     // "From level 6 on": he speaks of nobody else.
     const auto is_other = [](const Word& word) {
         return !word.as("self") && means_any(word, {"champion", "role", "opponent", "him", "side", "person"});

@@ -223,8 +223,11 @@ private:
         const auto second = read_amount(rest(first.pieces + 1));
         if (!second || (first.value == 0) == (second->value == 0)) return {};
         const bool has_kills = first.value > 0;
-        Measure score = measure(has_kills ? "kills" : "deaths", has_kills ? first.value : second->value,
-                                first.pieces + 1 + second->pieces);
+        std::size_t end = first.pieces + 1 + second->pieces;
+        // "3/0/0": assists as well
+        if (begins_with({"/"}, end))
+            if (const auto assists = read_amount(rest(end + 1))) end += 1 + assists->pieces;
+        Measure score = measure(has_kills ? "kills" : "deaths", has_kills ? first.value : second->value, end);
         score.meanings.push_back({has_kills ? "no_deaths" : "no_kills", ""});
         return score;
     }

@@ -69,10 +69,14 @@ std::string_view without_scrap(std::string_view text, const std::vector<Word>& w
     if (last == words.end()) return text;
     while (last > words.begin() + 1 && begins_in(text, *(last - 2))) {
         const Word &end = *(last - 1), &before = *(last - 2);
+        // "Go base | when i | just pushed the wave in"
+        const bool leads_on = one_of(ascii_lower(end.text), {"i", "im", "i'm", "we", "they", "he", "she"}) &&
+                              one_of(ascii_lower(before.text), {"when", "whenever", "if", "once"});
         const bool is_scrap =
-            is_ascii(text) ? one_of(ascii_lower(end.text), {"at", "around", "about", "by", "because", "and", "just",
-                                                            "so", "if", "when", "the", "a", "an", "or", "but"})
-                           : is_set_apart(before, end) && means_any(end, {"self", "fill", "particle"});
+            is_ascii(text)
+                ? leads_on || one_of(ascii_lower(end.text), {"at", "around", "about", "by", "because", "and", "just",
+                                                             "so", "if", "when", "the", "a", "an", "or", "but"})
+                : is_set_apart(before, end) && means_any(end, {"self", "fill", "particle"});
         if (!is_scrap) break;
         text = {text.data(), before.text.end()};
         --last;
