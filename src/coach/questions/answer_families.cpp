@@ -511,7 +511,7 @@ std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
     if (about == "resist_or_damage") return strategy::resist_or_damage(question);
     if (about == "penetration") return strategy::penetration(question);
     if (about == "anti_heal") return strategy::anti_heal(question);
-    if (about == "tenacity") return question.say("advice.tenacity");
+    if (about == "tenacity") return strategy::tenacity(question);
     if (about == "describe") return strategy::describe_item(question);
     if (about == "giving") return strategy::items_giving(question);
     if (about == "sell") return answer_selling(match, in.locale);
@@ -602,6 +602,8 @@ constexpr Strategy strategies[] = {
     {"hold", strategy::hold},
     {"job", strategy::fight_job},
     {"begin", strategy::begin_or_wait},
+    {"force", strategy::force_fight},
+    {"ungrouped", strategy::without_group},
     {"why_lost", strategy::why_lost},
     {"lives", strategy::trade_lives},
     {"follow_in", strategy::follow_in},

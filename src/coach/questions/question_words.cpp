@@ -77,9 +77,9 @@ QuestionWords::QuestionWords(std::string_view question) : is_chinese(has_chinese
 }
 
 std::vector<std::string_view> lanes_named(const QuestionWords& said) {
-    constexpr std::string_view lanes[][4] = {{"上路", "上塔", " TOP ", " TOPLANE "},
-                                             {"中路", "中塔", " MID ", " MIDDLE "},
-                                             {"下路", "下塔", " BOT ", " BOTTOM "}};
+    constexpr std::string_view lanes[][5] = {{"上路", "上塔", " TOP ", " TOPLANE ", " TOPLANER "},
+                                             {"中路", "中塔", " MID ", " MIDDLE ", " MIDLANE "},
+                                             {"下路", "下塔", " BOT ", " BOTTOM ", " BOTLANE "}};
     constexpr std::string_view names[] = {"top", "mid", "bot"};
     std::vector<std::string_view> named;
     for (std::size_t i = 0; i < std::size(lanes); ++i)

@@ -56,7 +56,10 @@ TEST_F(EnemyAdvice, SaysWhatEachCanDo) {
             {"被瞎子抓了三次了怎么办", "河道插眼"},
             {"syndra wont let me farm", "Syndra"},
             {"do i start the fight or wait for them", "fight"},
-            {"输了团怎么守", "等队友都复活"}});
+            {"输了团怎么守", "等队友都复活"},
+            {"my team wont group what do i do", "don't fight alone"},
+            {"do i need qss against nautilus", "Yes, Nautilus has hard CC"},
+            {"how do we make them come to us", "then they have to come"}});
 }
 
 }

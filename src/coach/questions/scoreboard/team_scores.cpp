@@ -7,6 +7,7 @@
 #include "base/game/combat_stats.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
 #include "coach/facts/match_state_value.hpp"
@@ -489,6 +490,15 @@ bool is_meant_for_friend(const ScoreQuestion& question) {
 LiveAnswer protect(const ScoreQuestion& question) {
     Json plan = question.plan;
     plan.set("side", "ally");
+    // While lanes last, a support looks after the one beside him.
+    const LiveMatch& match = question.match();
+    const LivePlayer* laner = match.ally_in(MatchRole::adc);
+    if (question.context.game_time < laning_ends && match.me() && match.me()->role == MatchRole::support && laner &&
+        question.named_together().empty() && !question.ally())
+        return best_friend(
+            {question.context, question.facts,
+             Json::object({{"side", "ally"}, {"players", Json::array({player_id(*laner)})}}), question.locale},
+            "score.protect");
     return best_friend({question.context, question.facts, plan, question.locale}, "score.protect");
 }
 

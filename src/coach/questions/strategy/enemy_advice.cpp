@@ -254,12 +254,16 @@ LiveAnswer under_theirs(const ScoreQuestion& question, const LivePlayer& enemy) 
                  duel_with(question, enemy).score >= clear ? "advice.under_theirs.wave" : "advice.under_theirs", enemy);
 }
 LiveAnswer pressed(const ScoreQuestion& question, const LivePlayer& enemy) {
+    if (!is_lane_phase(question)) return survive_as_told(question, enemy);
     return about(question, duel_with(question, enemy).score >= clear ? "advice.pressed.push" : "advice.pressed.gank",
                  enemy);
 }
 LiveAnswer jumped(const ScoreQuestion& question, const LivePlayer& enemy) {
     return about(question, duel_with(question, enemy).score > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
                  enemy);
+}
+LiveAnswer freezes(const ScoreQuestion& question, const LivePlayer& enemy) {
+    return about(question, "enemy.freezes", enemy);
 }
 // "How do I keep Kayle from scaling?"
 LiveAnswer deny(const ScoreQuestion& question, const LivePlayer& enemy) {
@@ -286,6 +290,7 @@ struct Aim {
     LiveAnswer (*answer)(const ScoreQuestion&, const LivePlayer&);
 };
 constexpr Aim aims[] = {{"hides", hides},
+                        {"freezes", freezes},
                         {"ultimate", against_ultimate},
                         {"tough", kill_tough},
                         {"reach", reach},
@@ -323,39 +328,57 @@ LiveAnswer by_strength(const ScoreQuestion& question, const LivePlayer& enemy) {
                                              about_ability(question, "enemy.ability.best", enemy, slot).conclusion);
 }
 
+bool asks_about_ganks(const ScoreQuestion& question) {
+    const LivePlayer* enemy = question.enemy();
+    const bool may_come = is_lane_phase(question) && enemy && enemy->role == MatchRole::jungle;
+    return question.plan["wish"] == Json("ganks") || (question.plan["wish"] == Json("survive") && may_come);
+}
+
+// Whom he names, else who can be meant: the jungler, whoever pokes, or who is dangerous to this friend
+const LivePlayer* enemy_meant(const ScoreQuestion& question, const LivePlayer* mate) {
+    const LiveMatch& match = question.match();
+    if (question.enemy()) return question.enemy();
+    if (asks_about_ganks(question)) return match.jungler(other_team(match.own_team));
+    LivePlayers enemies = at_hand(players_of(match, other_team(match.own_team)), match);
+    const auto strongest_where = [&](auto is_meant) {
+        LivePlayers meant = enemies;
+        std::erase_if(meant, [&](const LivePlayer* enemy) { return !is_meant(*enemy); });
+        return meant.empty() ? nullptr : strongest_of(meant, match);
+    };
+    if (question.plan["trait"] == Json("poke"))
+        if (const auto* enemy = strongest_where([](const LivePlayer& one) { return champion_can(one, "poke"); }))
+            return enemy;
+    if (question.plan["wish"] != Json("guard")) return match.lane_opponent();
+    const auto* in_lane =
+        mate ? strongest_where([&](const LivePlayer& enemy) { return shares_lane(question, *mate, enemy); }) : nullptr;
+    return in_lane ? in_lane : strongest_of(enemies, match);
+}
+
 }
 
 LiveAnswer approach(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
-    const Json& wish = question.plan["wish"];
-    const bool is_about_ganks =
-        wish == Json("ganks") || (wish == Json("survive") && is_lane_phase(question) && question.enemy() &&
-                                  question.enemy()->role == MatchRole::jungle);
-    const LivePlayer* enemy = question.enemy() ? question.enemy()
-                              : wish == Json("guard")
-                                  ? strongest_of(players_of(match, other_team(match.own_team)), match)
-                              : is_about_ganks ? match.jungler(other_team(match.own_team))
-                                               : match.lane_opponent();
+    const std::string_view wish = text_of(question.plan["wish"]);
+    const LivePlayer* mate = question.ally()   ? question.ally()
+                             : wish == "guard" ? best_company(friends_of_player(match), match)
+                                               : nullptr;
+    const LivePlayer* enemy = enemy_meant(question, mate);
     if (!enemy) return come_back(question);
-    if (is_about_ganks && enemy != match.lane_opponent())
+    if (asks_about_ganks(question) && enemy != match.lane_opponent())
         return question.say(
             "strategy.ganks", fmt::arg("name", question.name_of(*enemy)),
             fmt::arg("place", answer_whereabouts(question.facts, player_id(*enemy), question.locale).conclusion));
-    const LivePlayer* mate = question.ally()         ? question.ally()
-                             : wish == Json("guard") ? best_company(friends_of_player(match), match)
-                                                     : nullptr;
-    if (mate && wish == Json("guard")) return guard(question, *enemy, *mate);
-    if (mate && mate != match.me() && wish == Json("friend")) return friend_against(question, *mate, *enemy);
+    if (mate && wish == "guard") return guard(question, *enemy, *mate);
+    if (mate && mate != match.me() && wish == "friend") return friend_against(question, *mate, *enemy);
     const std::string slot = ability_meant(question, *enemy);
-    if (!slot.empty() && one_of(text_of(wish), {"", "team", "kill", "survive"}))
-        return against_ability(question, *enemy, slot);
-    if (wish == Json("kill") && is_tank(*enemy)) return kill_tough(question, *enemy);
+    if (!slot.empty() && one_of(wish, {"", "team", "kill", "survive"})) return against_ability(question, *enemy, slot);
+    if (wish == "kill" && is_tank(*enemy)) return kill_tough(question, *enemy);
     if (one_of(wish, {"team", "kill"}) && !is_lane_phase(question)) {
         const ExpectedFight fight = fight_of_all(question.context, question.locale);
         return question.say(fmt::format("strategy.together.{}", fight.outcome()),
                             fmt::arg("name", question.name_of(*enemy)), fmt::arg("why", fight.why));
     }
-    const auto* aim = std::ranges::find(aims, text_of(wish), &Aim::wish);
+    const auto* aim = std::ranges::find(aims, wish, &Aim::wish);
     return aim == std::end(aims) ? by_strength(question, *enemy) : aim->answer(question, *enemy);
 }
 

@@ -90,6 +90,19 @@ LiveAnswer penetration(const ScoreQuestion& question) {
                         fmt::arg("percent", std::round(100 * *amount / (100 + *amount))));
 }
 
+LiveAnswer tenacity(const ScoreQuestion& question) {
+    constexpr std::size_t several = 2;
+    std::vector<std::string> names;
+    for (const LivePlayer& enemy : question.match().enemies())
+        if ((!question.enemy() || &enemy == question.enemy()) && champion_can(enemy, "cc"))
+            names.push_back(question.name_of(enemy));
+    if (names.empty() && question.enemy()) return resistance(question);  // which such boots give, too
+    return question.say(names.empty()                                 ? "advice.tenacity.no"
+                        : question.enemy() || names.size() >= several ? "advice.tenacity"
+                                                                      : "advice.tenacity.later",
+                        fmt::arg("list", question.list(names)), fmt::arg("has", names.size() == 1 ? "has" : "have"));
+}
+
 LiveAnswer anti_heal(const ScoreQuestion& question) {
     constexpr std::size_t several = 2;
     const LiveMatch& match = question.match();

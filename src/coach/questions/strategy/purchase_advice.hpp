@@ -7,6 +7,7 @@ namespace tarnivel::coach::strategy {
 LiveAnswer resistance(const ScoreQuestion& question);        // armor or magic resist, and whether against somebody
 LiveAnswer resist_or_damage(const ScoreQuestion& question);  // "magic resist or just more damage?"
 LiveAnswer penetration(const ScoreQuestion& question);
+LiveAnswer tenacity(const ScoreQuestion& question);  // against what holds him
 LiveAnswer anti_heal(const ScoreQuestion& question);
 LiveAnswer describe_item(const ScoreQuestion& question);  // what it gives, and costs
 LiveAnswer items_giving(

@@ -170,6 +170,21 @@ LiveAnswer begin_or_wait(const ScoreQuestion& question) {
                         fmt::arg("why", fight.why), fmt::arg("name", mate ? question.name_of(*mate) : std::string()));
 }
 
+namespace {
+
+LiveAnswer with_next_goal(const ScoreQuestion& question, std::string_view key) {
+    const double now = question.context.game_time;
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* goal = next_goal(timers, now);
+    LiveAnswer answer = question.say(key);
+    return goal ? answer_with_second(std::move(answer), timer_text(question, *goal)) : answer;
+}
+
+}
+
+LiveAnswer force_fight(const ScoreQuestion& question) { return with_next_goal(question, "strategy.force"); }
+LiveAnswer without_group(const ScoreQuestion& question) { return with_next_goal(question, "strategy.ungrouped"); }
+
 LiveAnswer why_lost(const ScoreQuestion& question) {
     constexpr double all_are_back = 120;
     const ExpectedFight fight = fight_of_all(question.context, question.locale, {all_are_back});

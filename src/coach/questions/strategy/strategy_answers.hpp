@@ -15,6 +15,8 @@ LiveAnswer use_lead(const ScoreQuestion& question);  // for who is ahead
 LiveAnswer stall(const ScoreQuestion& question);          // how to make the match long
 LiveAnswer hold(const ScoreQuestion& question);           // against a siege
 LiveAnswer begin_or_wait(const ScoreQuestion& question);  // whether to start a fight, or to let them come
+LiveAnswer force_fight(const ScoreQuestion& question);    // how to make them come
+LiveAnswer without_group(const ScoreQuestion& question);  // while his team won't come together
 LiveAnswer why_lost(const ScoreQuestion& question);       // fights of all
 LiveAnswer fight_job(const ScoreQuestion& question);      // what to do in a fight of all
 LiveAnswer tempo(const ScoreQuestion& question);          // whether a long match is good for his team

@@ -172,7 +172,9 @@ LiveAnswer help_friend(const ScoreQuestion& question) {
     const LivePlayer* mate = question.ally();
     if (!mate) return question.say("score.unknown");
     const auto lane = role_lane_word(mate->role);
-    if (question.context.game_time >= laning_ends) return play_with(question);
+    const LivePlayer* me = question.match().me();
+    const bool is_beside_him = lane && me && lane == role_lane_word(me->role);
+    if (question.context.game_time >= laning_ends || is_beside_him) return play_with(question);
     return question.say(lane ? "advice.help.lane" : "advice.help.jungle", fmt::arg("name", question.name_of(*mate)),
                         fmt::arg("lane", lane ? ascii_lower(lane_phrase(*lane, question.locale)) : std::string()));
 }
