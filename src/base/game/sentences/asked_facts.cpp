@@ -50,8 +50,39 @@ bool tells(const Word& word) {
            one_of(text, {"read", "read me", "announce", "update me on"});
 }
 
-// "Remind me which key it's on", "ask me whether mid is pushed": the question itself is to be heard.
+// "Ask me whether mid is pushed": the question itself is to be heard.
 bool is_told(Sentence sentence) { return std::ranges::any_of(sentence, tells); }
+
+bool reminds(const Word& word) {
+    return word.as("ask") && (ascii_lower(word.text).starts_with("remind") || word.text.starts_with("提醒"));
+}
+
+bool asks_open_question(const Word& word) {
+    const std::string said = ascii_lower(word.text);
+    return one_of(said.substr(0, said.find(' ')), {"who", "who's", "which", "where", "how", "what"});
+}
+
+// "Remind me | who killed me", but "提醒我 | 要不要回家"
+bool is_reminded_of(Sentence sentence, Sentence asked) {
+    const auto asks = [](const Word& word) {
+        return std::ranges::any_of(Words{"谁", "多少", "多久", "几", "什么", "啥", "哪"},
+                                   [&](std::string_view question) { return word.text.contains(question); });
+    };
+    const bool is_to_do = asked.size() > 1 && ascii_equal(asked[1].text, "to");  // "where to go next"
+    // "提醒我想想 | 买什么" is something to do.
+    const auto first = std::ranges::find_if(
+        sentence, [&](const Word& word) { return !asked.empty() && word.text.data() == asked[0].text.data(); });
+    const bool follows =
+        first != sentence.end() && first != sentence.begin() && means_any(*(first - 1), {"ask", "told", "joint"});
+    return follows && !is_to_do && std::ranges::any_of(sentence, reminds) &&
+           (asks_open_question(asked.front()) || std::ranges::any_of(asked, asks));
+}
+
+// "If we should | surrender"
+bool asks_whether(Sentence asked) {
+    return asked.size() > 2 && one_of(ascii_lower(asked[0].text), {"if", "whether"}) &&
+           (ascii_lower(asked[1].text).ends_with("should") || ascii_equal(asked[2].text, "should"));
+}
 
 // "看看对面出了什么" is something to do, "现在多少刀" and "该出什么" are questions.
 bool is_question(Sentence text) {
@@ -63,11 +94,19 @@ bool is_question(Sentence text) {
         return means_any(word, {"fill", "stop", "joint", "particle"});
     });
     if (first == text.end()) return false;
+    const bool is_thought =
+                   std::ranges::any_of(Words{"想", "看", "算", "查", "注意"},
+                                       [&](std::string_view begin) { return text.front().text.starts_with(begin); }),
+               is_and_so_on = text.size() > 1 && (text.end() - 2)->text == "什么" && text.back().text == "的";
+    if (is_thought || is_and_so_on) return false;
+    if (asks_whether({first, text.end()}) || one_of(text.back().text, {"没有", "没", "吗"})) return true;
     const std::string word = ascii_lower(first->text.substr(0, first->text.find(' ')));
     if (std::ranges::find(begins, word) != std::end(begins)) return true;
+    bool is_advice = false;  // "该 | 拿什么"
     for (const Word& each : text) {
         if (std::ranges::any_of(within, [&](std::string_view asks) { return each.text.contains(asks); })) return true;
-        if (means_any(each, {"do", "no"}) && !means_any(each, {"buy", "cs_word"})) return false;
+        if (means_any(each, {"do", "no"}) && !means_any(each, {"buy", "cs_word"}) && !is_advice) return false;
+        is_advice = each.text.ends_with("该");
     }
     return false;
 }
@@ -112,7 +151,8 @@ std::string_view asked_after_tell(Sentence sentence) {
         // "When dragon dies tell me | when the next one spawns"
         const bool asks_when = first != sentence.end() && ascii_equal(first->text, "when") &&
                                std::any_of(sentence.begin(), word, begins_clause);
-        const auto last = std::find_if(asks_when ? first + 1 : first, sentence.end(), [&](const Word& next) {
+        const bool begins_so = asks_when || asks_whether({first, sentence.end()});
+        const auto last = std::find_if(begins_so ? first + 1 : first, sentence.end(), [&](const Word& next) {
             const bool is_english = is_ascii(next.text);
             // "My kda, | cs and gold"
             const bool goes_on = next.as("stop") && &next + 1 < sentence.data() + sentence.size() &&
@@ -126,7 +166,11 @@ std::string_view asked_after_tell(Sentence sentence) {
         const std::string_view asked = from_to(*first, *(last - 1));
         const std::vector<Word> fact = words_of_fact(asked);
         const bool is_own_figure = says(*word) && says_any(fact, {"mine"}) && is_figure(fact, sentence);  // "say my cs"
-        if (tells(*word) || says_any(fact, {"amount"}) || is_own_figure || is_mere_question(asked)) return asked;
+        const bool is_question_to_match =
+            reminds(*word) && asks_open_question(*first) && !(first + 1 != sentence.end() && is_to(*(first + 1)));
+        if (tells(*word) || is_question_to_match || says_any(fact, {"amount"}) || is_own_figure ||
+            is_mere_question(asked))
+            return asked;
     }
     return {};
 }
@@ -202,8 +246,8 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
     const auto ends = [&](std::string_view word) { return ascii_lower(text).ends_with(word); };
     const bool is_check = ends(" check") || ends(" update") || ends(" timer");
     std::string_view asked = asked_after_tell(sentence);
-    const bool is_own_figure = is_figure(words_of_fact(asked), sentence),
-               is_to_be_told = is_told(sentence) || is_check || is_own_figure || is_mere_question(asked);
+    const bool is_own_figure = is_figure(words_of_fact(asked), sentence);
+    bool is_to_be_told = is_told(sentence) || is_check || is_own_figure || is_mere_question(asked);
     if (!is_question(words_in(asked, sentence)) && !is_own_figure) {
         asked = text;
         // "What | my CS is"
@@ -214,11 +258,17 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
             if (before.as("question")) asked = {before.text.data(), text.end()};
         }
     }
-    const bool asks = is_question(words_in(asked, sentence));
+    const std::vector<Word> question = words_in(asked, sentence);
+    const bool asks = is_question(question);
+    is_to_be_told |= asks && is_reminded_of(sentence, question);
     if (!asks && !is_to_be_told) return {};
     const std::vector<Word> fact = words_of_fact(asked);
     const bool is_number = says_any(fact, {"amount"});
     if (!(asks && (is_to_be_told || is_number)) && !(is_to_be_told && is_figure(fact, sentence))) return {};
+    // "Remind me who has to stay and clear the wave": the match tells nothing of the kind.
+    const bool says_more =
+        !is_told(sentence) && std::ranges::count_if(fact, [](const Word& word) { return word.meanings.empty(); }) > 1;
+    if (says_more && is_reminded_of(sentence, question)) return AskedFact();
     const Asking asking{kind, language, words_of_fact(from_to(sentence.front(), sentence.back()))};
     const auto whole = asking.about(fact), each = each_asked(asking, fact);
     const auto figures = [](const std::optional<AskedFact>& told) {
@@ -228,7 +278,7 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
     if (whole) return whole;
     // "告诉我什么时候小龙刷" asks for a reminder.
     const bool asks_when = asked.contains("什么时候") || ascii_lower(asked).starts_with("when");
-    return is_to_be_told && asks && !asks_when ? std::optional(AskedFact()) : std::nullopt;
+    return is_to_be_told && asks && !asks_when && !asks_whether(question) ? std::optional(AskedFact()) : std::nullopt;
 }
 
 }

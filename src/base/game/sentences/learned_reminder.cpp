@@ -231,7 +231,41 @@ std::string_view said_before_moment(Sentence sentence) {
     return {sentence[1].text.data(), (moment - 1)->text.end()};
 }
 
-// "就说 | 下路小心": a request takes no lane apart.
+// "…, since I always die", "…，因为我走得慢"
+bool gives_reason(const Word& word) {
+    return one_of(ascii_lower(word.text),
+                  {"since", "because", "cause", "cuz", "as i", "so i", "so i can", "因为", "不然", "免得", "省得"});
+}
+
+// "到30分钟了就说 | 辛苦了", "when I'm 6 and they aren't, say | GO": all that follows is to be heard.
+std::string_view said_after_moment(Sentence sentence) {
+    const auto says = [&](const Word& word) {
+        if (&word == sentence.data()) return false;
+        const Word& before = *(&word - 1);
+        return word.text == "说" ? means_any(before, {"then", "particle"}) || is_amount(before)
+                                 : ascii_equal(word.text, "say") && sentence.front().as("clause") &&
+                                       !means_any(before, {"joint", "self", "side", "him", "role", "champion", "and"});
+    };
+    const auto say = std::ranges::find_if(sentence, says);
+    if (say == sentence.end()) return {};
+    // "Say | that I should | look for an all in", "说 | 一次 | 坐直了"
+    const auto first = std::find_if_not(say + 1, sentence.end(), [](const Word& word) {
+        return (word.as("joint") && is_ascii(word.text)) || one_of(word.text, {"一次", "一遍", "两次", "两遍", "一下"});
+    });
+    auto end = std::find_if(first, sentence.end(), gives_reason);
+    while (end != first && (end - 1)->as("stop")) --end;
+    // "Say so", "说我一句", "说就行"
+    if (first == end || means_any(*first, {"told", "particle", "stop"}) || first->text.starts_with("就") ||
+        one_of(ascii_lower(first->text), {"so", "it", "this", "我"}))
+        return {};
+    const Sentence when(sentence.begin(), say), text(first, end);
+    const bool tells_time = is_ascii(text.front().text) && says_any(text, {"time"});  // "say gank at 3:15"
+    const bool is_plain = names_something(when) && !says_any(when, {"ask", "forbid"}) && !tells_time &&
+                          !says_any(text, {"ask", "clause", "exception", "until"});
+    return is_plain ? std::string_view(text.front().text.data(), text.back().text.end()) : std::string_view();
+}
+
+// "就说 | 下路小心", "喊下 | 下条别放": a request takes no word apart.
 std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text) {
     constexpr std::string_view lower = "下";
     std::vector<Word> words = vocabulary.read(text);
@@ -239,7 +273,8 @@ std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text
         const std::string_view next = words[at + 1].text;
         // "就说 | 下把换英雄", "就说 | 下一条必须争"
         const bool goes_on = std::ranges::any_of(
-            Words{"路", "半区", "塔", "把", "条", "波", "局", "一条", "一把", "一波", "一局"},
+            Words{"路", "半区", "塔", "把", "条", "波", "局", "次", "班", "个", "盘", "线", "一条", "一把", "一波",
+                  "一局", "一个"},
             [&](std::string_view rest) { return std::string_view(next.data(), text.end()).starts_with(rest); });
         if (!words[at].as("ask") || !words[at].text.ends_with(lower) || !goes_on) continue;
         const char* lane = words[at].text.end() - lower.size();
@@ -425,7 +460,8 @@ void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
 
 std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     constexpr std::size_t most = 5, shortest = 2;
-    for (const std::string_view plain : {quoted_in(sentence), said_before_moment(sentence)})
+    for (const std::string_view plain :
+         {quoted_in(sentence), said_before_moment(sentence), said_after_moment(sentence)})
         if (!plain.empty()) return {{plain, 0}};
     const TextLikelihood likelihood(sentence);
     const std::size_t count = likelihood.tokens.size();

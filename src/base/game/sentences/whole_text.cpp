@@ -37,12 +37,23 @@ std::string_view whole_text(std::string_view text, std::span<const Word> sentenc
     const auto end = std::find_if(first, sentence.end(), [&](const Word& word) { return !begins_in(text, word); });
     if (first == end) return text;
     const auto is_held = [&](const Word& word) { return left.holds(word.text); };
-    const auto clause = std::find_if(end, sentence.end(), ends_text);
+    const auto ends = [&](const Word& word) {
+        return ends_text(word) && !(ascii_equal(word.text, "just") && (&word - 1)->as("no"));  // "not just myself"
+    };
+    const auto clause = std::find_if(end, sentence.end(), ends);
     const auto says_when = [](const Word& word) { return begins_moment(word) || is_amount(word) || word.as("at"); };
     // "When I recall tell me to think about | what I want to buy": nothing more is said of when.
     const bool is_told_before =
         is_ascii(text) && std::any_of(sentence.begin(), first, is_held) && std::none_of(end, clause, says_when);
     auto last = is_told_before ? clause : std::find_if(end, clause, is_held);
+    // "Use smite | on dragon and not on the camp | when dragon is up": he says it again where he tells when.
+    const auto is_said_again = [&](auto word) {
+        const auto when = std::find_if(word + 1, clause, [](const Word& each) { return each.as("clause"); });
+        return when != clause && std::any_of(when, clause, [&](const Word& each) {
+                   return is_held(each) && ascii_equal(each.text, word->text);
+               });
+    };
+    while (is_ascii(text) && last != clause && is_said_again(last)) last = std::find_if(last + 1, clause, is_held);
     const bool is_moment = last != clause;
     if (is_moment && !is_ascii(text)) {
         last = end;

@@ -136,6 +136,9 @@ std::vector<Wish> likely_wishes(std::string_view said) {
             for (const Json& phrase : std::as_const(wish.conditions.phrases).items()) phrases.push(phrase);
             wish.conditions.phrases = std::move(phrases);
         }
+        // "When I respawn tell me where their jungler is"
+        if (wish.conditions.why == "jungler_place" && wish.conditions.refusal.empty())
+            wish.conditions.phrases.push("对面打野60秒内在任意区域露过头");
         if (wish.conditions.is_for_once ||
             (wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions)))
             wish.settings.most = 1;

@@ -8,7 +8,9 @@
 #include "base/game/sentences/left_lines.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/negations.hpp"
+#include "base/game/sentences/reminder_answer.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
+#include "base/game/sentences/text_edges.hpp"
 
 namespace tarnivel::sentences {
 
@@ -23,65 +25,6 @@ bool is_threat(std::string_view text, const std::vector<Word>& words) {
         if (begins_in(text, word)) return is_after;
     }
     return false;
-}
-
-// "提醒我放 | 我老忘": why he asks
-std::string_view without_excuse(std::string_view text) {
-    for (const std::string_view mark : {" ", "，", ","}) {
-        const std::size_t end = text.rfind(mark);
-        const std::string_view rest = end == text.npos || end == 0 ? "" : trim(text.substr(end + mark.size()));
-        const bool is_habit = std::ranges::any_of(Words{"我", "老", "总", "经常", "每次"},
-                                                  [&](std::string_view begin) { return rest.starts_with(begin); });
-        if (is_habit && rest.contains("忘")) return text.substr(0, end);
-    }
-    return text;
-}
-
-// "Take plates, got it?", "换去中路吗，辛苦了": without what is said to the program
-std::string_view without_courtesies(std::string_view text, const std::vector<Word>& words) {
-    text = without_excuse(text);
-    constexpr std::string_view sentence = "句";  // "打完都说 | 句辛苦了"
-    if (text.starts_with(sentence) && text.size() > sentence.size()) text.remove_prefix(sentence.size());
-    for (auto word = words.rbegin(); word != words.rend(); ++word) {
-        if (!begins_in(text, *word)) continue;
-        if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
-        text = {text.data(), word->text.data()};
-    }
-    // "Say gg | no matter what"
-    for (const std::string_view end :
-         {"no matter what", "whatever happens", "either way", "regardless", "不管怎样", "无论如何"})
-        if (ascii_lower(text).ends_with(end) && text.size() > end.size())
-            text = trim(text.substr(0, text.size() - end.size()));
-    for (const std::string_view call : {"就喊", "就说"})  // "连杀了就喊 | 666"
-        if (const std::size_t at = text.find(call); at != text.npos && at + call.size() < text.size())
-            text.remove_prefix(at + call.size());
-    if (ascii_lower(text).starts_with("to ")) text.remove_prefix(std::string_view("to ").size());
-    for (const std::string_view mark : {"：", ":", "，", ",", "、"}) {
-        if (text.starts_with(mark)) text.remove_prefix(mark.size());
-        if (text.ends_with(mark)) text.remove_suffix(mark.size());
-    }
-    return trim(text);
-}
-
-// "买出门装 | 我", "ask for blue | at": the beginning of what belongs to something else
-std::string_view without_scrap(std::string_view text, const std::vector<Word>& words) {
-    auto last = std::ranges::find_if(words, [&](const Word& word) { return word.text.data() >= text.end(); });
-    if (last == words.end()) return text;
-    while (last > words.begin() + 1 && begins_in(text, *(last - 2))) {
-        const Word &end = *(last - 1), &before = *(last - 2);
-        // "Go base | when i | just pushed the wave in"
-        const bool leads_on = one_of(ascii_lower(end.text), {"i", "im", "i'm", "we", "they", "he", "she"}) &&
-                              one_of(ascii_lower(before.text), {"when", "whenever", "if", "once"});
-        const bool is_scrap =
-            is_ascii(text)
-                ? leads_on || one_of(ascii_lower(end.text), {"at", "around", "about", "by", "because", "and", "just",
-                                                             "so", "if", "when", "the", "a", "an", "or", "but"})
-                : is_set_apart(before, end) && means_any(end, {"self", "fill", "particle"});
-        if (!is_scrap) break;
-        text = {text.data(), before.text.end()};
-        --last;
-    }
-    return text;
 }
 
 // "When their jungler shows, tell me | where he is": his own question is no answer to him.
@@ -139,7 +82,13 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                          ascii_lower(text).starts_with("every time ") || ascii_lower(text).starts_with("because ") ||
                          ascii_lower(text).starts_with("since ");
     const bool is_price = kind == "gold" && ascii_lower(text).starts_with("for ");  // "2900 | for Deathcap"
-    return is_mere_time || is_when || is_price || (kind != "every" && is_mere_question(text, words)) ||
+    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
+    // "炮车来了喊我 | 老是漏", but "I keep forgetting wards, remind me"
+    const bool is_complaint =
+        is_excuse(text) && std::any_of(words.begin(), first, [](const Word& word) { return word.as("ask"); });
+    // "说 | 辛苦了": that he wants to hear.
+    const bool is_quoted = first != words.begin() && first != words.end() && one_of((first - 1)->text, {"说", "say"});
+    return is_mere_time || is_when || is_price || is_complaint || (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text), {"now",
                                       "just now",
                                       "shortly",
@@ -147,6 +96,18 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                                       "not to",
                                       "in the shop",
                                       "in base",
+                                      "whether i should",
+                                      "if i should",
+                                      "play a sound",
+                                      "make a sound",
+                                      "beep",
+                                      "叮一下",
+                                      "叮一声",
+                                      "响一下",
+                                      "响一声",
+                                      "滴一下",
+                                      "滴一声",
+                                      "震一下",
                                       "位置",
                                       "呗",
                                       "好了",
@@ -169,8 +130,8 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                                       "赶紧",
                                       "尽快"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
-               return begins_in(text, word) &&
-                      (word.meanings.empty() || !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
+               return begins_in(text, word) && ((is_quoted && word.as("polite")) || word.meanings.empty() ||
+                                                !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
                                                                   "clause", "self", "ask", "particle"}));
            });
 }
@@ -183,9 +144,33 @@ std::string_view deed_that_is_due(const std::vector<Word>& words, const LeftOut&
                is_we = ascii_equal(ask[2].text, "we") && ascii_equal(ask[3].text, "should");
     const auto begin = ask + (is_we ? 4 : 3);
     const auto end = std::find_if(begin, words.end(), [](const Word& word) { return word.as("stop") != nullptr; });
-    const bool is_moment = std::any_of(begin, end, [&](const Word& word) { return left.holds(word.text); });
+    const auto is_held = [&](const Word& word) { return left.holds(word.text); };
+    // "Ward for dragon, | a minute before"
+    const bool is_told_after = std::any_of(end, words.end(), is_held) && begin != words.end() && !is_held(*begin);
+    const bool is_moment = !is_told_after && std::any_of(begin, end, is_held);
     if ((!is_i && !is_we) || begin == end || end == words.end() || is_moment) return {};
     return {begin->text.data(), (end - 1)->text.end()};
+}
+
+// "When Shen is 6 warn me about | his ult"
+std::string danger_named(const std::vector<Word>& words, const LeftOut& left) {
+    const auto warns = [](const Word& word) {
+        return word.as("ask") && one_of(ascii_lower(word.text), {"warn me", "warn us", "alert me", "warn"});
+    };
+    const auto ask = std::ranges::find_if(words, warns);
+    if (words.end() - ask < 3 || !ascii_equal(ask[1].text, "about")) return "";
+    const auto begin = ask + 2, end = std::find_if(begin, words.end(), [](const Word&word) {
+                                    return means_any(word, {"stop", "clause", "ask", "before", "after", "time"});
+                                });
+    const auto says_more = [&](const Word& word) {
+        return !left.holds(word.text) && !means_any(word, {"fill", "him"});
+    };
+    if (std::none_of(begin, end, says_more) || begin->as("no") || begin->text.ends_with("ing")) return "";
+    const auto champion = std::find_if(words.begin(), ask, [](const Word& word) { return word.as("champion"); });
+    const bool is_his = champion != ask && one_of(ascii_lower(begin->text), {"his", "her", "their"});
+    const char* named = is_his ? begin[1].text.data() : begin->text.data();
+    return fmt::format("Watch out for {}{}", is_his ? capitalized(plain_name(*champion)) + "'s " : "",
+                       between(named, end[-1].text.end()));
 }
 
 // "Don't fight | before dragon": that is when he wants to hear it.
@@ -229,6 +214,19 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
     return fmt::format("{} you {}?", has_done ? "Have" : "Do", deed);
 }
 
+// "If | nobody wards drake | tell me a minute before it"
+std::string ask_whether_nobody(const std::vector<Word>& words, const LeftOut& left) {
+    const auto no = std::ranges::find_if(
+        words, [&](const Word& word) { return (word.as("nobody") || word.text == "没人") && !left.holds(word.text); });
+    const auto end = std::find_if(no, words.end(), [](const Word& word) {
+        return means_any(word, {"ask", "then", "stop", "time", "clause"}) ||
+               one_of(ascii_lower(word.text), {"by", "at"});
+    });
+    const bool has_deed = std::any_of(no, end, [](const Word& word) { return means_any(word, {"do", "buy", "ward"}); });
+    if (end - no < 2 || !has_deed) return "";
+    return fmt::format("{}{}", between(no->text.data(), (end - 1)->text.end()), is_ascii(no->text) ? "?" : "？");
+}
+
 // "对面辅助不在线上了提醒我，他可能 | 去游走了": who, and that it's a guess
 std::string with_its_subject(std::string_view text, const std::vector<Word>& words) {
     std::string_view before(words.front().text.data(), text.data());
@@ -266,6 +264,21 @@ bool belongs_to_moment(std::string_view text, const std::vector<Word>& words) {
         }
     }
     return is_moment;
+}
+
+// "Tell me when my opponent leaves the lane to | recall": what he does, and nothing to do
+bool is_others_purpose(std::string_view text, const std::vector<Word>& words) {
+    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
+    if (first == words.end() || first - words.begin() < 4 || !ascii_equal((first - 1)->text, "to") ||
+        !one_of(ascii_lower(text),
+                {"recall", "back", "base", "gank", "gank me", "roam", "help", "shop", "buy", "heal"}))
+        return false;
+    auto clause = first - 1;
+    while (clause != words.begin() && !means_any(*clause, {"stop", "clause", "ask"})) --clause;
+    const bool is_asked = clause != words.begin() && clause->as("clause") && (clause - 1)->as("ask");
+    return is_asked && std::any_of(clause + 1, first, [](const Word& word) {
+               return means_any(word, {"leave", "go"}) && ascii_lower(word.text).ends_with("s");
+           });
 }
 
 bool is_flash(const Word& word) {
@@ -448,7 +461,8 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         heard.remove_prefix(about.size());  // "remind me | about the dragon"
     if (!heard.empty() && !is_ascii(heard)) heard = without_purpose(heard, reading.kind, words);
     if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) || holds_until(reading, heard, words) ||
-        is_excepted(heard, words) || (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
+        is_excepted(heard, words) || is_others_purpose(heard, whole) ||
+        (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
         heard = {};
     if (heard.empty() && reading.conditions.refusal.empty())
         heard = deed_that_is_due(words, reading.conditions.left_out);
@@ -459,8 +473,10 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     if (fact || is_back_by_then) heard = {};
     const auto line = line_left_to_program(said, reading.kind);
     const bool is_left = line && is_left_to_program(heard, *line, whole);
+    if (std::string danger = danger_named(whole, reading.conditions.left_out); !danger.empty())
+        return {std::move(danger), heard, true};
     if (!heard.empty() && !is_left) {
-        const std::string_view his = without_scrap(without_courtesies(heard, whole), whole);
+        const std::string_view his = with_clean_edges(heard, whole, reading.conditions.left_out);
         std::string text = with_its_no(whole, his);
         if (text == his) text = with_its_subject(his, whole);
         text = text == his ? with_its_name(his, whole) : without_undone(std::move(text), said);
@@ -475,6 +491,9 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     if (asks_whether)
         if (std::string asked = ask_whether_done(words, language); !asked.empty())
             return {std::move(asked), heard, true};
+    if (std::string asked = ask_whether_nobody(words, reading.conditions.left_out);
+        !asked.empty() && reading.conditions.refusal.empty())
+        return {std::move(asked), heard, true};
     if (is_left && !line->text.empty() && reading.conditions.refusal.empty()) return {line->text, heard, true};
     const std::string_view untold = fact ? fact->why : "";  // "tell me who killed him"
     const bool is_flash_back = is_back_by_then && why == "from_now";

@@ -10,15 +10,13 @@ namespace tarnivel::coach {
 
 namespace {
 
-// `say "I'm the best"`, "type my bad", "tell my jungler to | gank me": nobody speaks of him here.
+// `say "I'm the best"`, "type my bad", "tell the team to | protect me": nobody speaks of him here.
 bool is_quoted(std::string_view text, std::string_view sentence) {
     const std::string said = ascii_lower(sentence), wanted = ascii_lower(text);
     const std::string_view before =
         trim_end(std::string_view(said).substr(0, std::min(said.size(), said.find(wanted))));
-    constexpr std::string_view quoting[] = {
-        "say",     "yell",      "shout",      "scream",     "type",    "\"",        "“",          "「",
-        "‘",       ":",         "：",         "top to",     "mid to",  "bot to",    "adc to",     "jg to",
-        "supp to", "jungle to", "jungler to", "support to", "team to", "others to", "everyone to"};
+    constexpr std::string_view quoting[] = {"say", "yell", "shout", "scream", "type",    "\"",        "“",
+                                            "「",  "‘",    ":",     "：",     "team to", "others to", "everyone to"};
     const bool is_for_others = std::ranges::any_of(std::array{"替我", "跟他说", "跟她说", "跟队友说"},
                                                    [&](const char* words) { return sentence.contains(words); });
     return is_for_others ||
@@ -57,13 +55,24 @@ std::string in_english(std::string_view text) {
     return join(parts, "");
 }
 
-// "Ask me whether I'm warded"
+// "Ask me whether I'm warded", "… if I should back", "… if I drank water"
 std::string as_question(std::string text) {
     constexpr PhraseWord questions[] = {{"you're ", "Are you "}, {"you've ", "Have you "}, {"you ", "Do you "}};
     std::string_view rest = text;
     if (!take_start(rest, "Whether ") && !take_start(rest, "If ")) return text;
+    if (rest.contains(',')) return text;
+    rest = trim_end(rest);
+    const auto words = split_white_space(rest);
+    if (words.size() > 2 && one_of(words[1], {"should", "can", "could", "will", "would", "are", "is", "have", "has"}) &&
+        one_of(words[0], {"you", "we", "they", "he", "she", "it"}))
+        return fmt::format("{} {}{}?", ascii_upper(words[1].substr(0, 1)) + std::string(words[1].substr(1)), words[0],
+                           std::string_view(words[1].end(), rest.end()));
+    const bool is_past = words.size() > 1 && (words[1].ends_with("ed") ||
+                                              one_of(words[1], {"drank", "ate", "bought", "did", "got", "took", "went",
+                                                                "had", "made", "saw", "won", "put", "set", "forgot"}));
+    if (is_past) return fmt::format("{}{}?", ascii_upper(rest.substr(0, 1)), rest.substr(1));
     const auto asked = take_meaning(questions, rest);
-    return asked && !rest.contains(',') ? fmt::format("{}{}?", *asked, trim_end(rest)) : text;
+    return asked ? fmt::format("{}{}?", *asked, rest) : text;
 }
 
 // "我该回家了" needs no "you", "我有金身" and "打野来帮我了" do; "我们" is both of them.

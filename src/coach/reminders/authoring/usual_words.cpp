@@ -112,6 +112,9 @@ private:
         if (moment_.delay >= is_soon_back && comes_back(condition))
             details.push_back(moment_.delay >= is_back ? ".back" : ".soon");
         const bool is_one = std::abs(number_of(condition)) == 1;
+        constexpr std::int64_t minute = 60;  // who wants to know it later than that counts the seconds
+        if (condition_kind(condition) == ConditionKind::objective_spawn && !is_one && number_of(condition) < minute)
+            details.push_back(".seconds");
         if (is_one && is_any(condition["lane"]) && is_any(condition["tier"])) details.push_back(".some");
         details.push_back(is_one ? ".one" : ".several");
         details.push_back("");
@@ -141,7 +144,8 @@ private:
     std::optional<std::string> player_of(const Json& condition) const {
         const auto conditions = moment_.conditions.items();
         const auto champion = std::ranges::find_if(conditions, [](const Json& each) {
-            return condition_kind(each) == ConditionKind::roster && each.contains("championKey");
+            return condition_kind(each) == ConditionKind::roster && each.contains("championKey") &&
+                   text_of(each["team"]) != "my";  // of his own team that is mostly he himself
         });
         const Json& named = condition.contains("championKey") || champion == conditions.end() ? condition : *champion;
         if (const auto key = named["championKey"].as_text()) return everyday_champion_name(*key, locale_);

@@ -418,6 +418,9 @@ ConditionOutcome ConditionEvaluation::of_players(const Json& condition, Conditio
         outcome.item = answer.item;
         if (kind == ConditionKind::stat && text_of(condition["metric"]) == "lane_return")
             outcome.facts = Json::object({{"return_seconds", *lane_return(player, player_key(player))}});
+        const bool is_death = kind == ConditionKind::death || one_of(condition["metric"], {"isDead", "deaths"});
+        if (const LiveEvent* last = is_death ? latest_death(pass_.match, player) : nullptr)
+            outcome.facts = event_capture_params(*last, pass_.match);  // who the killer was
     }
     if (outcome.truth != Truth::yes && has_subject && !has_unknown) outcome.truth = Truth::no;
     return outcome;

@@ -18,14 +18,14 @@ void note_life(LifeHistory& history, const LiveMatch& match, const LivePlayer& p
         history.deaths.erase(player.place);
         return;
     }
-    const auto died_at = latest_death(match, player);
+    const LiveEvent* death = latest_death(match, player);
     const auto known = history.deaths.find(player.place);
-    if (!died_at || (known != history.deaths.end() && known->second.at == *died_at)) return;
+    if (!death || (known != history.deaths.end() && known->second.at == death->time)) return;
     history.deaths.erase(player.place);
     // Who has risen a level since he was last seen alive may have done so before he died, or by it.
     const auto alive = history.alive.find(player.place);
-    if (alive != history.alive.end() && alive->second.level == level && alive->second.at <= *died_at)
-        history.deaths.insert_or_assign(player.place, LifeHistory::Seen{level, *died_at});
+    if (alive != history.alive.end() && alive->second.level == level && alive->second.at <= death->time)
+        history.deaths.insert_or_assign(player.place, LifeHistory::Seen{level, death->time});
 }
 
 }
@@ -40,12 +40,12 @@ void update_life_history(LifeHistory& history, const ConditionContext& context) 
     for (const LivePlayer& player : match.players) note_life(history, match, player, game_time);
 }
 
-std::optional<double> latest_death(const LiveMatch& match, const LivePlayer& player) {
+const LiveEvent* latest_death(const LiveMatch& match, const LivePlayer& player) {
     for (const LiveEvent& event : std::views::reverse(match.events))
         if (event.kind == LiveEvent::Kind::champion_kill && event.victim == player.place &&
             match.game_time >= event.time)
-            return event.time;
-    return {};
+            return &event;
+    return nullptr;
 }
 
 std::optional<double> estimated_respawn_seconds(const LiveMatch& match, const Json& evidence, const LivePlayer& player,
@@ -55,8 +55,9 @@ std::optional<double> estimated_respawn_seconds(const LiveMatch& match, const Js
     const auto queue_id = queue ? queue->as_u64() : std::nullopt;
     const auto version = runtime["gameVersion"].as_text();
     const auto death = history.deaths.find(player.place);
-    if (!match.is_classic() || !version || !queue_id || !match.game_time || death == history.deaths.end() ||
-        latest_death(match, player) != death->second.at)
+    const LiveEvent* latest = latest_death(match, player);
+    if (!match.is_classic() || !version || !queue_id || !match.game_time || death == history.deaths.end() || !latest ||
+        latest->time != death->second.at)
         return {};
     // Akshan brings his team's dead back early.
     const bool may_rise_early =

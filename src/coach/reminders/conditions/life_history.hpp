@@ -20,7 +20,7 @@ struct LifeHistory {
 };
 void update_life_history(LifeHistory& history, const ConditionContext& context);
 
-std::optional<double> latest_death(const LiveMatch& match, const LivePlayer& player);  // game time
+const LiveEvent* latest_death(const LiveMatch& match, const LivePlayer& player);
 
 // Seconds from now. The evidence tells the game's version and the queue.
 std::optional<double> estimated_respawn_seconds(const LiveMatch& match, const Json& evidence, const LivePlayer& player,

@@ -34,6 +34,8 @@ TEST(UsualWords, NameWhatHasHappened) {
         {{"对面打野30秒内在下半区露过头"}, "Their jungler is near {place}", "对面打野在{place}露头"},
         {{"我方打野在下半区"}, "Our jungler is bot side", "我方打野在下半区"},
         {{"大龙刷新前60秒"}, "Baron coming soon", "大龙快刷新了"},
+        {{"小龙刷新前30秒"}, "Dragon in 30 seconds", "小龙还有30秒刷新"},
+        {{"我方射手血量低于40%", "我方阵容有璐璐"}, "Our ADC is low", "我方射手血不多了"},
         {{"河蟹刷新前1秒"}, "Scuttle just spawned", "河蟹刷新了"},
         {{"大龙刷新前60秒", "先锋刷新前60秒"}, "{objective} coming soon", "{objective}快刷新了", 0, true},
         {{"小龙被击杀"}, "{side} took Dragon", "{side}拿了小龙"},
