@@ -553,6 +553,13 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         when, {"time", "question", "nobody", "negation", "not", "no", "before", "until", "hurt", "bar", "low"});
     if ((found == "i_buy" || (found == "cant" && !says_more)) && is_bought_by_other(when)) reminder.kind = "buys";
     heed_doer(reminder, when);
+    // "对面中单 | 两级 | 了" compares nobody.
+    const bool compares_levels =
+        says_any(when, {"more", "less", "ahead", "behind", "first", "than", "levels_up", "outlevel", "outleveled",
+                        "low", "above", "by", "over", "before", "lacking", "self"});
+    if (one_of(reminder.kind, {"level_behind", "level_ahead"}) && !compares_levels && says_any(when, {"foe"}) &&
+        says_any(when, {"level", "small"}))
+        reminder.kind = "others_level";
     // "When the enemy top is | 2 levels up"
     if (reminder.kind == "others_level" && says_any(when, {"levels_up"}))
         reminder.kind =

@@ -147,6 +147,11 @@ bool says_more(std::string_view kind, Part when, std::size_t at, const Filling& 
     if (is_ready && one_of(kind, {"my_mana", "my_health", "unseen", "his_health", "dies", "gold"})) return true;
     // "对面 | 三个人 | 出了魔抗"
     if (kind == "buys" && word.as("people") && value_in(word, "people") > 1) return true;
+    // "血量一半以下 | 蓝 | 也快没了"
+    const auto is_bar = [&](std::string_view bar) {
+        return (word.as("bar") && word.as("bar")->value == bar) || (word.as("hurt") && word.as("hurt")->value == bar);
+    };
+    if ((kind == "my_health" && is_bar("蓝量")) || (kind == "my_mana" && is_bar("血量"))) return true;
     // "When I play top", "the wave is at our turret and nobody's there"
     if (word.as("own_role") || (kind.starts_with("wave_") && word.as("nobody"))) return true;
     // "小龙快刷了我又 | 在上路"

@@ -1100,10 +1100,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         tell_rate(when);
         tell_farm_from_time(when);
     }
-    if (kind == "gold") {
-        forget_lacking(when);
-        tell_prices(when);
-    }
+    if (kind == "gold") forget_lacking(when);
+    if (one_of(kind, {"gold", several})) tell_prices(when);
     if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
     if (one_of(kind, {"spawns_soon", "spawned"})) count_soul_dragon(when);
     if (kind == "spawns_soon") {
