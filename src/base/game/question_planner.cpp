@@ -63,26 +63,14 @@ const sentences::LearnedMeanings& learned() {
     return read;
 }
 
-// "Teemo support", "提莫辅助": that role tells what he plays, and is nobody else.
-bool is_role_of_another(const Word& word, const Sentence& sentence, const Json& facts) {
-    const auto* role = word.as("role");
-    if (!role || word.as("champion")) return false;
-    return std::ranges::any_of(sentence, [&](const Word& named) {
-        const bool stands_beside =
-            trim(std::string_view(named.text.end(), sentence.back().text.end())).data() == word.text.data() ||
-            trim(std::string_view(word.text.end(), sentence.back().text.end())).data() == named.text.data();
-        const Json* player = named.as("champion") && stands_beside ? sentences::player_called(named, facts) : nullptr;
-        return player && (*player)["role"] == Json(role->value);
-    });
-}
-
 // The player of a side whom the question is about, if it names him: "can I kill Ahri before Lee comes" names another
 // one, too.
 const Json* player_meant(const Sentence& sentence, const Json& facts, std::string_view side, double most = 0.5) {
     const Json* meant = nullptr;
     for (const Word& word : sentence) {
         const Json* player = sentences::player_called(word, facts);
-        if (!player || text_of((*player)["side"]) != side || is_role_of_another(word, sentence, facts)) continue;
+        if (!player || text_of((*player)["side"]) != side || sentences::is_role_of_another(word, sentence, facts))
+            continue;
         const auto [answer, sureness] = learned().guess("is_meant", sentences::traits_of(sentence, &word));
         if (answer != "yes" || sureness < most) continue;
         meant = player;

@@ -126,8 +126,12 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
     else if ((one_of(about, {"kill_score", "level"}) || known["measure"] == Json("wards")) &&
              !known["wish"].is_text() && said.one_of("would be good") && !said.one_of("why"))
         plan.set("wish", "good");
-    if (const auto creeps = creeps_said(said.words); creeps && known["wish"] == Json("good"))
+    // "Is 80 cs low for a jungler?" is about himself, whatever role he names.
+    if (const auto creeps = creeps_said(said.words); creeps && about == "farm" && said.one_of("good or bad")) {
+        for (const char* key : {"targetRef", "allyRef"}) plan.erase(key);
+        plan.set("wish", "good");
         plan.set("creeps", *creeps);
+    }
     // "Top died again, how often is that?"
     if (about == "kill_score" && said.named("measure") == "deaths" && !add_people(plan, said))
         if (const auto lane = lane_role_codes(lane_named(said.words)); !lane.empty() && !said.one_of("they"))

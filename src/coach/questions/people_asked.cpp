@@ -101,6 +101,7 @@ PeopleAsked people_asked_about(const Said& said) {
     for (const auto& word : said.sentence) {
         const Json* player = sentences::player_called(word, said.facts);
         const bool is_role = player && !word.as("champion");
+        if (sentences::is_role_of_another(word, said.sentence, said.facts)) continue;
         const std::string_view rest = trim(said.behind(word));
         // "More AP or AD?", "strong mid game?"
         if (is_role &&

@@ -133,9 +133,8 @@ std::size_t Said::count_strange_words(const Json& listed_question) const {
             if (spaced_.contains(phrase)) known += phrase;
     };
     for (const Json& list : listed_question["says"].items()) add(phrase_lists().find(text_of(list))->second);
-    for (const Json& kind : listed_question["with"].items())
-        if (const auto named = named_phrases().find(text_of(kind)); named != named_phrases().end())
-            for (const auto& [name, phrases] : named->second) add(phrases);
+    for (const auto& [kind, named] : named_phrases())
+        for (const auto& [name, phrases] : named) add(phrases);
     return static_cast<std::size_t>(std::ranges::count_if(sentence, [&](const sentences::Word& word) {
         const std::string spaced = letters_apart(QuestionWords(word.text).all);
         return word.meanings.empty() && !known.contains(is_ascii(spaced) ? spaced : std::string(trim(spaced)));

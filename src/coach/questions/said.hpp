@@ -25,7 +25,8 @@ public:
     bool one_of(std::string_view list) const;
     // What he names of a kind, as a "measure": the one with the longest of its phrases; empty for nothing
     std::string_view named(std::string_view kind) const;
-    // How many words nobody here knows that aren't in what such a listed question says: "black", "block"
+    // How many words nobody here knows, but for those in the phrases of such a listed question and the names of what
+    // can be told: "black", "block"
     std::size_t count_strange_words(const Json& listed_question) const;
 
     std::vector<std::string> monsters() const;  // the great ones, in order

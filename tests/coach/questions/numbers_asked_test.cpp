@@ -128,6 +128,8 @@ TEST_F(NumbersAsked, AreJudgedAndCompared) {
         {"who died last", "Jinx killed Lee Sin, 50s ago."},
         {"is syndra ahead of jinx in levels?", "Syndra is level 11, Jinx is level 9."},
         {"which of our lanes is winning?", "Gold: top even, mid even, bot even."},
+        {"who got the last kill", "Jinx killed Lee Sin, 50s ago."},
+        {"is 60 cs low for a jungler", "60 is a bit low, about 80 by now would be good. You have 80."},
         {"when does the next cannon wave come", "Every third wave has a cannon minion now."},
     };
     for (const auto& [words, expected] : cases) EXPECT_EQ(ask_in_full(words), expected) << words;

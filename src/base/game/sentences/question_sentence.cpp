@@ -97,6 +97,18 @@ const Json* player_called(const Word& word, const Json& match_facts) {
     return found == players.end() ? nullptr : &*found;
 }
 
+bool is_role_of_another(const Word& word, std::span<const Word> sentence, const Json& facts) {
+    const auto* role = word.as("role");
+    if (!role || word.as("champion")) return false;
+    return std::ranges::any_of(sentence, [&](const Word& named) {
+        const bool stands_beside =
+            trim(std::string_view(named.text.end(), sentence.back().text.end())).data() == word.text.data() ||
+            trim(std::string_view(word.text.end(), sentence.back().text.end())).data() == named.text.data();
+        const Json* player = named.as("champion") && stands_beside ? player_called(named, facts) : nullptr;
+        return player && (*player)["role"] == Json(role->value);
+    });
+}
+
 bool is_of_whoever_is_named(std::string_view topic) {
     return one_of(topic, {"damage_kind", "scaling", "spike", "bounty", "damage", "cc", "engage", "peel", "poke", "tank",
                           "mobile", "immobile"});

@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include "base/core/json.hpp"
 #include "base/game/sentences/words.hpp"
 
@@ -14,6 +15,9 @@ std::string_view lane_of_named(const std::vector<Word>& sentence, const Json& ma
 
 // The enemy or teammate of this match that the word names by his champion or his role; null for any other word
 const Json* player_called(const Word& word, const Json& match_facts);
+
+// "Teemo support", "提莫辅助": that role tells what he plays, and is nobody else.
+bool is_role_of_another(const Word& word, std::span<const Word> sentence, const Json& match_facts);
 
 // The id of the item that the word names, also by a kind of items that has its name: "zhonyas". Empty for none
 std::string item_called(const Word& word);
