@@ -598,14 +598,15 @@ void heed_place_of_fight(std::vector<Word>& when) {
 // "I can see | all five", "三个敌人 | 露头": how many may be out of sight then
 void count_the_unseen(std::vector<Word>& when) {
     constexpr double all = 5;
-    if (!says_any(when, {"seen"}) || says_any(when, {"missing", "die", "negation", "not", "no", "less", "low"})) return;
+    if (!says_any(when, {"seen"}) || says_any(when, {"missing", "die", "negation", "not", "no", "less"})) return;
+    const bool is_only = says_any(when, {"low"});  // "只看得到 | 两个敌人": the others are missing
     for (Word& word : when) {
         const bool is_everybody = means_any(word, {"everybody", "all_of_them"});
         double seen = is_everybody ? all : 0;
         for (const char* group : {"people", "foes", "number"})
             if (!is_everybody && word.as(group)) seen = value_in(word, group);
         if (seen < 1) continue;
-        word.meanings = {{"most_unseen", fmt::format("{:.0f}", std::max(1.0, all - seen))}};
+        word.meanings = {{is_only ? "people" : "most_unseen", fmt::format("{:.0f}", std::max(1.0, all - seen))}};
         return;
     }
 }

@@ -431,6 +431,8 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"if a teammate gets ganked remind me to ping", "也许：队友刚被对面打野抓死: Ping"},
         {"when my jungler goes to baron remind me to follow",
          "也许：我方5秒内能到大龙的至少1人, 也许：大龙已经刷新且还没被拿: Follow"},
+        {"when their team gets an ace tell me to clear waves", "敌方打出团灭: Clear waves"},
+        {"if they dive me say use ult", "也许：我身边看得到的敌方至少2人: Use ult"},
         {"don't let me split while their jungler is alive", "敌方打野存活: Don't split"},
         {"5 seconds before i'm alive again remind me to plan my build", "我5秒内复活: Plan my build"},
         {"at minute 6 remind us to do grubs", "开局360秒: Do grubs"},
