@@ -233,12 +233,12 @@ const std::map<std::string, double, std::less<>>& weights() {
     return weights;
 }
 
-// "When enemies are near | Baron"
+// "When enemies are near | Baron", "when we get our second | Baron"
 bool is_place(std::string_view text, const std::vector<Word>& sentence) {
     const auto first =
         std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() == text.data(); });
     return !text.empty() && first != sentence.end() && first != sentence.begin() && first->as("objective") &&
-           (first - 1)->as("near") && is_ascii(text);
+           means_any(*(first - 1), {"near", "nth"}) && is_ascii(text);
 }
 
 void weigh(std::vector<Reading>& readings) {
@@ -283,7 +283,11 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             texts.size() > 1 && says_any(inside, {"healthy"}) && std::ranges::all_of(inside, [](const Word& word) {
                 return means_any(word, {"healthy", "self", "fill", "particle", "copula"});
             });
-        if (begins_before || is_state || is_mere_time(inside) || is_forbidden_state(text, sentence) ||
+        // "When the enemy inhib comes | back"
+        const std::string_view before =
+            ascii_equal(text, "back") ? trim(std::string_view(sentence.front().text.data(), text.data())) : "";
+        const bool comes_back = ascii_lower(before).ends_with(" comes") || ascii_lower(before).ends_with(" come");
+        if (begins_before || is_state || comes_back || is_mere_time(inside) || is_forbidden_state(text, sentence) ||
             is_place(text, sentence) || (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);

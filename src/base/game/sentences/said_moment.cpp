@@ -296,6 +296,11 @@ std::string_view kind_beside(const LikelyMoment& moment, Part half) {
 std::optional<Conditions> both_in(const Halves& halves, Part when) {
     const auto& [first, second, one, other, likelihood, is_joined, is_marked] = halves;
     if (one.kind == "starts" && says_any(first, {"level"})) return {};  // "一级 | 死了"
+    // "十五分钟 | 不到一百刀": the farm belongs to its minute.
+    const auto lacks_minute = [](std::string_view kind, Part half) {
+        return kind == "cs_below" && !says_any(half, {"moment", "match_minute", "time", "rate"});
+    };
+    if (lacks_minute(one.kind, first) || lacks_minute(other.kind, second)) return {};
     Conditions conditions;
     if (!add_condition(conditions, kind_beside(one, first), first)) return {};
     const bool is_choice = conditions.joined == "or";
