@@ -57,10 +57,12 @@ Json plan_with_advice(const Said& said, Json plan) {
             plan.set("objective", monsters.front());
         advice = std::move(plan);
     }
-    // "How do I trade with Kayle when she has her E?"
-    if (std::as_const(advice)["about"] == Json("approach"))
+    // "How do I trade with Kayle when she has her E?", and with his own opponent where he names nobody
+    if (const Json& told = advice; told["about"] == Json("approach")) {
+        const Json enemy = told["targetRef"].is_text() ? told["targetRef"] : said.facts["laneOpponent"];
         for (const Json& player : said.facts["players"].items())
-            if (player["id"] == std::as_const(advice)["targetRef"]) add_ability_of(advice, said, player);
+            if (player["id"] == enemy) add_ability_of(advice, said, player);
+    }
     const bool is_purchase = std::as_const(advice)["family"] == Json("next_item");
     return is_purchase ? with_things_to_buy(std::move(advice), said) : advice;
 }

@@ -105,7 +105,7 @@ bool add_junglers(Json& plan, const Said& said) {
     return true;
 }
 
-// "How should Sylas play against Xerath?", "女警手太长EZ怎么打": the first whom he names, or who stands before the verb
+// "How should Sylas play against Xerath?": the first whom he names, or the friend before the verb, "女警手太长EZ怎么打"
 const Json* who_acts(const Said& said) {
     constexpr std::string_view verbs[] = {"怎么", "该", "要怎么", "咋", "能怎么"};
     const Json* first = nullptr;
@@ -113,7 +113,9 @@ const Json* who_acts(const Said& said) {
         const Json* player = sentences::player_called(word, said.facts);
         if (!player || !word.as("champion")) continue;
         const std::string_view rest = said.behind(word);
-        if (std::ranges::any_of(verbs, [&](std::string_view verb) { return rest.starts_with(verb); })) return player;
+        if (is_on("ally", player) &&
+            std::ranges::any_of(verbs, [&](std::string_view verb) { return rest.starts_with(verb); }))
+            return player;
         if (!first) first = player;
     }
     return first;
@@ -224,6 +226,7 @@ constexpr Named all_named[] = {
     {"whoever is asked about",
      [](Json& plan, const Said& said) { return asks_about_them(said) && add_people(plan, said); }},
     {"nobody", [](Json&, const Said& said) { return players_named(said).empty(); }},
+    {"no enemy", [](Json&, const Said& said) { return !first_of("enemy", players_named(said)); }},
     // Himself
     {"himself",
      [](Json& plan, const Said& said) {

@@ -39,8 +39,9 @@ TEST_F(EnemyAdvice, TakesUpTheAbilityThatHeNames) {
 
 // Getting away isn't fighting.
 TEST_F(EnemyAdvice, SendsNobodyInWhoWantsOut) {
-    for (const char* words : {"how do i get away when lee comes out of the fog", "瞎子q中了我还能走掉不",
-                              "how do i escape from darius", "怎么甩掉瞎子"}) {
+    for (const char* words :
+         {"how do i get away when lee comes out of the fog", "瞎子q中了我还能走掉不", "how do i escape from darius",
+          "怎么甩掉瞎子", "lee sin is chasing me what do i do", "瞎子追我怎么办", "被瞎子追怎么跑"}) {
         const std::string line = ask(words, "fight_assessment");
         EXPECT_THAT(line, testing::AnyOf(HasSubstr("get away"), HasSubstr("跑"))) << words;
         EXPECT_THAT(line, Not(HasSubstr("go in"))) << words;

@@ -72,9 +72,17 @@ LiveAnswer own_damage(const ScoreQuestion& question) {
     if (!me) return question.say("score.unknown");
     const auto own = items_worth(item_prices_of(match), *me), theirs = average_worth_of_enemies(match);
     const std::int64_t behind = own && theirs ? *theirs - *own : 0;
+    const DamageKind kind = damage_kind_of(*me);
+    // "Why do I do so little to Rumble?"
+    const LivePlayer* enemy = question.enemy();
+    if (const auto his =
+            enemy ? figure_of(match, *enemy, kind == DamageKind::magic ? "magic_resist" : "armor") : std::nullopt)
+        return question.say(
+            "score.own_damage.his", fmt::arg("name", question.name_of(*enemy)), fmt::arg("amount", std::round(*his)),
+            fmt::arg("resistance", question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor")),
+            fmt::arg("percent", std::round(100 * *his / (100 + *his))));
     if (behind >= clearly_behind)
         return question.say("score.own_damage.behind", fmt::arg("gold", to_nearest(50, behind)));
-    const DamageKind kind = damage_kind_of(*me);
     const double resistance = their_resistance(match, kind).value_or(0);
     const std::string_view name = kind == DamageKind::magic ? "score.magic_resist" : "score.armor";
     return question.say(resistance >= much ? "score.own_damage.resisted" : "score.own_damage.fine",

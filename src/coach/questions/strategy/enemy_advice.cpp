@@ -348,6 +348,7 @@ const LivePlayer* enemy_meant(const ScoreQuestion& question, const LivePlayer* m
     if (question.plan["trait"] == Json("poke"))
         if (const auto* enemy = strongest_where([](const LivePlayer& one) { return champion_can(one, "poke"); }))
             return enemy;
+    if (question.plan["wish"] == Json("tough")) return strongest_where(is_tank);
     if (question.plan["wish"] != Json("guard")) return match.lane_opponent();
     const auto* in_lane =
         mate ? strongest_where([&](const LivePlayer& enemy) { return shares_lane(question, *mate, enemy); }) : nullptr;
