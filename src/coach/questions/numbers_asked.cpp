@@ -151,6 +151,10 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
     if (one_of(about, {"scaling", "spike", "comparison"})) add_stage(plan, said);
     if (about == "level" && known["wish"] != Json("all") && said.one_of("until")) add_level_to_reach(plan, said);
     if (about == "comparison") add_whom_to_compare(plan, said);
+    // "Are they higher level than us?"
+    if (about == "level" && !known["wish"].is_text() && said.one_of("they") && said.one_of("we") &&
+        players_named(said).empty())
+        plan.set("wish", "all");
     // "Is Veigar's cage ready?"
     if (about == "cooldown" && !known["slot"].is_text() && !known["spell"].is_text())
         for (const Json& player : said.facts["players"].items())
@@ -211,8 +215,11 @@ Json of_others_gold(const Json& known, const Said& said) {
                                            {"targetRef", (*players.front())["id"]}});
 }
 
-// What is known of friends' Flash is who took it.
+// What is known of friends' Flash is who took it, and of his own how long it takes.
 Json of_friends_flash(const Json& known, const Said& said) {
+    const bool is_own = said.one_of("i") && said.one_of("how long") && !said.one_of("who") && !said.one_of("they");
+    if (known["family"] == Json("flash_state") && is_own && players_named(said).empty())
+        return Json::object({{"family", "scoreboard"}, {"about", "cooldown"}, {"spell", "flash"}});
     const bool is_of_friends = said.one_of("who") && said.one_of("we") && !said.one_of("they");
     return known["family"] == Json("flash_state") && is_of_friends
                ? Json::object({{"family", "scoreboard"}, {"about", "spells"}, {"spell", "flash"}, {"side", "ally"}})

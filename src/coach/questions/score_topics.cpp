@@ -129,8 +129,8 @@ constexpr Phrase own[] = {"我", " MY ", " I ", " MINE "};
 
 // Of which ability he wants to know the time
 void add_ability(Json& plan, const QuestionWords& said) {
-    constexpr Phrase others[] = {"包裹",   "大包",      "偷一次",     "能飞",         "能不能飞",
-                                 "第四枪", " PACKAGE ", " 4TH SHOT ", " FOURTH SHOT "},
+    constexpr Phrase others[] = {"包裹",      "大包",       "偷一次",        "能飞",       "能不能飞",   "第四枪",
+                                 " PACKAGE ", " 4TH SHOT ", " FOURTH SHOT ", " COME TOP ", " COME MID ", " COME BOT "},
                      length[] = {"冷却", "CD", " COOLDOWN ", " COOLDOWNS ", " CDS "};
     if (said.say(others)) return plan.set("family", "not_question"), void();  // no ability's time tells that
     if (!said.say(length)) plan.set("wish", "ready");

@@ -69,6 +69,13 @@ LiveAnswer tell_killer(const ScoreQuestion& question, const LivePlayer& victim, 
               : question.say("score.killer.nobody", name, time);
 }
 
+const LiveEvent* last_death_of(const LiveMatch& match, const LivePlayer& victim) {
+    const LiveEvent* last = nullptr;
+    for (const LiveEvent& event : match.events)
+        if (event.kind == LiveEvent::Kind::champion_kill && event.victim == victim.place) last = &event;
+    return last;
+}
+
 // "Who died last?"
 LiveAnswer last_death(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
@@ -87,15 +94,20 @@ LiveAnswer killer(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const LivePlayer* victim = question.named();
     if (!victim || victim == match.me()) {
+        constexpr double recent = 60;  // of that more is known than who it was
+        const LiveEvent* death = match.me() ? last_death_of(match, *match.me()) : nullptr;
+        const double since = death ? question.context.game_time - death->time : 0;
+        if (const LivePlayer* by = since > recent ? match.at(death->killer) : nullptr)
+            return question.say("score.killer.own", fmt::arg("killer", question.name_of(*by)),
+                                fmt::arg("time", timing_phrase(since, question.locale)));
         std::string line = mayhem_killer_text(match, question.locale);
         for (const std::string_view stop : {"。", "."})
             if (line.ends_with(stop)) line.resize(line.size() - stop.size());
         return plain_answer("scoreboard", "killer", std::move(line), question.locale);
     }
-    for (const LiveEvent& event : match.events | std::views::reverse)
-        if (event.kind == LiveEvent::Kind::champion_kill && event.victim == victim->place)
-            return tell_killer(question, *victim, event);
-    return question.say("score.killer.alive", fmt::arg("name", question.name_of(*victim)));
+    const LiveEvent* death = last_death_of(match, *victim);
+    return death ? tell_killer(question, *victim, *death)
+                 : question.say("score.killer.alive", fmt::arg("name", question.name_of(*victim)));
 }
 
 LiveAnswer first_blood(const ScoreQuestion& question) {
