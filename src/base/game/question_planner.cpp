@@ -421,7 +421,12 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         one_of(family, {not_question, scoreboard, "fight_assessment", "group_fight", "combat_budget"});
     const bool is_plain_duel = !others.empty() && may_be_duel && asks_whether_he_can(text);
     if (family == not_question && !is_plain_duel) return plan;
-    if (family == "fight_assessment" && joins_fighters(sentence, match_facts)) family = "group_fight";
+    const bool is_of_several = joins_fighters(sentence, match_facts);
+    // "Do Ezreal and Brand beat Caitlyn?"
+    const bool is_of_other_several = is_of_several && family == scoreboard && asks_whether_he_can(text) &&
+                                     first_champion(sentence, match_facts, "enemy") &&
+                                     first_champion(sentence, match_facts, "ally");
+    if (is_of_other_several || (family == "fight_assessment" && is_of_several)) family = "group_fight";
     const bool is_about_others =
         is_plain_duel || (!others.empty() && may_be_duel && !one_of(family, {not_question, scoreboard}));
     if (is_about_others) family = scoreboard;

@@ -27,6 +27,8 @@ Json with_things_to_buy(Json plan, const Said& said) {
     if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
     if ((said.one_of("buys first") || said.one_of("when said")) && !std::as_const(plan)["about"].is_text())
         plan.set("wish", "first");
+    // "What do I buy after Blade?"
+    if (said.one_of("goes on after") && said.one_of("which goods")) plan.erase("item");
     if (const auto items = said.items(); items.size() > 1) plan.set("items", Json(items));
     // "Rumble is fed, do I need magic resist?"
     if (const auto players = players_named(said); players.size() == 1 && (*players.front())["side"] == Json("enemy"))
@@ -47,9 +49,13 @@ Json plan_with_advice(const Said& said, Json plan) {
     const bool is_open =
         !one_of(family, {"objective_timer", "flash_state", "mana_budget", "combat_budget", "whereabouts"});
     if (known["family"] == Json("objective_fight") && said.one_of("gives away")) plan.set("wish", "give");
+    // "Do I teleport there?" needs no way.
+    if (known["family"] == Json("participation_brief") && (said.one_of("teleports") || said.one_of("ults there")))
+        plan.set("wish", said.one_of("teleports") ? "teleport" : "ultimate");
     Json advice;
-    for (const Json* questions : {&map_questions()["questions"], &enemy_questions()["questions"],
-                                  &advice_questions()["questions"], &enemy_questions()["otherwise"]})
+    for (const Json* questions :
+         {&decision_questions()["questions"], &map_questions()["questions"], &enemy_questions()["questions"],
+          &advice_questions()["questions"], &enemy_questions()["otherwise"]})
         if (advice.is_null()) advice = question_among(*questions, said, known, is_open);
     if (advice.is_null()) {
         // "How do we win this fight at drake?"

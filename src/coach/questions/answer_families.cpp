@@ -35,11 +35,13 @@
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
+#include "coach/questions/strategy/decisions.hpp"
 #include "coach/questions/strategy/enemy_advice.hpp"
 #include "coach/questions/strategy/map_advice.hpp"
 #include "coach/questions/strategy/monster_advice.hpp"
 #include "coach/questions/strategy/named_advice.hpp"
 #include "coach/questions/strategy/purchase_advice.hpp"
+#include "coach/questions/strategy/shopping_advice.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
 #include "coach/questions/strategy/verdicts.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
@@ -407,6 +409,13 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
     evidence.set("requestedDestination", in.plan["destination"]);
     return answer;
 }
+// Who teleports, or reaches the fight with his ultimate, needs no time for the way.
+std::string word_on_teleport(const QuestionInputs& in) {
+    const LivePlayer* me = in.context.match().me();
+    const bool has_it = in.plan["wish"] != Json("teleport") || (me && me->has_spell(SummonerSpell::teleport) != false);
+    return has_it ? std::string() : std::string(native_text(in.locale, "join.no_teleport"));
+}
+
 Result<Json> answer_participation(const QuestionInputs& in) {
     constexpr double too_low = 0.3;
     const LiveMatch& match = in.context.match();
@@ -419,8 +428,10 @@ Result<Json> answer_participation(const QuestionInputs& in) {
         const LiveAnswer gank = answer_best_gank(in.context, in.facts, in.plan, in.locale, in.now_ms);
         // Once lanes are over, "which lane do I go to?" is about towers.
         const bool is_open = gank.stance == "unknown" && in.context.game_time >= laning_ends;
-        return written(with_moment(in, is_open ? answer_lane_choice(in.context, in.locale, in.now_ms) : gank),
-                       "participation_brief");
+        return written(
+            with_moment(
+                in, is_open ? answer_lane_choice(in.context, in.locale, in.now_ms, in.plan["lanes"].items()) : gank),
+            "participation_brief");
     }
     // "Is Quinn gankable?"
     if (const LivePlayer* enemy = planned_enemy(in.plan, match); enemy && is_away(*enemy, match))
@@ -445,6 +456,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     // "Should I go bot?" wants a yes or a no before the way there.
     std::string stance;
     if (const auto fight = answer_whether_to_join(question, places)) {
+        if (one_of(in.plan["wish"], {"teleport", "ultimate"})) told->way = word_on_teleport(in);
         const std::string_view gap = in.locale == "en-US" && !told->way.empty() ? " " : "";
         stance = fight->stance;
         told->conclusion = told->voice_line = fight->stance == "join.nobody"
@@ -514,6 +526,12 @@ std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
     if (about == "tenacity") return strategy::tenacity(question);
     if (about == "describe") return strategy::describe_item(question);
     if (about == "giving") return strategy::items_giving(question);
+    if (about == "anti_heal_who") return strategy::who_buys_anti_heal(question);
+    if (about == "for_friend") return strategy::for_friend(question);
+    if (about == "potion") return strategy::potions(question);
+    if (about == "control_ward") return strategy::control_ward(question);
+    if (about == "boots") return strategy::boots(question);
+    if (about == "support_upgrade") return strategy::support_upgrade(question);
     if (about == "sell") return answer_selling(match, in.locale);
     if (about == "elixir") return answer_elixir(match, in.locale);
     const auto item = parse_u64(text_of(in.plan["item"]));
@@ -631,6 +649,11 @@ constexpr Strategy strategies[] = {
     {"theft", strategy::theft},
     {"peel_or_dive", strategy::peel_or_dive},
     {"four", strategy::without_splitter},
+    {"dare", strategy::dare},
+    {"way_in", strategy::way_in},
+    {"will_contest", strategy::will_contest},
+    {"keep_spell", strategy::keep_spell},
+    {"alone_there", strategy::alone_there},
 };
 
 std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {

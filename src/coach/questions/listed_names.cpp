@@ -165,6 +165,82 @@ bool add_level(Json& plan, const Said& said) {
     return level.has_value();
 }
 
+// "Who wins mid?" is about those who play there: one against one, or a fight of four.
+bool add_fight_in_lane(Json& plan, const Said& said) {
+    const std::string_view lane = lane_named(said.words);
+    Players players = players_of(lane, "ally", said.facts);
+    const Players enemies = players_of(lane, "enemy", said.facts);
+    if (enemies.empty()) return false;
+    const bool is_his = players.size() < enemies.size();
+    if (const Json* enemy = only_one(enemies)) {
+        if (is_his) plan = Json::object({{"family", "fight_assessment"}, {"assassinTargetExplicit", true}});
+        return add_player(plan, enemy) && (is_his || add_player(plan, players.front()));
+    }
+    players.insert(players.end(), enemies.begin(), enemies.end());
+    plan = Json::object({{"family", "fight_assessment"}, {"about", "group"}, {"isOfOthers", !is_his}});
+    set_players(plan, players);
+    if (is_his) plan.member("players").push(own_id(said.facts));
+    return true;
+}
+// "Should Nocturne ult bot?" is about him and those who play there.
+bool add_friend_in_lane(Json& plan, const Said& said) {
+    const Json* mate = first_of("ally", players_named(said));
+    const std::string_view lane = lane_named(said.words);
+    Players players = players_of(lane, "enemy", said.facts);
+    if (!mate || players.empty()) return false;
+    for (const Json* other : players_of(lane, "ally", said.facts))
+        if (other != mate) players.push_back(other);
+    players.push_back(mate);
+    set_players(plan, players);
+    return true;
+}
+
+const Json* himself_in(const Json& facts) {
+    const auto players = facts["players"].items();
+    const auto found =
+        std::ranges::find(players, Json(true), [](const Json& one) -> const Json& { return one["self"]; });
+    return found == players.end() ? nullptr : &*found;
+}
+// Who plays against him in his lane
+Players opponents_in_lane(const Said& said) {
+    const Json* me = himself_in(said.facts);
+    const auto lane = me ? role_lane_word(match_role_named(text_of((*me)["role"]))) : std::nullopt;
+    return lane ? players_of(*lane, "enemy", said.facts) : Players();
+}
+bool add_enemies_in_my_lane(Json& plan, const Said& said) {
+    return add_several(plan, ids_of("enemy", opponents_in_lane(said)));
+}
+// "Do I call Nocturne to gank?": he, and whoever plays in the player's lane
+bool add_friend_in_my_lane(Json& plan, const Said& said) {
+    const Json* mate = first_of("ally", players_named(said, NamedBy::role));
+    if (!mate) mate = friend_in_role("JUNGLE", said.facts);
+    Players players = opponents_in_lane(said);
+    if (!mate || players.empty()) return false;
+    players.push_back(mate);
+    set_players(plan, players);
+    return true;
+}
+
+// "After mid tower falls", and not "where do I go mid"
+bool add_fallen_tower(Json& plan, const Said& said) {
+    constexpr std::string_view towers[][9] = {
+        {"top", " TOP TOWER ", " TOP TURRET ", " TOP T1 ", "上塔", "上一塔", "上路塔", "上路一塔", "上外塔"},
+        {"mid", " MID TOWER ", " MID TURRET ", " MID T1 ", "中塔", "中一塔", "中路塔", "中路一塔", "中外塔"},
+        {"bot", " BOT TOWER ", " BOT TURRET ", " BOT T1 ", "下塔", "下一塔", "下路塔", "下路一塔", "下外塔"}};
+    for (const auto& lane : towers)
+        if (said.words.say(std::span(lane).subspan(1))) {
+            plan.set("lane", lane[0]);
+            return true;
+        }
+    return false;
+}
+bool add_lanes(Json& plan, const Said& said) {
+    const auto lanes = lanes_named(said.words);
+    if (lanes.size() < 2) return false;
+    plan.set("lanes", Json(lanes));
+    return true;
+}
+
 // "Quinn MR?", "大树没魔抗吧"
 bool says_no_more(const Said& said) {
     constexpr std::size_t most = 3, most_characters = 6;
@@ -243,9 +319,25 @@ constexpr Named all_named[] = {
      }},
     // Things
     {"monster", add_monster},
+    {"elder or baron",
+     [](Json& plan, const Said& said) {
+         return add_monster(plan, said) && one_of(std::as_const(plan)["objective"], {"elder", "baron"});
+     }},
+    {"destination",
+     [](Json& plan, const Said& said) {
+         const std::string_view lane = lane_named(said.words);
+         if (!lane.empty()) plan.set("destination", lane);
+         return !lane.empty();
+     }},
     {"a dragon", [](Json&, const Said& said) { return said.monsters() == std::vector<std::string>{"dragon"}; }},
     {"item", add_item},
     {"lane", add_lane},
+    {"lanes", add_lanes},  // between which he chooses
+    {"fight in a lane", add_fight_in_lane},
+    {"friend in a lane", add_friend_in_lane},
+    {"friend in my lane", add_friend_in_my_lane},
+    {"enemies in my lane", add_enemies_in_my_lane},
+    {"fallen tower", add_fallen_tower},
     {"level", add_level},
     {"no more words", [](Json&, const Said& said) { return says_no_more(said); }},
 };

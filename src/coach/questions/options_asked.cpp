@@ -76,24 +76,29 @@ Json either(const Json& first, const Json& second) {
 
 Json plan_with_options(const Said& said, Json plan) {
     const Json& known = plan;
-    const auto monsters = said.monsters();
+    auto monsters = said.monsters();
+    // "Soul or Baron?"
+    const bool says_soul = monsters.size() == 1 && monsters.front() != "dragon" && said.one_of("soul");
+    if (says_soul) monsters.insert(monsters.begin(), "dragon");
     // "Which do we kill first, grubs or dragon?" is about no player.
     const bool is_of_strongest = known["about"] == Json("strongest");
     const bool is_deed = one_of(known["family"], {"objective_fight", "push_wave", "participation_brief", "team_plan",
                                                   "not_question", "fight_assessment"}) ||
-                         (is_of_strongest && monsters.size() == 2);
+                         (is_of_strongest && monsters.size() == 2) || says_soul;
     // "Split or group?", "gank or farm?" are one question each.
     const bool is_one = one_of(known["about"], {"group", "jungle", "gank", "end", "approach", "position"});
     if (!is_deed || is_one || known.contains("voiceLine") || known["orEnd"] == Json(true)) return plan;
 
     const bool are_two_monsters =
-        (known["family"] == Json("objective_fight") || is_of_strongest) && monsters.size() == 2;
+        (one_of(known["family"], {"objective_fight", "not_question", "team_plan"}) || is_of_strongest || says_soul) &&
+        monsters.size() == 2;
     const auto halves = halves_of(said.question);
     if (!halves)
         return are_two_monsters && asks_which(said.question) ? either(to_take(monsters[0]), to_take(monsters[1]))
                                                              : plan;
     const Said one(halves->first, said.facts), other(halves->second, said.facts);
-    if (are_two_monsters && one.monsters().size() == 1) return either(to_take(monsters[0]), to_take(monsters[1]));
+    if (are_two_monsters && (says_soul || one.monsters().size() == 1))
+        return either(to_take(monsters[0]), to_take(monsters[1]));
     const Json first = deed_of(one), second = deed_of(other);
     if (stays(other.question) && !first.is_null()) return first;
     if (stays(one.question) && !second.is_null()) return second;

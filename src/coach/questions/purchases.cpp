@@ -197,12 +197,11 @@ LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale) {
 LiveAnswer answer_elixir(const LiveMatch& match, std::string_view locale) {
     constexpr std::uint64_t sorcery = 2139, wrath = 2140;
     constexpr int price = 500;
-    const auto free = free_slots(match);
     const std::uint64_t elixir = match.me() && damage_kind_of(*match.me()) == DamageKind::magic ? sorcery : wrath;
     const auto name = item_display_name(elixir, locale == "en-US");
-    if (!free || !name)
+    if (!free_slots(match) || !name)
         return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
-    const std::string_view key = *free > 0 ? "known.elixir.later" : "known.elixir";
+    const std::string_view key = is_fully_built(match) ? "known.elixir" : "known.elixir.later";
     return plain_answer(kind, key, native_text(locale, key, fmt::arg("item", *name), fmt::arg("gold", price)), locale);
 }
 

@@ -183,9 +183,10 @@ constexpr Phrase leaves[] = {"消失",     "时候走",    "时候没",     "几
                              " LEAVES ", " DESPAWN ", " DESPAWNS ", " STAYING ", " AROUND FOR ", " UNTIL WHEN "};
 constexpr Phrase safe[] = {"安全", "危险", "会不会被", " SAFE "};
 constexpr Phrase recall[] = {"回城", "回家", " RECALL ", " BASE ", " GO BACK "};
-constexpr Phrase they_end[] = {"对面能",     "对面会",      "对面要是",   "他们能",        "他们会",    "他们要是",
-                               "一波我们",   "被一波",      " CAN THEY ", " WILL THEY ",   " DO THEY ", " COULD THEY ",
-                               " ARE THEY ", " ENEMY CAN ", " THEY WIN ", " THEY CAN END "};
+constexpr Phrase they_end[] = {"对面拿",      "他们拿",      "对面能",        "对面会",       "对面要是",
+                               "他们能",      "他们会",      "他们要是",      "一波我们",     "被一波",
+                               " CAN THEY ",  " WILL THEY ", " DO THEY ",     " COULD THEY ", " ARE THEY ",
+                               " ENEMY CAN ", " THEY WIN ",  " THEY CAN END "};
 constexpr Phrase or_ends[] = {" OR END ", " OR JUST END ", "还是一波", "还是直接一波", "还是推水晶"};
 constexpr Phrase brings[] = {"该带", "要不要带", "要带", " SHOULD I BRING ", " DO I BRING ", " SHOULD I TAKE "};
 

@@ -84,7 +84,13 @@ std::vector<std::string_view> lanes_named(const QuestionWords& said) {
     std::vector<std::string_view> named;
     for (std::size_t i = 0; i < std::size(lanes); ++i)
         if (said.say(lanes[i])) named.push_back(names[i]);
-    return named;
+    if (!named.empty() || !said.is_chinese) return named;
+    // "抓上还是抓下": alone it may mean something else, "抓上去".
+    constexpr std::string_view short_lanes[][4] = {
+        {"抓上", "去上", "帮上", "推上"}, {"抓中", "去中", "帮中", "推中"}, {"抓下", "去下", "帮下", "推下"}};
+    for (std::size_t i = 0; i < std::size(short_lanes); ++i)
+        if (said.say(short_lanes[i])) named.push_back(names[i]);
+    return named.size() > 1 ? named : std::vector<std::string_view>();
 }
 
 }

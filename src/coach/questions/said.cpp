@@ -29,6 +29,10 @@ const Json& map_questions() {
     static const Json document = json_resource("game/map_questions.json");
     return document;
 }
+const Json& decision_questions() {
+    static const Json document = json_resource("game/decision_questions.json");
+    return document;
+}
 
 namespace {
 
@@ -67,7 +71,8 @@ PhraseLists read_phrases(const Json& lists) {
 // would change what other questions mean.
 const PhraseLists& phrase_lists() {
     static const PhraseLists all = [] {
-        const std::array documents{&plain_questions(), &advice_questions(), &enemy_questions(), &map_questions()};
+        const std::array documents{&plain_questions(), &advice_questions(), &enemy_questions(), &map_questions(),
+                                   &decision_questions()};
         PhraseLists lists;
         for (const Json* document : documents)
             for (auto& [name, phrases] : read_phrases((*document)["words"]))

@@ -11,7 +11,7 @@ using Words = std::pair<std::string_view, int>;
 constexpr Words counts[] = {{"1", 1},  {"2", 2},   {"3", 3},   {"4", 4},     {"5", 5},    {"一", 1},
                             {"二", 2}, {"两", 2},  {"俩", 2},  {"三", 3},    {"仨", 3},   {"四", 4},
                             {"五", 5}, {"ONE", 1}, {"TWO", 2}, {"THREE", 3}, {"FOUR", 4}, {"FIVE", 5}};
-constexpr std::string_view against[] = {"打", "挑", "VS", "V", "AGAINST"}, people[] = {"个", "人"},
+constexpr std::string_view against[] = {"打", "挑", "VERSUS", "VS", "V", "AGAINST"}, people[] = {"个", "人"},
                            them[] = {"他们", "对面", "对方", "敌方"};
 
 // Takes one of the words from the beginning.

@@ -47,7 +47,7 @@ TEST_F(NamedAdvice, WeighsWhomOrWhatHeNames) {
         {"should i stay with jinx or go top", "Stay with Jinx, 6/1/2."},
         {"do i go with vi or jinx", "Play around Jinx, 6/1/2."},
         {"should i just follow vi", "Rather play around Jinx, 6/1/2: Vi is 0/5/1."},
-        {"骑士之誓给金克丝还是蔚", "保金克丝"},
+        {"骑士之誓给金克丝还是蔚", "给金克丝"},
         {"who takes the side lane", "Garen"},
         {"how do i survive syndra", "Keep your distance from Syndra"},
         {"how do we keep lee off jinx", "Stay beside Jinx, and keep your CC for Lee Sin."},

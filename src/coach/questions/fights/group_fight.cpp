@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/lane_roles.hpp"
+#include "base/game/laning.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/company.hpp"
 #include "coach/facts/fight_odds.hpp"
@@ -325,6 +326,18 @@ std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string
     fighters.insert(fighters.end(), company.enemies.begin(), company.enemies.end());
     fight.odds = GroupFight(context, locale, fighters).told();
     return fight;
+}
+
+ExpectedFight fight_at_hand(const CoachLiveContext& context, std::string_view locale) {
+    if (auto here = fight_here(context, locale)) return std::move(here->odds);
+    const LiveMatch& match = context.match();
+    const LivePlayer* me = match.me();
+    if (context.game_time < laning_ends && me && match.own_dead() != true) {
+        const Players fighters =
+            living(match, [&](const LivePlayer& player) { return &player == me || plays_beside(*me, player); });
+        if (has_enemies(match, fighters)) return GroupFight(context, locale, fighters).told();
+    }
+    return fight_of_all(context, locale);
 }
 
 std::optional<ExpectedFight> fight_there(const FightQuestion& question, const KnownPlaces& places) {

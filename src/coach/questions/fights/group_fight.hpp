@@ -37,6 +37,10 @@ struct FightHere {
 };
 std::optional<FightHere> fight_here(const CoachLiveContext& context, std::string_view locale);
 
+// The fight that he can begin or leave right now: with those who are upon him, else in his lane while lanes last, else
+// of all
+ExpectedFight fight_at_hand(const CoachLiveContext& context, std::string_view locale);
+
 // Where he would go: to a lane, a fight or a teammate
 std::optional<ExpectedFight> fight_there(const FightQuestion& question, const KnownPlaces& places);
 

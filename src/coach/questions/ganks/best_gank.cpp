@@ -53,7 +53,9 @@ LiveAnswer answer_best_gank(const CoachLiveContext& context, const Json& facts, 
         if (is_anybody_there && !gank.why.empty() && worth(gank) > worth(best)) best = std::move(gank);
     }
     if (best.why.empty())
-        return plain_answer(kind, "unknown", std::string(native_text(locale, "best_gank.none")), locale);
+        return plain_answer(kind, "unknown",
+                            std::string(native_text(locale, asked.empty() ? "best_gank.none" : "best_gank.neither")),
+                            locale);
     return plain_answer(kind, "gank",
                         native_text(locale, "best_gank", fmt::arg("lane", ascii_lower(lane_phrase(best.lane, locale))),
                                     fmt::arg("why", join(best.why, native_text(locale, "duel.comma")))),

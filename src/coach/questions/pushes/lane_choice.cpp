@@ -54,15 +54,17 @@ const ObjectiveTimer* next_soon(const ObjectiveTimerSet& timers, double now) {
 
 }
 
-LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view locale, std::uint64_t now_ms) {
+LiveAnswer answer_lane_choice(const CoachLiveContext& context, std::string_view locale, std::uint64_t now_ms,
+                              std::span<const Json> asked) {
     const LiveMatch& match = context.match();
     const QuestionScene scene(context);
     const ObjectiveTimerSet timers = objective_timers(match, context.game_time);
     const ObjectiveTimer* monster = next_soon(timers, context.game_time);
     if (monster && call_for_monster(context, monster->objective, locale, now_ms) == MonsterCall::leave)
         monster = nullptr;
-    Lane best{"mid", -1, {}};
+    Lane best{asked.empty() ? "mid" : text_of(asked.front()), -1, {}};
     for (const std::string_view name : {"mid", "bot", "top"}) {
+        if (!asked.empty() && std::ranges::find(asked, Json(name)) == asked.end()) continue;
         Lane lane{name, 0, {}};
         if (const auto dead = dead_defenders(match, name, back_in(match), locale); !dead.empty())
             lane.add(4, native_text(locale, "push.which.dead",

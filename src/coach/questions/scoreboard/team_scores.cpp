@@ -88,12 +88,19 @@ LiveAnswer tell_chance(const ScoreQuestion& question, const WinningChance& chanc
     const double percent = std::round(100 * std::clamp(chance.p, least, 1 - least) / unit) * unit;
     const std::string_view whose = chance.p < 0.5 ? "theirs" : "ours";
     const auto why = find_native_text(question.locale, fmt::format("score.chance.{}.{}", chance.reason, whose));
+    const Json plan = Json::object({{"about", "lead"}});
+    const std::string score = lead({question.context, question.facts, plan, question.locale}).conclusion;
+    if (question.plan["wish"] == Json("surrender")) {
+        LiveAnswer answer = question.say(chance.p >= worth_playing ? "score.chance.play" : "score.chance.give_up",
+                                         fmt::arg("percent", percent));
+        answer.situation = score;
+        return answer;
+    }
     LiveAnswer answer = question.say(why ? "score.chance.why" : "score.chance", fmt::arg("percent", percent),
                                      fmt::arg("why", why.value_or("")));
     // A yes to "can they still win?" would sound as if it were about the number.
     if (question.plan["isAboutThem"] != Json(true)) answer.affirms = chance.p >= worth_playing;
-    const Json plan = Json::object({{"about", "lead"}});
-    answer.situation = lead({question.context, question.facts, plan, question.locale}).conclusion;
+    answer.situation = score;
     return answer;
 }
 
@@ -108,7 +115,7 @@ LiveAnswer lead(const ScoreQuestion& question) {
                their_towers = count_taken(match, tower_fell, enemies);
     const std::int64_t gold = team_gold_lead(match);
     if (question.plan["wish"] == Json("gold")) return lead_in_gold(question, gold);
-    if (question.plan["wish"] == Json("winnable") && match.map.value_or(GameMap::rift) == GameMap::rift)
+    if (one_of(question.plan["wish"], {"winnable", "surrender"}) && match.map.value_or(GameMap::rift) == GameMap::rift)
         if (const auto chance = chance_of_winning(match)) return tell_chance(question, *chance);
     const int ahead = (gold > even) - (gold < -even);
     std::vector<std::string> parts;
@@ -137,6 +144,9 @@ LiveAnswer dragons(const ScoreQuestion& question) {
                                                           : "score.dragons.stake.small",
                             fmt::arg("count", set.enemy_dragons + 1),
                             fmt::arg("missing", soul - set.enemy_dragons - 1));
+    if (question.plan["wish"] == Json("past") && set.enemy_dragons < soul)
+        return question.say("score.dragons.past", fmt::arg("count", set.enemy_dragons),
+                            fmt::arg("missing", soul - set.enemy_dragons));
     if (question.plan["wish"] == Json("lost") && std::max(set.own_dragons, set.enemy_dragons) < soul)
         return question.say(set.enemy_dragons + 1 >= soul ? "score.dragons.lost.soul" : "score.dragons.lost",
                             fmt::arg("count", set.enemy_dragons + 1),
@@ -300,6 +310,7 @@ LiveAnswer next_tower(const ScoreQuestion& question) {
     std::vector<std::string_view> lanes{"mid", "bot", "top"};
     for (const TowerIdentity& tower : fallen_lane_towers(question.match(), other_team(question.match().own_team)))
         if (tower.tier == "outer") std::erase(lanes, tower.lane);
+    if (const auto falls = question.plan["lane"].as_text()) std::erase(lanes, *falls);
     return lanes.empty() ? question.say("score.next_tower.none")
                          : question.say("score.next_tower",
                                         fmt::arg("lane", ascii_lower(lane_phrase(lanes.front(), question.locale))));
@@ -508,6 +519,7 @@ LiveAnswer strongest(const ScoreQuestion& question) {
     const Json& wish = question.plan["wish"];
     if (wish == Json("protect") || (wish == Json("kill") && is_meant_for_friend(question))) return protect(question);
     return one_of(wish, {"kill", "prey"}) ? best_target(question)
+           : wish == Json("vow")          ? best_friend(question, "score.vow")
            : wish == Json("follow")       ? best_friend(question, "score.follow")
            : wish == Json("front")        ? place_in_fight(question)
            : wish == Json("tank")         ? who_tanks(question)

@@ -118,6 +118,7 @@ LiveAnswer hold_tower(const ScoreQuestion& question) {
     const auto lane = lane_meant(question), own = own_lane(question);
     const int enemies = count_living_players(question.match()).enemy;
     if (question.plan["wish"] == Json("outnumbered") && enemies > 1) return question.say("map.tower.many");
+    if (question.plan["wish"] == Json("dying")) return question.say("map.tower.dying");
     if (question.plan["wish"] == Json("alone"))
         return question.say(enemies == 0 ? "map.tower.nobody" : "map.tower.alone", fmt::arg("enemies", enemies),
                             fmt::arg("s", enemies == 1 ? "s" : ""));

@@ -258,7 +258,10 @@ bool lives_off_mana(const LivePlayer& player) {
 LiveAnswer give_buff(const ScoreQuestion& question) {
     constexpr double second_buffs = 360;  // from then on there are some to give
     const LiveMatch& match = question.match();
-    const bool is_blue = question.plan["wish"] == Json("blue");
+    const LivePlayer* mage = match.ally_in(MatchRole::mid);
+    // "Which buff should I give away?"
+    const bool is_blue = question.plan["wish"] == Json("blue") ||
+                         (question.plan["wish"] == Json("which") && mage && lives_off_mana(*mage));
     const LivePlayer *jungler = match.jungler(match.own_team), *named = question.ally();
     // A jungler who wants it himself asks what to clear.
     if (named && named == jungler && jungler == match.me()) return clear_camps(question);
@@ -266,11 +269,16 @@ LiveAnswer give_buff(const ScoreQuestion& question) {
         named && named != jungler ? named : match.ally_in(is_blue ? MatchRole::mid : MatchRole::adc);
     if (!mate || !jungler) return question.say("score.unknown");
     const bool gains = is_blue ? lives_off_mana(*mate) : mate->role == MatchRole::adc;
-    const std::string key = question.context.game_time < second_buffs ? "map.buff.later"
-                            : gains ? fmt::format("map.buff.{}", is_blue ? "blue" : "red")
-                                    : "map.buff.keep";
-    return question.say(mate == match.me() ? key + ".me" : key, fmt::arg("name", question.name_of(*mate)),
-                        fmt::arg("jungler", question.name_of(*jungler)));
+    const std::string key = !gains ? "map.buff.keep"
+                            : question.context.game_time < second_buffs
+                                ? "map.buff.later"
+                                : fmt::format("map.buff.{}", is_blue ? "blue" : "red");
+    const LiveAnswer answer =
+        question.say(mate == match.me() ? key + ".me" : key, fmt::arg("name", question.name_of(*mate)),
+                     fmt::arg("jungler", question.name_of(*jungler)));
+    return question.plan["wish"] == Json("which") ? question.say(is_blue ? "map.buff.which.blue" : "map.buff.which.red",
+                                                                 fmt::arg("line", answer.conclusion))
+                                                  : answer;
 }
 
 }

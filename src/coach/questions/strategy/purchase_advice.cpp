@@ -15,20 +15,20 @@
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
 #include "coach/questions/strategy/goals.hpp"
+#include "coach/questions/strategy/shopping_advice.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach::strategy {
 
-namespace {
-
-// Whose damage of this kind counts more than the others': the strongest of them, where he is far ahead
-const LivePlayer* fed_enemy(const LiveMatch& match, DamageKind kind = DamageKind::unknown) {
+const LivePlayer* fed_enemy(const LiveMatch& match, DamageKind kind) {
     LivePlayers enemies;
     for (const LivePlayer& player : match.enemies())
         if (is_fed(player, match) && (kind == DamageKind::unknown || damage_kind_of(player) == kind))
             enemies.push_back(&player);
     return strongest_of(enemies, match);
 }
+
+namespace {
 
 LiveAnswer against(const ScoreQuestion& question, std::string_view key, const LivePlayer& enemy) {
     return question.say(key, fmt::arg("name", question.name_of(enemy)),
@@ -152,29 +152,6 @@ bool is_for_others(const LivePlayer& player, std::uint64_t item) {
     return (kind == DamageKind::physical && gives("ap")) || (kind == DamageKind::magic && gives("ad"));
 }
 
-// Of a great item's price, by the parts that he has
-double paid_share(const LiveMatch& match, std::uint64_t item) {
-    const auto price = item_catalogue_entry(item)["totalGold"].as_f64().value_or(0);
-    return price > 0 && is_finished_item(item) ? 1 - static_cast<double>(rest_of_price(match, item)) / price : 0;
-}
-
-// "Trinity or Manamune?": the one that he has begun
-std::optional<LiveAnswer> begun_item(const ScoreQuestion& question) {
-    constexpr double much = 0.4;
-    const LiveMatch& match = question.match();
-    std::optional<std::uint64_t> begun;
-    for (const Json& each : question.plan["items"].items()) {
-        const auto item = parse_u64(text_of(each));
-        if (!item || paid_share(match, *item) < much || has_item(match, *item)) continue;
-        if (begun) return {};
-        begun = item;
-    }
-    if (!begun) return {};
-    const std::int64_t missing = rest_of_price(match, *begun) - rounded_i64(match.own.gold.value_or(0));
-    return question.say(missing > 0 ? "advice.item.begun" : "advice.item.finish",
-                        fmt::arg("item", name_of_item(question, *begun)), fmt::arg("gold", missing));
-}
-
 }
 
 LiveAnswer describe_item(const ScoreQuestion& question) {
@@ -237,7 +214,7 @@ std::optional<LiveAnswer> finish_begun_item(const ScoreQuestion& question) {
 
 std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
     constexpr double much = 40;
-    if (question.plan["items"].size() > 1) return begun_item(question);
+    if (question.plan["items"].size() > 1) return rather_of_two(question);
     const LiveMatch& match = question.match();
     const auto item = item_of(question);
     if (item && category_has_item("anti_heal", *item)) return anti_heal(question);

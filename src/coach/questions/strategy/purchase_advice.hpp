@@ -1,8 +1,12 @@
 #pragma once
+#include "coach/facts/damage_kinds.hpp"
 #include "coach/questions/scoreboard/score_question.hpp"
 
 // What he thinks of buying, weighed against these enemies and his own damage
 namespace tarnivel::coach::strategy {
+
+// Whose damage counts more than the others', of this kind where one is given: the strongest, where he is far ahead
+const LivePlayer* fed_enemy(const LiveMatch& match, DamageKind kind = DamageKind::unknown);
 
 LiveAnswer resistance(const ScoreQuestion& question);        // armor or magic resist, and whether against somebody
 LiveAnswer resist_or_damage(const ScoreQuestion& question);  // "magic resist or just more damage?"

@@ -181,8 +181,11 @@ LiveAnswer help_friend(const ScoreQuestion& question) {
 
 LiveAnswer take_farm(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("away")) return question.say("advice.farm_of.away");
-    const LivePlayer* mate = question.ally();
+    const bool asks_whose = question.plan["wish"] == Json("whose_kill");
+    const LivePlayer* mate =
+        asks_whose ? best_company(friends_of_player(question.match()), question.match()) : question.ally();
     if (!mate) return question.say("score.unknown");
+    if (asks_whose) return question.say("advice.kill_for.yes", fmt::arg("name", question.name_of(*mate)));
     const bool needs_it = mate->role == MatchRole::adc || champion_late_strength(*mate) == 1;
     const Json& wish = question.plan["wish"];
     const LivePlayer* me = question.match().me();
@@ -205,8 +208,11 @@ LiveAnswer swap_lanes(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     const auto named = question.ally() ? role_lane_word(question.ally()->role) : question.plan["lane"].as_text();
     const auto own = match.me() ? role_lane_word(match.me()->role) : std::nullopt;
-    if (!own || !named || *own == *named) return question.say("score.unknown");
+    if (!own || (named && *own == *named)) return question.say("score.unknown");
     if (question.context.game_time >= laning_ends) return question.say("advice.swap.later");
+    if (!named)
+        return question.say(scores::lane_lead(match, *own) > clearly_behind ? "advice.swap.fine" : "advice.swap.ask",
+                            fmt::arg("own", ascii_lower(lane_phrase(*own, question.locale))));
     const std::int64_t mine = scores::lane_lead(match, *own), theirs = scores::lane_lead(match, *named);
     return question.say(mine > clearly_behind     ? "advice.swap.fine"
                         : theirs > clearly_behind ? "advice.swap.no"
@@ -218,8 +224,13 @@ LiveAnswer swap_lanes(const ScoreQuestion& question) {
 LiveAnswer peel_or_dive(const ScoreQuestion& question) {
     const LivePlayer* me = question.match().me();
     const bool guards = me && (me->role == MatchRole::support || champion_can(*me, "peel"));
+    const LivePlayer* mate = question.ally();
+    if (guards && mate)  // whom he names himself
+        return question.with_return_of(*mate, question.say("score.protect", fmt::arg("name", question.name_of(*mate)),
+                                                           fmt::arg("why", scores::why_strong(question, *mate))));
     const Json plan = Json::object({{"wish", guards ? "protect" : "kill"}, {"side", guards ? "ally" : "enemy"}});
-    return scores::strongest({question.context, question.facts, plan, question.locale});
+    const LiveAnswer whom = scores::strongest({question.context, question.facts, plan, question.locale});
+    return guards ? whom : question.say("decide.dive_them", fmt::arg("whom", whom.conclusion));
 }
 
 LiveAnswer theft(const ScoreQuestion& question) {

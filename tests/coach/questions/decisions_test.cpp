@@ -1,0 +1,60 @@
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
+#include "coach/questions/advice_asked.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/question_match.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::HasSubstr;
+
+// He is Ahri, with Garen, Vi, Jinx and Thresh, against Darius, Lee Sin, Syndra, Caitlyn and Nautilus.
+struct Decisions : QuestionMatch, testing::Test {
+    std::string ask(std::string_view words, std::string_view family = "not_question") {
+        const Json facts = build_live_match_facts(context, 1000, 1000),
+                   plan = plan_with_advice(Said(words, facts), Json::object({{"family", family}}));
+        const auto answer =
+            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
+        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
+    }
+    void expect(std::initializer_list<std::pair<const char*, const char*>> cases, std::string_view family) {
+        for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words, family), HasSubstr(expected)) << words;
+    }
+};
+
+// The answer is one of the two, whichever it is.
+TEST_F(Decisions, TakeOneOfTheTwo) {
+    expect({{"do we engage or poke", "Poke first"},
+            {"硬开还是拉扯", "先消耗"},
+            {"do i fight front to back or flank", "From the front"},
+            {"should i peel for jinx or dive their backline", "Go for their back line"},
+            {"who wins top", "Garen"},
+            {"who wins mid", "even"},
+            {"should i take the kill or leave it to jinx", "Leave it to Jinx"}},
+           "not_question");
+}
+
+// A tower that is given up is no side lane to answer, and theirs to start is none to be started.
+TEST_F(Decisions, AreAboutWhatHeNames) {
+    expect({{"is it ok to give first tower", "Hold it"},
+            {"is it worth dying for the tower", "don't die for a tower"},
+            {"are they gonna start dragon", "could be there"},
+            {"will they contest the dragon", "Expect it"},
+            {"should vi gank top", "2 against 1"}},
+           "not_question");
+}
+
+TEST_F(Decisions, KnowWhatToBuyForWhom) {
+    expect({{"what should jinx build against syndra", "Magic resist for Jinx, against Syndra"},
+            {"金克丝该出啥防辛德拉", "金克丝出魔抗，防辛德拉"},
+            {"which boots against darius", "Plated Steelcaps, against Darius"},
+            {"should i buy potions", "while you're in lane"},
+            {"do i buy a control ward", "Yes, always carry one"}},
+           "next_item");
+}
+
+}
+}
