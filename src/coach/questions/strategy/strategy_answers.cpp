@@ -22,6 +22,7 @@
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
+#include "coach/questions/strategy/enemy_advice.hpp"
 #include "coach/questions/strategy/goals.hpp"
 #include "coach/questions/strategy/named_advice.hpp"
 
@@ -197,19 +198,24 @@ LiveAnswer fight_job(const ScoreQuestion& question) {
         const Json plan = Json::object({{"wish", wish}, {"side", side}});
         return scores::strongest({question.context, question.facts, plan, question.locale});
     };
+    // His own, or a friend's: "what should Lillia do in fights?"
+    const LivePlayer *mate = question.ally(), *one = mate ? mate : match.me(), *first = friend_who_begins(match);
     const LiveAnswer target = about("kill", "enemy");
-    const LivePlayer *me = match.me(), *first = friend_who_begins(match);
-    if (!me) return target;
-    const bool is_melee = champion_lineup_facts(*me)["range"] == Json("melee"),
-               can_dash = !champion_dashes(*me).value_or("").empty();
-    if (champion_can(*me, "engage") && is_melee && (!first || begins_better(*me, *first)))
-        return answer_with_second(question.say("strategy.job.begin"), target.conclusion);
-    if (is_melee && can_dash && !is_tank(*me))
-        return answer_with_second(
-            first ? question.say("strategy.job.side.behind", fmt::arg("name", question.name_of(*first)))
-                  : question.say("strategy.job.side"),
-            target.conclusion);
-    return answer_with_second(about("front", "ally"), target.conclusion);
+    if (!one) return target;
+    const bool is_melee = champion_lineup_facts(*one)["range"] == Json("melee"),
+               can_dash = !champion_dashes(*one).value_or("").empty();
+    const auto of_one = [&](LiveAnswer job) {
+        return mate ? question.say("strategy.job.friend", fmt::arg("name", question.name_of(*mate)),
+                                   fmt::arg("job", job.conclusion))
+                    : answer_with_second(std::move(job), target.conclusion);
+    };
+    if (champion_can(*one, "engage") && is_melee && (!first || begins_better(*one, *first)))
+        return of_one(question.say(mate ? "strategy.job.begin.he" : "strategy.job.begin"));
+    if (is_melee && can_dash && !is_tank(*one))
+        return of_one(first && first != one
+                          ? question.say("strategy.job.side.behind", fmt::arg("name", question.name_of(*first)))
+                          : question.say("strategy.job.side"));
+    return mate ? friend_place(question) : of_one(about("front", "ally"));
 }
 
 LiveAnswer tempo(const ScoreQuestion& question) {
