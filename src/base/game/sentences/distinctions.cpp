@@ -31,9 +31,16 @@ void join_numbers(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
         const Meaning* number = words[at].as("number");
         if (!number || !touches(words[at], words[at + 1])) continue;
-        if (is_called(words[at + 1], {"th", "rd", "nd"}))
-            join_words(words, at, at + 1, {{"nth", std::string(number->value)}});
-        else if (number->value == "3" && words[at + 1].text == "路")
+        if (is_called(words[at + 1], {"th", "rd", "nd"})) {
+            // "In the 12th | minute"
+            constexpr std::uint64_t minute = 60;
+            const bool is_minute = at + 2 < words.size() && is_called(words[at + 2], {"minute"});
+            const std::string count(number->value);
+            if (is_minute)
+                join_words(words, at, at + 2, {{"moment", std::to_string(minute * parse_u64(count).value_or(0))}});
+            else
+                join_words(words, at, at + 1, {{"nth", count}});
+        } else if (number->value == "3" && words[at + 1].text == "路")
             join_words(words, at, at + 1, {{"all_lanes", ""}});
         else if (number->value == "2" && words[at + 1].text == "边")
             join_words(words, at, at + 1, {{"fill", ""}});

@@ -456,6 +456,12 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
         return is_theirs ? "their_tower" : "our_tower";
     }
     if (found == "i_die" && is_death_of_monster(when)) return "taken";
+    // "In the | 12th minute": he says nothing else of when.
+    const bool is_mere_minute =
+        says_any(when, {"moment"}) && std::ranges::all_of(when, [](const Word& word) {
+            return means_any(word, {"moment", "fill", "at", "in", "ask", "told", "joint", "stop", "please", "polite"});
+        });
+    if (found == "cant" && is_mere_minute && !says_any(when, {"time", "notice"})) return "at_time";
     // "比赛 | 开始 | 三十秒"
     const auto is_begun = [](const Word& word, const Word& next) { return word.as("start") && next.as("moment"); };
     if (found == "starts" && !says_any(when, {"every", "often"}) &&

@@ -240,6 +240,8 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"血量一半以下蓝也快没了就叫我撤", "我的血量低于50%, 我的蓝量低于30%: 撤"},
         {"对面打了两条大龙了告诉我", "也许：敌方拿下大龙, 开局1560秒", "大龙我数不了"},
         {"tell me when the enemy mid inhib comes back", "也许：敌方水晶被摧毁"},
+        {"in the 12th minute say objectives over kills", "开局720秒: Objectives over kills"},
+        {"我打掉的水晶快长回来了告诉我", "敌方水晶被摧毁"},
         {"对面只剩两座塔了喊我推", "敌方防御塔被摧毁至少9座: 推"},
         {"remind me before plates fall to hit the tower", "也许：开局780秒: Hit the tower"},
         {"remind me to level up my abilities", "我到6级 or 我到11级 or 我到16级: Level up my abilities",
