@@ -144,10 +144,16 @@ std::string_view asked_after_tell(Sentence sentence) {
     const auto begins_clause = [](const Word& word) { return word.as("clause") != nullptr; };
     for (auto word = sentence.begin(); word != sentence.end(); ++word) {
         if (!tells(*word) && !says(*word) && !word->as("ask")) continue;
-        const auto first = std::find_if_not(word + 1, sentence.end(), [](const Word& next) {
+        auto first = std::find_if_not(word + 1, sentence.end(), [](const Word& next) {
             return means_any(next, {"told", "joint", "particle"}) && !next.as("question") && !is_to(next);
         });
         if (first != sentence.end() && is_to(*first)) continue;
+        // "Tell me after each recall | how long until baron"
+        if (first != sentence.end() && tells(*word) && means_any(*first, {"after", "every", "at"})) {
+            const auto question = std::find_if(
+                first, sentence.end(), [](const Word& next) { return next.as("stop") || asks_open_question(next); });
+            if (question != sentence.end() && !question->as("stop")) first = question;
+        }
         // "When dragon dies tell me | when the next one spawns"
         const bool asks_when = first != sentence.end() && ascii_equal(first->text, "when") &&
                                std::any_of(sentence.begin(), word, begins_clause);
@@ -165,7 +171,8 @@ std::string_view asked_after_tell(Sentence sentence) {
         // "Remind me | which gun is best" is a question for him, "how much gold I have" one for the match.
         const std::string_view asked = from_to(*first, *(last - 1));
         const std::vector<Word> fact = words_of_fact(asked);
-        const bool is_own_figure = says(*word) && says_any(fact, {"mine"}) && is_figure(fact, sentence);  // "say my cs"
+        const bool is_own_figure =
+            says(*word) && says_any(fact, {"mine", "foe", "opponent"}) && is_figure(fact, sentence);  // "say my cs"
         const bool is_question_to_match =
             reminds(*word) && asks_open_question(*first) && !(first + 1 != sentence.end() && is_to(*(first + 1)));
         if (tells(*word) || is_question_to_match || says_any(fact, {"amount"}) || is_own_figure ||
@@ -260,7 +267,11 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
     }
     const std::vector<Word> question = words_in(asked, sentence);
     const bool asks = is_question(question);
-    is_to_be_told |= asks && is_reminded_of(sentence, question);
+    // "对面打野露头就说 | 他在哪": where the match can tell it
+    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(asked, word); });
+    const bool is_said = asks && !is_to_be_told && first != sentence.begin() && first != sentence.end() &&
+                         one_of((first - 1)->text, {"说", "say"});
+    is_to_be_told |= is_said || (asks && is_reminded_of(sentence, question));
     if (!asks && !is_to_be_told) return {};
     const std::vector<Word> fact = words_of_fact(asked);
     const bool is_number = says_any(fact, {"amount"});
@@ -275,7 +286,8 @@ std::optional<AskedFact> fact_asked(std::string_view kind, std::string_view text
         return told ? std::ranges::count(told->text, '{') : 0;
     };
     if (figures(each) > figures(whole)) return each;
-    if (whole) return whole;
+    if (whole && !(is_said && whole->text.empty() && !whole->is_usual)) return whole;
+    if (is_said) return {};
     // "告诉我什么时候小龙刷" asks for a reminder.
     const bool asks_when = asked.contains("什么时候") || ascii_lower(asked).starts_with("when");
     return is_to_be_told && asks && !asks_when && !asks_whether(question) ? std::optional(AskedFact()) : std::nullopt;

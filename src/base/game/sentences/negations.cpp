@@ -124,6 +124,29 @@ std::string with_its_no(Sentence sentence, std::string_view wanted) {
     return std::string(no ? between(no->text.data(), wanted.end()) : wanted);
 }
 
+std::string forbidden_deed(Sentence sentence) {
+    const auto stops = [](const Word& word) {
+        return word.as("forbid") &&
+               (one_of(ascii_lower(word.text), {"stop me", "hold me back"}) || !is_ascii(word.text));
+    };
+    const auto forbid = std::ranges::find_if(sentence, stops);
+    if (forbid == sentence.end()) return {};
+    const bool is_first = forbid + 1 != sentence.end() && (forbid + 1)->as("clause");  // "stop me if I chase"
+    if (!is_first && !std::all_of(forbid + 1, sentence.end(), says_nothing)) return {};
+    const Sentence clause = is_first ? Sentence(forbid + 1, sentence.end()) : Sentence(sentence.begin(), forbid);
+    const auto self = std::ranges::find_if(clause, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"i", "我"});
+    });
+    if (self == clause.end() || self + 1 == clause.end()) return {};
+    const auto ends = [](const Word& word) { return means_any(word, {"stop", "then", "ask", "clause", "forbid"}); };
+    const auto begin = self + 1, end = std::find_if(begin, clause.end(), ends);
+    const bool is_deed = begin != end && means_any(*begin, {"do", "leave", "go", "back", "push", "fight"}) &&
+                         !means_any(*begin, {"copula", "enough", "low", "die", "has"});
+    const bool is_chinese = !is_ascii(forbid->text);
+    if (!is_deed || (is_chinese && says_any({begin, end}, {"no", "negation"}))) return {};
+    return joined(is_chinese ? "别" : "don't", between(begin->text.data(), (end - 1)->text.end()));
+}
+
 namespace {
 
 // "取消小龙提醒", "delete the one about herald", "make it every 5 minutes instead", but "turn off chat before it

@@ -11,6 +11,10 @@ namespace tarnivel::sentences {
 // reads a reminder, its words come through here, so that none can tell him the opposite.
 std::string with_its_no(std::span<const Word> sentence, std::string_view wanted);
 
+// "If I walk out of base without spending my gold, stop me", "stop me if I chase", "我追过河道就拦着我": what he
+// forbids is all that he says of the moment. Nothing where that is no deed of his.
+std::string forbidden_deed(std::span<const Word> sentence);
+
 // "Don't tell me about dragon", "remove the one for dragon": he wants no new reminder.
 bool wants_silence(std::span<const Word> sentence);
 

@@ -212,7 +212,8 @@ public:
     // time that he names is nearer than nothing, and so is to hear it again and again.
     Choice nearest_known(const Choice& unknown) const {
         constexpr double worth_asking = 0.4, as_likely = 0.8, time_worth_asking = 0.1, denied_by_then = 0.005,
-                         habit_worth_asking = 0.15, whole_worth_asking = 0.3, both_worth_asking = 0.12;
+                         habit_worth_asking = 0.15, whole_worth_asking = 0.3, answer_worth_asking = 0.15,
+                         both_worth_asking = 0.12;
         Choice nearest;
         for (const Wish& wish : wishes_) {
             const Conditions& each = wish.conditions;
@@ -227,7 +228,10 @@ public:
                                   left.more == 0 && !left.is_denied && left.twists == 0 && each.guessed == 0 &&
                                   each.missing.empty() && each.why.empty() && wish.kind != "every" &&
                                   wish.kind != "starts" && wish.kind != "ends";
-            const double least = is_time    ? (each.left_out.twists > 0 ? denied_by_then : time_worth_asking)
+            // "When an enemy dies tell me who killed him": what can be told there can't be told at an ace.
+            const bool is_answer = unknown.wish->conditions.refusal == "fixed_words" && wish.text.contains('{');
+            const double least = is_answer  ? answer_worth_asking
+                                 : is_time  ? (each.left_out.twists > 0 ? denied_by_then : time_worth_asking)
                                  : is_habit ? habit_worth_asking
                                  : is_whole && each.are_all ? both_worth_asking
                                  : is_whole                 ? whole_worth_asking

@@ -62,6 +62,13 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
 std::string_view without_scrap(std::string_view text, const std::vector<Word>& words) {
     auto last = std::ranges::find_if(words, [&](const Word& word) { return word.text.data() >= text.end(); });
     if (last == words.end()) return text;
+    // "Turn off wifi on my | tablet", "看看经济有没有 | 落后"
+    const std::string_view end_word = last == words.begin() ? "" : (last - 1)->text;
+    const std::string said = ascii_lower(end_word);
+    const bool is_cut = one_of(said.substr(said.rfind(' ') + 1), {"my", "your", "his", "her", "their"}) ||
+                        one_of(end_word, {"有没有", "是不是", "够不够"});
+    if (is_cut && !means_any(*last, {"stop", "ask", "clause"}) && !is_set_apart(*(last - 1), *last))
+        return {text.data(), last->text.end()};
     while (last > words.begin() + 1 && begins_in(text, *(last - 2))) {
         const Word &end = *(last - 1), &before = *(last - 2);
         // "Go base | when i | just pushed the wave in"
@@ -69,8 +76,8 @@ std::string_view without_scrap(std::string_view text, const std::vector<Word>& w
                               one_of(ascii_lower(before.text), {"when", "whenever", "if", "once"});
         const bool is_scrap =
             is_ascii(text)
-                ? leads_on || one_of(ascii_lower(end.text), {"at", "around", "about", "by", "because", "and", "just",
-                                                             "so", "if", "when", "the", "a", "an", "or", "but"})
+                ? leads_on || one_of(ascii_lower(end.text), {"i", "at", "around", "about", "by", "because", "and",
+                                                             "just", "so", "if", "when", "the", "a", "an", "or", "but"})
                 : is_set_apart(before, end) && means_any(end, {"self", "fill", "particle"});
         if (!is_scrap) break;
         text = {text.data(), before.text.end()};
@@ -120,6 +127,10 @@ bool is_person(const Word& word) {
 // "跟下路说一声 | 小心": he himself is to tell somebody.
 std::string_view with_addressee(std::string_view text, const std::vector<Word>& words) {
     const auto leads = [](const Word& word) { return one_of(word.text, {"跟", "和", "对", "给"}); };
+    // "跟下路 | 说一声"
+    const auto end = std::ranges::find_if(words, [&](const Word& word) { return word.text.data() >= text.end(); });
+    if (text.starts_with("跟") && end != words.end() && end->as("ask") && end->text.starts_with("说"))
+        return between(text.data(), end->text.end());
     At at = first_word(text, words);
     if (at == words.end() || at == words.begin()) return text;
     if (is_person(*at) && leads(*(at - 1)) && text.contains("说")) return between((at - 1)->text.data(), text.end());
@@ -156,6 +167,16 @@ std::string_view with_english_addressee(std::string_view text, const std::vector
     return text;
 }
 
+// "Ask me | if | I'm warded"
+std::string_view with_its_if(std::string_view text, const std::vector<Word>& words) {
+    const At first = first_word(text, words);
+    if (first == words.begin() || first == words.end() || !one_of(ascii_lower((first - 1)->text), {"if", "whether"}))
+        return text;
+    const bool is_asked = std::any_of(words.begin(), first,
+                                      [](const Word& word) { return ascii_lower(word.text).starts_with("ask me"); });
+    return is_asked ? between((first - 1)->text.data(), text.end()) : text;
+}
+
 // "Tell me that | one death can lose the game"
 std::string_view with_its_number(std::string_view text, const std::vector<Word>& words) {
     constexpr std::string_view that_one = "that one";
@@ -187,7 +208,7 @@ std::string_view with_clean_edges(std::string_view text, const std::vector<Word>
     if (text.empty()) return text;
     if (!is_ascii(text)) return with_addressee(from_request(text, words, left), words);
     const std::string_view told = with_english_addressee(text, words);
-    return told != text ? told : with_its_number(with_its_noun(text, words), words);
+    return told != text ? told : with_its_if(with_its_number(with_its_noun(text, words), words), words);
 }
 
 }

@@ -49,9 +49,8 @@ std::string_view whole_text(std::string_view text, std::span<const Word> sentenc
     // "Use smite | on dragon and not on the camp | when dragon is up": he says it again where he tells when.
     const auto is_said_again = [&](auto word) {
         const auto when = std::find_if(word + 1, clause, [](const Word& each) { return each.as("clause"); });
-        return when != clause && std::any_of(when, clause, [&](const Word& each) {
-                   return is_held(each) && ascii_equal(each.text, word->text);
-               });
+        return when != clause &&
+               std::any_of(when, clause, [&](const Word& each) { return ascii_equal(each.text, word->text); });
     };
     while (is_ascii(text) && last != clause && is_said_again(last)) last = std::find_if(last + 1, clause, is_held);
     const bool is_moment = last != clause;

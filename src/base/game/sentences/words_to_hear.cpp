@@ -65,6 +65,12 @@ std::string_view without_purpose(std::string_view text, std::string_view kind, c
     return one_of(kind, {"ally_place", "jungler_seen", "comes", "cant"}) ? std::string_view() : deed;
 }
 
+// "助攻十个了就说 | 辛苦了": that he wants to hear as it stands.
+bool follows_say(std::string_view text, const std::vector<Word>& words) {
+    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
+    return first != words.begin() && first != words.end() && one_of(ascii_lower((first - 1)->text), {"说", "say"});
+}
+
 // "Then", "about it": he said what he wants to hear elsewhere.
 bool says_nothing(std::string_view text, std::string_view kind, const std::vector<Word>& words) {
     // "Where's jungler, every 30 seconds": that he wants to ask himself.
@@ -82,12 +88,14 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                          ascii_lower(text).starts_with("every time ") || ascii_lower(text).starts_with("because ") ||
                          ascii_lower(text).starts_with("since ");
     const bool is_price = kind == "gold" && ascii_lower(text).starts_with("for ");  // "2900 | for Deathcap"
-    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
     // "炮车来了喊我 | 老是漏", but "I keep forgetting wards, remind me"
-    const bool is_complaint =
-        is_excuse(text) && std::any_of(words.begin(), first, [](const Word& word) { return word.as("ask"); });
-    // "说 | 辛苦了": that he wants to hear.
-    const bool is_quoted = first != words.begin() && first != words.end() && one_of((first - 1)->text, {"说", "say"});
+    const auto begin = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
+    // "Call me when minions spawn, | i tab out to youtube"
+    const bool is_aside =
+        begin != words.begin() && begin != words.end() && ascii_equal(begin->text, "i") && (begin - 1)->as("stop");
+    const bool is_complaint = (is_aside || is_excuse(text)) && std::ranges::any_of(words, [&](const Word& word) {
+                                  return word.as("ask") && word.text.data() < text.data();
+                              });
     return is_mere_time || is_when || is_price || is_complaint || (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text), {"now",
                                       "just now",
@@ -101,6 +109,8 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                                       "play a sound",
                                       "make a sound",
                                       "beep",
+                                      "down",
+                                      "me down",
                                       "叮一下",
                                       "叮一声",
                                       "响一下",
@@ -130,9 +140,10 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                                       "赶紧",
                                       "尽快"}) ||
            std::ranges::none_of(words, [&](const Word& word) {
-               return begins_in(text, word) && ((is_quoted && word.as("polite")) || word.meanings.empty() ||
-                                                !means_any(word, {"then", "him", "told", "joint", "stop", "polite",
-                                                                  "clause", "self", "ask", "particle"}));
+               return begins_in(text, word) &&
+                      ((follows_say(text, words) && word.as("polite")) || word.meanings.empty() ||
+                       !means_any(word, {"then", "him", "told", "joint", "stop", "polite", "clause", "self", "ask",
+                                         "particle"}));
            });
 }
 
@@ -215,9 +226,10 @@ std::string ask_whether_done(std::span<const Word> words, std::string_view langu
 }
 
 // "If | nobody wards drake | tell me a minute before it"
-std::string ask_whether_nobody(const std::vector<Word>& words, const LeftOut& left) {
-    const auto no = std::ranges::find_if(
-        words, [&](const Word& word) { return (word.as("nobody") || word.text == "没人") && !left.holds(word.text); });
+std::string ask_whether_nobody(std::string_view kind, const std::vector<Word>& words) {
+    if (!one_of(kind, {"at_time", "spawns_soon", "every", "recall"})) return "";
+    const auto no =
+        std::ranges::find_if(words, [](const Word& word) { return word.as("nobody") || word.text == "没人"; });
     const auto end = std::find_if(no, words.end(), [](const Word& word) {
         return means_any(word, {"ask", "then", "stop", "time", "clause"}) ||
                one_of(ascii_lower(word.text), {"by", "at"});
@@ -475,8 +487,10 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     const bool is_left = line && is_left_to_program(heard, *line, whole);
     if (std::string danger = danger_named(whole, reading.conditions.left_out); !danger.empty())
         return {std::move(danger), heard, true};
+    if (std::string deed = forbidden_deed(whole); !deed.empty()) return {std::move(deed), heard, true};
     if (!heard.empty() && !is_left) {
         const std::string_view his = with_clean_edges(heard, whole, reading.conditions.left_out);
+        if (follows_say(his, whole)) return {with_its_name(his, whole), heard, true};
         std::string text = with_its_no(whole, his);
         if (text == his) text = with_its_subject(his, whole);
         text = text == his ? with_its_name(his, whole) : without_undone(std::move(text), said);
@@ -491,7 +505,7 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     if (asks_whether)
         if (std::string asked = ask_whether_done(words, language); !asked.empty())
             return {std::move(asked), heard, true};
-    if (std::string asked = ask_whether_nobody(words, reading.conditions.left_out);
+    if (std::string asked = ask_whether_nobody(reading.kind, whole);
         !asked.empty() && reading.conditions.refusal.empty())
         return {std::move(asked), heard, true};
     if (is_left && !line->text.empty() && reading.conditions.refusal.empty()) return {line->text, heard, true};
