@@ -616,6 +616,15 @@ void count_the_unseen(std::vector<Word>& when) {
     }
 }
 
+// "我旁边有 | 三个队友": the player himself is counted, too.
+void count_himself(std::vector<Word>& when) {
+    constexpr double all = 5;
+    for (Word& word : when)
+        if (word.as("friends") && says_any(when, {"near"}))
+            word.meanings.push_back(
+                {"with_mates", fmt::format("{:.0f}", std::min(all, value_in(word, "friends") + 1))});
+}
+
 // "Don't let me split while their jungler is | alive": it goes on, and isn't the second in which he respawns.
 void tell_alive_from_respawn(std::vector<Word>& when) {
     if (says_any(when, {"respawn", "back", "soon", "time"})) return;
@@ -974,10 +983,12 @@ void tell_level_before(std::vector<Word>& when) {
                 word.meanings.push_back({"level_before", fmt::format("{:.0f}", value_in(word, group) - 1)});
 }
 
-// "我们都活着 | 对面少人", but "对面 | 全员活着": who else is spoken of doesn't live.
+// "我们都活着 | 对面少人", but "对面 | 全员活着" and "对面 | 人齐了": who else is spoken of doesn't live.
 void forget_others_alive(std::vector<Word>& when) {
     const auto all = std::ranges::find_if(when, [](const Word& word) {
-        return means_any(word, {"all_alive", "all_ours"});
+        return std::ranges::any_of(word.meanings, [](const Meaning& each) {
+            return one_of(each.group, {"all_alive", "all_ours"});
+        });
     });
     if (all == when.end() || (all != when.begin() && (all - 1)->as("side") && (all - 1)->as("side")->value == "enemy"))
         return;
@@ -1134,6 +1145,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         wait_long_enough(kind, when);
     }
     if (kind == "fights") heed_place_of_fight(when);
+    if (kind == "alone") count_himself(when);
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
     if (kind == "cant") {

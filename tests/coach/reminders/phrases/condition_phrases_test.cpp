@@ -352,6 +352,7 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"objective/small", "巢虫"},
                                                                      {"objective/camp", "先锋"},
                                                                      {"most_unseen", "2"},
+                                                                     {"with_mates", "4"},
                                                                      {"objective/pit", "大龙附近"},
                                                                      {"lane/map", "下半区"}};
 
