@@ -164,7 +164,8 @@ std::string_view asked_after_tell(Sentence sentence) {
             const bool goes_on = next.as("stop") && &next + 1 < sentence.data() + sentence.size() &&
                                  says_any(words_of_fact((&next + 1)->text), {"figure"});
             return (means_any(next, {"stop", "ask"}) && !goes_on) ||
-                   one_of(ascii_lower(next.text), {"so", "so i", "so i can", "so we can", "because", "since"}) ||
+                   one_of(ascii_lower(next.text),
+                          {"想", "我想", "so", "so i", "so i can", "so we can", "because", "since"}) ||
                    (is_english && means_any(next, {"clause", "every", "whenever"}));
         });
         if (first == last) continue;
@@ -173,6 +174,9 @@ std::string_view asked_after_tell(Sentence sentence) {
         const std::vector<Word> fact = words_of_fact(asked);
         const bool is_own_figure =
             says(*word) && says_any(fact, {"mine", "foe", "opponent"}) && is_figure(fact, sentence);  // "say my cs"
+        // "说一声，顺便 | 报下经济差"
+        const bool is_nothing = std::ranges::none_of(fact, [](const Word& each) { return !each.meanings.empty(); });
+        if (!is_ascii(asked) && is_nothing && std::any_of(last, sentence.end(), tells)) continue;
         const bool is_question_to_match =
             reminds(*word) && asks_open_question(*first) && !(first + 1 != sentence.end() && is_to(*(first + 1)));
         if (tells(*word) || is_question_to_match || says_any(fact, {"amount"}) || is_own_figure ||

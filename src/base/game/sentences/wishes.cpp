@@ -137,7 +137,9 @@ std::vector<Wish> likely_wishes(std::string_view said) {
             wish.conditions.phrases = std::move(phrases);
         }
         // "When I respawn tell me where their jungler is"
-        if (wish.conditions.why == "jungler_place" && wish.conditions.refusal.empty())
+        const bool is_seen = std::ranges::any_of(std::as_const(wish.conditions.phrases).items(),
+                                                 [](const Json& phrase) { return text_of(phrase).contains("露过头"); });
+        if (wish.conditions.why == "jungler_place" && wish.conditions.refusal.empty() && !is_seen)
             wish.conditions.phrases.push("对面打野60秒内在任意区域露过头");
         if (wish.conditions.is_for_once ||
             (wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions)))
