@@ -5,6 +5,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/reminder_answer.hpp"
+#include "base/game/sentences/rest_of_moment.hpp"
 #include "base/game/sentences/said_moment.hpp"
 
 namespace tarnivel {
@@ -309,8 +310,10 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     // While he plays nobody asks him for a number: the usual one is taken, so he must have meant that moment.
     const bool is_asked =
         conditions.joined.empty() || (place == WrittenIn::editor && !conditions.missing.items().empty());
-    const bool leaves_out = !conditions.left_out.words.empty() || conditions.left_out.is_denied;
-    if (is_editor && leaves_out) take_rest(conditions);
+    const auto leaves_out_any = [&] { return !conditions.left_out.words.empty() || conditions.left_out.is_denied; };
+    const bool left_out_any = leaves_out_any();
+    if (is_editor) take_rest(conditions, meant.heard, words);
+    const bool leaves_out = left_out_any || leaves_out_any();
     if (!is_asked && choice.sureness < surely)
         offer_others(conditions, wishes, choice.sureness);
     else if (!is_asked && (leaves_out || conditions.is_unsure_whose))

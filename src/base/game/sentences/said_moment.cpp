@@ -1258,33 +1258,13 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
     return all;
 }
 
-void take_rest(Conditions& conditions) {
-    constexpr double surely = 0.8;
-    std::string said = conditions.left_out.words;
-    const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
-    // "When I'm low and | alone"
-    if (ascii_equal(said, "alone") && (first.starts_with("我的") || first.starts_with("我在"))) said = "i'm alone";
-    const bool is_excepted = conditions.left_out.twists > 0;  // "unless I'm low" doesn't hold together with it
-    if (said.empty() || said.contains("…") || conditions.joined != "and" || is_excepted) return;
-    const std::vector<Word> rest = words_of_reminder(said);
-    MomentsOfParts known;
-    const LikelyMoment moment = known.likeliest(rest);
-    Conditions more;
-    if (moment.sureness * known.sureness_of_known(rest) < surely ||
-        !(one_of(moment.kind, {"my_health", "my_mana", "his_health", "gold", "alone"}) ||
-          (moment.kind == "level" && says_any(rest, {"self"}))) ||
-        !add_condition(more, moment.kind, rest))
-        return;
-    const LeftOut& left = more.left_out;
-    if (!more.refusal.empty() || !more.why.empty() || !more.missing.empty() || more.phrases.size() != 1 ||
-        left.more > 0 || left.is_denied || !left.words.empty())
-        return;
-    const Json phrase = std::as_const(more.phrases)[0];
-    if (std::ranges::find(std::as_const(conditions.phrases).items(), phrase) !=
-        std::as_const(conditions.phrases).items().end())
-        return;
-    conditions.phrases.push(phrase);
-    conditions.left_out.words.clear();
+std::optional<Conditions> moment_by_itself(std::string_view kind, std::span<const Word> part) {
+    Conditions conditions;
+    const bool is_one = add_condition(conditions, kind, part);
+    const LeftOut& left = conditions.left_out;
+    const bool is_plain = is_one && conditions.refusal.empty() && conditions.missing.empty() &&
+                          conditions.phrases.size() == 1 && left.more == 0 && !left.is_denied && left.words.empty();
+    return is_plain ? std::optional(std::move(conditions)) : std::nullopt;
 }
 
 std::optional<Conditions> known_half_of(std::string_view text, const std::vector<Word>& sentence) {

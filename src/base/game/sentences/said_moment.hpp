@@ -28,8 +28,8 @@ struct TwoMoments {
 };
 std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<Word>& sentence, MomentsOfParts& known);
 
-// "When Karthus has his ult | and I'm low": what the moment left out is taken, too, where it is one by itself.
-void take_rest(Conditions& conditions);
+// What that part of a sentence means as such a moment, if it leaves nothing out
+std::optional<Conditions> moment_by_itself(std::string_view kind, std::span<const Word> part);
 
 // "When I have TP | and dragon is coming up": the one of two that can be known, and what it leaves out
 std::optional<Conditions> known_half_of(std::string_view text, const std::vector<Word>& sentence);

@@ -1,0 +1,165 @@
+#include "base/game/sentences/rest_of_moment.hpp"
+#include <algorithm>
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/said_moment.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+using Part = std::span<const Word>;
+
+bool is_but(const Word& word) {
+    return one_of(ascii_lower(word.text), {"but", "though", "although", "但", "但是", "可是", "不过", "却", "而"});
+}
+
+bool joins(const Word& word) {
+    return means_any(word, {"and", "clause"}) || is_but(word) || one_of(word.text, {"的时候", "时候", "时", "的话"});
+}
+
+// "小兵进塔了 | 我不在线上": who is spoken of next begins another clause.
+bool begins_anew(const Word& before, const Word& word) {
+    return before.text.ends_with("了") && word.as("person") && !is_ascii(word.text);
+}
+
+std::vector<Part> clauses_of(Part condition) {
+    std::vector<Part> clauses;
+    auto first = condition.begin();
+    const auto end_at = [&](auto word) {
+        if (first != word) clauses.emplace_back(first, word);
+    };
+    for (auto word = condition.begin(); word != condition.end(); ++word) {
+        if (!joins(*word) && (word == first || !begins_anew(*(word - 1), *word))) continue;
+        end_at(word);
+        first = joins(*word) ? word + 1 : word;
+    }
+    end_at(condition.end());
+    return clauses;
+}
+
+// "I lose | so", "我老是死 | 所以": why he wants it
+bool is_so(const Word& word) { return one_of(ascii_lower(word.text), {"so", "所以"}); }
+
+// Each stretch that says when it shall come. In English it begins with a word for that, in Chinese it stands before the
+// request.
+std::vector<Part> conditions_in(Part when) {
+    const auto ends = [](const Word& word) {
+        return means_any(word, {"stop", "ask"}) || is_so(word) ||
+               one_of(ascii_lower(word.text), {"say", "because", "cause", "cuz", "since", "因为", "就", "了就"});
+    };
+    std::vector<Part> conditions;
+    for (auto first = when.begin(); first != when.end();) {
+        auto last = first;
+        while (last != when.end() && !ends(*last) && (last == first || !is_set_apart(*(last - 1), *last))) ++last;
+        if (last != first && is_ascii(first->text))
+            first = std::find_if(first, last, [](const Word& word) { return word.as("clause") || is_but(word); });
+        auto next = last;
+        while (next != when.end() && next->as("stop")) ++next;
+        if (first != last && (next == when.end() || !is_so(*next))) conditions.emplace_back(first, last);
+        first = last;
+        // What follows "就" is what he does then.
+        if (last != when.end() && one_of(last->text, {"就", "了就"}))
+            first = std::find_if(last, when.end(), [](const Word& word) { return word.as("stop"); });
+        else if (last != when.end() && ends(*last))
+            ++first;
+    }
+    return conditions;
+}
+
+std::string_view text_of_part(Part part) { return {part.front().text.data(), part.back().text.end()}; }
+
+// "血少了 | 别站着", "可以吃零食" tell what to do.
+bool tells_more(Part clause) {
+    return !means_any(clause.front(), {"no", "forbid", "please"}) && std::ranges::any_of(clause, [](const Word& word) {
+        return tells_when(word) || is_amount(word) ||
+               means_any(word, {"healthy", "ultimate", "own_role", "fed", "lane", "place", "role", "champion"});
+    });
+}
+
+// "I'm top", "我还在家里": where he is; nothing where he says something else
+std::string_view own_place(Part clause) {
+    const auto is_light = [](const Word& word) {
+        return means_any(word, {"self", "fill", "copula", "at", "particle", "and"}) || word.meanings.empty() ||
+               one_of(ascii_lower(word.text), {"still", "playing", "on", "over", "there", "还在", "仍在"});
+    };
+    std::string_view place;
+    if (!says_any(clause, {"self"})) return {};
+    for (const Word& word : clause) {
+        const auto is_in = [&](const char* group, const char* value) {
+            return word.as(group) && word.as(group)->value == value;
+        };
+        const std::string_view here = is_in("lane", "top") || is_in("place", "upper")   ? "我在上半区"
+                                      : is_in("lane", "bot") || is_in("place", "lower") ? "我在下半区"
+                                      : is_in("place", "base") || one_of(ascii_lower(word.text), {"in base", "在家"})
+                                          ? "我在我方高地"
+                                          : "";
+        if (here.empty() && !is_light(word)) return {};
+        if (!here.empty()) place = here;
+    }
+    return place;
+}
+
+// What goes on beside another moment and can be watched with it; what happens at once can't.
+bool can_last(std::string_view kind) {
+    return one_of(kind, {"my_health", "my_mana", "his_health", "mates_health", "gold", "alone", "level", "unseen",
+                         "spawned", "no_flash", "team_ahead", "team_behind", "in_their_half", "more_alive",
+                         "jungler_seen", "fewer_alive", "ally_place", "several_unseen"});
+}
+
+void add(Conditions& conditions, std::string_view phrase) {
+    const auto all = std::as_const(conditions.phrases).items();
+    if (std::ranges::find(all, Json(phrase)) == all.end()) conditions.phrases.push(phrase);
+}
+
+// Takes it as one more moment where it is plain.
+bool take(Conditions& conditions, Part clause) {
+    constexpr double surely = 0.8;
+    if (const auto place = own_place(clause); !place.empty()) {
+        add(conditions, place);
+        return true;
+    }
+    MomentsOfParts known;
+    const LikelyMoment moment = known.likeliest(clause);
+    const bool may_be_others = moment.kind == "level" && !says_any(clause, {"self"});
+    if (!can_last(moment.kind) || may_be_others || moment.sureness * known.sureness_of_known(clause) < surely)
+        return false;
+    const auto more = moment_by_itself(moment.kind, clause);
+    if (!more || (!more->why.empty() && !conditions.why.empty())) return false;
+    if (!more->why.empty()) conditions.why = more->why;
+    add(conditions, text_of(more->phrases[0]));
+    return true;
+}
+
+}
+
+void take_rest(Conditions& conditions, std::string_view heard, const std::vector<Word>& sentence) {
+    LeftOut& left = conditions.left_out;
+    const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
+    if (conditions.joined != "and" || left.twists > 0) return;  // "unless I'm low" doesn't hold together with it
+    if (!left.words.empty() && !left.words.contains("…")) {
+        // "When I'm low and | alone"
+        const bool is_alone =
+            ascii_equal(left.words, "alone") && (first.starts_with("我的") || first.starts_with("我在"));
+        const std::string said = is_alone ? "i'm alone" : left.words;
+        if (take(conditions, words_of_reminder(said))) left.words.clear();
+    }
+    if (!left.words.empty()) return;
+    std::vector<Word> when = without_text(heard, sentence);
+    const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask"); });
+    if (ask != when.begin() && names_something({when.begin(), ask})) when.erase(ask, when.end());
+    const auto is_held = [&](Part part) {
+        return std::ranges::any_of(part, [&](const Word& word) { return left.holds(word.text); });
+    };
+    for (const Part condition : conditions_in(when))
+        for (const Part clause : clauses_of(condition)) {
+            if (!is_held(condition) || is_held(clause) || !tells_more(clause) || take(conditions, clause)) continue;
+            left.words = text_of_part(clause);
+            left.is_condition = true;
+            return;
+        }
+}
+
+}
