@@ -62,6 +62,24 @@ void mark_level_race(std::vector<Word>& words) {
     }
 }
 
+// "Warn me | before they | hit 6" races nobody, but "I'm 6 before they are" does.
+void mark_time_before_others(std::vector<Word>& words) {
+    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        if (!is_called(words[at], {"before they", "before he", "before she"})) continue;
+        auto begin = words.begin() + static_cast<std::ptrdiff_t>(at), end = begin;
+        while (begin != words.begin() && !means_any(*(begin - 1), {"stop", "ask", "clause"})) --begin;
+        while (end != words.end() && !means_any(*end, {"stop", "ask", "clause"})) ++end;
+        const auto here = words.begin() + static_cast<std::ptrdiff_t>(at);
+        if (std::any_of(begin, here, is_level) || std::none_of(here, end, is_level)) continue;
+        constexpr std::size_t before = std::string_view("before").size();
+        const std::string_view who = trim(words[at].text.substr(before));
+        const bool are_all = ascii_equal(who, "they");
+        words[at] = {words[at].text.substr(0, before), {{"before", ""}}};
+        words.insert(here + 1, {who, {are_all ? Meaning{"side", "enemy"} : Meaning{"him", "him"}}});
+    }
+}
+
 bool is_somebody(const Word& word) { return means_any(word, {"champion", "role", "self", "opponent", "him"}); }
 
 // The player who is named from here on: "their | support", "the jungler"
@@ -142,6 +160,15 @@ void name_own_half(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 3 < words.size(); ++at)
         if (is_called(words[at], {"on my side", "on our side"}) && is_called(words[at + 3], {"map"}))
             join_words(words, at, at + 3, {{"place", "our_half"}});
+}
+
+// "自己 | 家 | 打野"
+void name_own_team(std::vector<Word>& words) {
+    for (std::size_t at = 0; at + 2 < words.size(); ++at) {
+        const std::size_t who = at + (words[at + 2].text == "的" ? 3 : 2);
+        if (words[at].text == "自己" && words[at + 1].text == "家" && who < words.size() && words[who].as("role"))
+            join_words(words, at, who - 1, {{"side", "my"}});
+    }
 }
 
 // "All three | lanes", "all | lanes"
@@ -282,10 +309,12 @@ void mark_distinctions(std::vector<Word>& words) {
     join_halves(words);
     mark_sight(words);
     mark_level_race(words);
+    mark_time_before_others(words);
     mark_last_alive(words);
     mark_spared(words);
     name_all_lanes(words);
     name_own_half(words);
+    name_own_team(words);
     mark_companions(words);
     part_short_roles(words);
 }

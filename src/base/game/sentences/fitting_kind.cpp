@@ -5,6 +5,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/whose_deed.hpp"
 
 namespace tarnivel::sentences {
 
@@ -55,7 +56,10 @@ std::optional<bool> player_levels_first(Part when) {
     const auto leads_to = [&](auto from, auto to) { return std::all_of(from, to, is_light); };
     const auto first = std::ranges::find_if(when, [](const Word& word) { return word.as("first") != nullptr; });
     if (level == when.end() || first == when.end()) return {};
-    const bool is_order = first->text == "先" && first > level;  // "到三级 | 先"
+    // "Warn me | before they | hit 6"
+    if (first < level && ascii_lower(first->text).starts_with("before ")) return {};
+    const bool is_than = first + 1 != when.end() && first[1].text == "于";   // "六级 | 先 | 于我们"
+    const bool is_order = first->text == "先" && first > level && !is_than;  // "到三级 | 先"
     if (is_order || !(first < level ? leads_to(first + 1, level) : leads_to(level + 1, first))) return {};
     const Word* doer = nullptr;
     for (auto word = when.begin(); word != std::min(first, level); ++word) {
@@ -170,10 +174,7 @@ void heed_doer(Fitted& reminder, Part when) {
                         : reminder.kind == "i_die"                                   ? "deaths"
                                                                                      : reminder.kind;
     // "If the same guy kills me twice"
-    const auto kills_him = [](const Word& word, const Word& next) {
-        return word.as("kill_verb") && ascii_equal(next.text, "me");
-    };
-    if (one_of(reminder.kind, {"cant", "others_kills"}) && std::ranges::adjacent_find(when, kills_him) != when.end())
+    if (one_of(reminder.kind, {"cant", "others_kills", "i_kill", "kills", "multikill"}) && is_player_killed(when))
         reminder.kind = is_several ? "deaths" : "i_die";
     for (const Doing& doing : doings)
         if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
@@ -473,14 +474,14 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
         !says_any(when, {"structure", "tier", "baron_buff"}))
         if (const auto taker = std::ranges::adjacent_find(when, takes); taker != when.end())
             return taker->as("side")->value == "enemy" ? "they_take" : "we_take";
-    // "对面 | 打出团灭", "their team | gets an ace"
-    const auto is_theirs = [](const Word& word, const Word& next) {
-        const std::string said = ascii_lower(next.text);
-        return word.as("side") && word.as("side")->value == "enemy" && next.as("ace") &&
-               (said.contains("ace") || said.contains("出") || said.contains("到团灭"));
-    };
-    if (one_of(found, {"we_ace", "they_ace", "cant"}) && std::ranges::adjacent_find(when, is_theirs) != when.end())
-        return "they_ace";
+    if (one_of(found, {"we_ace", "they_ace", "cant"}))
+        if (const auto are_aced = are_we_aced(when)) return *are_aced ? "they_ace" : "we_ace";
+    // "If | more of us | are dead": what else says that one side has more speaks of the living.
+    const auto more = std::ranges::find_if(when, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"more of us", "more of them"});
+    });
+    if (one_of(found, {"more_alive", "fewer_alive"}) && more != when.end() && says_any(when, {"die"}))
+        return more->as("advantage") ? "fewer_alive" : "more_alive";
     // "When they | kill | 3 of us"
     const auto is_killed = [](const Word& word, const Word& next) {
         return word.as("kill_verb") && means_any(next, {"foes", "friends"});
@@ -496,6 +497,18 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
     if (const auto course = std::ranges::find_if(when, is_course); found == "ends" && course != when.end())
         return (course->as("ahead") != nullptr) != is_enemys({when.begin(), course}) ? "team_ahead" : "team_behind";
     return {};
+}
+
+// "我到六 | 之前", "before | Jayce is | 4"
+bool is_before_level(Part when) {
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        if (!means_any(when[at], {"level", "small"})) continue;
+        if (at + 1 < when.size() && one_of(when[at + 1].text, {"之前", "以前"})) return true;
+        std::size_t before = at;
+        while (before > 0 && (means_any(when[before - 1], {"person", "copula", "fill", "enough"}))) --before;
+        if (before > 0 && before < at && one_of(ascii_lower(when[before - 1].text), {"before", "b4"})) return true;
+    }
+    return false;
 }
 
 // Whether his words don't speak of what was found
@@ -668,12 +681,10 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         reminder.kind = "spawned";
     // "Don't fight until I'm 6", "除非我六级了，不然别打"
     const bool is_until = (says_any(when, {"until"}) && !says_any(when, {"then"})) || excepts_level(when);
-    // "我到六 | 之前"
-    const auto is_before_level = [](const Word& word, const Word& next) {
-        return means_any(word, {"level", "small"}) && one_of(next.text, {"之前", "以前"});
-    };
-    const bool is_before = std::ranges::adjacent_find(when, is_before_level) != when.end();
+    const bool is_before = is_before_level(when) && (kind == "others_level" || !is_ascii(when.front().text));
     if (kind == "level" && (is_until || is_before || is_less(when))) reminder.kind = "before_level";
+    if (kind == "others_level" && is_before && says_any(when, {"champion", "role", "opponent"}))
+        reminder.kind = "before_level";
     if (one_of(kind, {"gold", "cs", "kills", "assists", "deaths"}) && is_less(when))
         reminder.kind = kind == "cs" ? "cs_below" : "cant";
     if (said && *said != (is_lead || is_ours)) reminder.kind = text_of(reminder_table()["kinds"][kind]["opposite"]);

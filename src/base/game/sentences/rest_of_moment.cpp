@@ -17,6 +17,7 @@ bool is_but(const Word& word) {
 }
 
 bool joins(const Word& word) {
+    if (word.as("elsewhere")) return false;  // "anywhere | but | mid"
     return means_any(word, {"and", "clause"}) || is_but(word) || one_of(word.text, {"的时候", "时候", "时", "的话"});
 }
 
@@ -86,7 +87,10 @@ std::string_view own_place(Part clause) {
                one_of(ascii_lower(word.text), {"still", "playing", "on", "over", "there", "还在", "仍在"});
     };
     std::string_view place;
-    if (!says_any(clause, {"self"})) return {};
+    const auto is_he = [](const Word& word) {
+        return word.as("self") && !one_of(ascii_lower(word.text), {"me", "my"});
+    };
+    if (std::ranges::none_of(clause, is_he)) return {};
     for (const Word& word : clause) {
         const auto is_in = [&](const char* group, const char* value) {
             return word.as(group) && word.as(group)->value == value;
@@ -114,6 +118,20 @@ void add(Conditions& conditions, std::string_view phrase) {
     if (std::ranges::find(all, Json(phrase)) == all.end()) conditions.phrases.push(phrase);
 }
 
+// "If their mid has no Flash and | he | is low": whoever was spoken of before
+std::vector<Word> with_names(Part clause, Part when) {
+    const auto is_other = [](const Word& word) {
+        return word.as("person") && !word.as("self") && means_any(word, {"champion", "role"});
+    };
+    const Word* named = nullptr;
+    for (auto word = when.begin(); word != when.end() && word->text.data() != clause.front().text.data(); ++word)
+        if (is_other(*word)) named = &*word;
+    std::vector<Word> words(clause.begin(), clause.end());
+    for (Word& word : words)
+        if (named && word.as("him") && !ascii_lower(word.text).starts_with("it")) word.meanings = named->meanings;
+    return words;
+}
+
 // Takes it as one more moment where it is plain.
 bool take(Conditions& conditions, Part clause) {
     constexpr double surely = 0.8;
@@ -123,9 +141,10 @@ bool take(Conditions& conditions, Part clause) {
     }
     MomentsOfParts known;
     const LikelyMoment moment = known.likeliest(clause);
-    const bool may_be_others = moment.kind == "level" && !says_any(clause, {"self"});
-    if (!can_last(moment.kind) || may_be_others || moment.sureness * known.sureness_of_known(clause) < surely)
-        return false;
+    // "对面 | 多人 | 消失" counts nobody alive, and "at level three" he may lose.
+    const bool is_loose = (one_of(moment.kind, {"level", "in_their_half"}) && !says_any(clause, {"self"})) ||
+                          (moment.kind.ends_with("_alive") && !says_any(clause, {"die", "alive"}));
+    if (!can_last(moment.kind) || is_loose || moment.sureness * known.sureness_of_known(clause) < surely) return false;
     const auto more = moment_by_itself(moment.kind, clause);
     if (!more || (!more->why.empty() && !conditions.why.empty())) return false;
     if (!more->why.empty()) conditions.why = more->why;
@@ -133,29 +152,46 @@ bool take(Conditions& conditions, Part clause) {
     return true;
 }
 
+// What he is told of as left out, clause by clause
+bool take_left_out(Conditions& conditions) {
+    const LeftOut& left = conditions.left_out;
+    const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
+    // "When I'm low and | alone"
+    const bool is_alone = ascii_equal(left.words, "alone") && (first.starts_with("我的") || first.starts_with("我在"));
+    const std::string said = is_alone ? "i'm alone" : left.words;
+    const std::vector<Word> words = words_of_reminder(said);
+    std::vector<Part> clauses = clauses_of(words);
+    // "(小龙)刷了 | 但是我在上路": the end of what is held
+    if (clauses.size() > 1 && !tells_more(clauses.front())) clauses.erase(clauses.begin());
+    return !said.contains("…") && std::ranges::all_of(clauses, [&](Part clause) { return take(conditions, clause); });
+}
+
 }
 
 void take_rest(Conditions& conditions, std::string_view heard, const std::vector<Word>& sentence) {
     LeftOut& left = conditions.left_out;
-    const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
-    if (conditions.joined != "and" || left.twists > 0) return;  // "unless I'm low" doesn't hold together with it
-    if (!left.words.empty() && !left.words.contains("…")) {
-        // "When I'm low and | alone"
-        const bool is_alone =
-            ascii_equal(left.words, "alone") && (first.starts_with("我的") || first.starts_with("我在"));
-        const std::string said = is_alone ? "i'm alone" : left.words;
-        if (take(conditions, words_of_reminder(said))) left.words.clear();
-    }
+    const bool is_from_now = text_of(std::as_const(conditions.phrases)[0]).contains("从现在起");
+    // "Unless I'm low" doesn't hold together with it.
+    if (conditions.joined != "and" || left.twists > 0 || is_from_now) return;
+    if (!left.words.empty() && take_left_out(conditions)) left.words.clear();
     if (!left.words.empty()) return;
     std::vector<Word> when = without_text(heard, sentence);
     const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask"); });
     if (ask != when.begin() && names_something({when.begin(), ask})) when.erase(ask, when.end());
+    // "对面五级了 | 我还三级": the difference holds both.
+    const bool compares_levels = std::ranges::any_of(std::as_const(conditions.phrases).items(), [](const Json& phrase) {
+        return text_of(phrase).contains("比对位等级");
+    });
     const auto is_held = [&](Part part) {
-        return std::ranges::any_of(part, [&](const Word& word) { return left.holds(word.text); });
+        return std::ranges::any_of(part, [&](const Word& word) {
+            return (left.holds(word.text) && !means_any(word, {"self", "him"})) ||
+                   (compares_levels && means_any(word, {"level", "small"}));
+        });
     };
     for (const Part condition : conditions_in(when))
         for (const Part clause : clauses_of(condition)) {
-            if (!is_held(condition) || is_held(clause) || !tells_more(clause) || take(conditions, clause)) continue;
+            if (!is_held(condition) || is_held(clause) || !tells_more(clause)) continue;
+            if (take(conditions, with_names(clause, when))) continue;
             left.words = text_of_part(clause);
             left.is_condition = true;
             return;

@@ -230,9 +230,10 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
     std::vector<Halves> all;
     for (std::size_t at = 1; at < when.size(); ++at) {
         // "Until | 6", "die | twice", "十四分钟 | 之前"
-        const bool belongs_together = when[at - 1].as("until") || when[at].as("times") ||
-                                      one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
-                                      (when[at - 1].as("moment") && when[at].as("before") && !is_ascii(when[at].text));
+        const bool belongs_together =
+            when[at - 1].as("until") || when[at].as("times") ||
+            one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
+            (means_any(when[at - 1], {"moment", "level"}) && when[at].as("before") && !is_ascii(when[at].text));
         // "对面两个人 | 复活了": who does it isn't parted from what he does.
         // "我方中塔 | 血量不到一半"
         const bool is_its_health = means_any(when[at], {"bar", "hurt"}) &&
@@ -286,11 +287,27 @@ bool goes_on(std::string_view kind) {
     return one_of(kind, {"at_time", "until_time", "before_level", "team_ahead", "team_behind", "against"});
 }
 
-// "十四分钟之前 | 对位死了": beside something else that goes on until then.
+// "十四分钟之前 | 对位死了", "I die | before 10 minutes": beside something else that goes on until then.
 std::string_view kind_beside(const LikelyMoment& moment, Part half) {
-    const auto is_before = [](const Word& word, const Word& next) { return word.as("moment") && next.as("before"); };
+    const auto is_before = [](const Word& word, const Word& next) {
+        return (word.as("moment") && next.as("before")) ||
+               (one_of(ascii_lower(word.text), {"before", "b4"}) && next.as("moment"));
+    };
     return moment.kind == "at_time" && std::ranges::adjacent_find(half, is_before) != half.end() ? "until_time"
                                                                                                  : moment.kind;
+}
+
+// "Their jungler is alive | and I'm low": that goes on, where by itself only his respawn is news.
+void tell_who_lives(Conditions& conditions, std::size_t from, Part half) {
+    constexpr std::string_view respawns = "复活", lives = "存活";
+    if (!says_any(half, {"alive"})) return;
+    Json phrases = Json::array();
+    for (const Json& phrase : std::as_const(conditions.phrases).items()) {
+        std::string text(text_of(phrase));
+        const bool is_of_half = phrases.size() >= from && text.ends_with(respawns) && !text.contains("秒内");
+        phrases.push(is_of_half ? replace_all(std::move(text), respawns, lives) : text);
+    }
+    conditions.phrases = std::move(phrases);
 }
 
 std::optional<Conditions> both_in(const Halves& halves, Part when) {
@@ -303,6 +320,8 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     if (lacks_minute(one.kind, first) || lacks_minute(other.kind, second)) return {};
     Conditions conditions;
     if (!add_condition(conditions, kind_beside(one, first), first)) return {};
+    tell_who_lives(conditions, 0, first);
+    const std::size_t of_first = conditions.phrases.size();
     const bool is_choice = conditions.joined == "or";
     // "When Rengar is 6 and I can't see | him", "when their adc is low and | has no Flash": the same one
     std::vector<Word> rest(second.begin(), second.end());
@@ -312,11 +331,17 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     for (Word& word : rest)
         if (doer != first.end() && is_pronoun(word) && !ascii_lower(word.text).starts_with("it"))
             word.meanings = doer->meanings;
-    if (!add_condition(conditions, kind_beside(other, second), rest)) {
+    // "对面中单没闪 | 而且残血": nobody else is spoken of since.
+    const bool is_same = doer != first.end() && doer->as("foe") && other.kind == "my_health" &&
+                         one_of(one.kind, {"no_flash", "his_health", "others_level", "near_me"}) &&
+                         !says_any(second, {"person"});
+    if (is_same) rest.insert(rest.begin(), *doer);
+    if (!add_condition(conditions, is_same ? "his_health" : kind_beside(other, second), rest)) {
         if (doer == first.end() || !one_of(other.kind, {"no_flash", "his_health", "unseen"})) return {};
         rest.insert(rest.begin(), *doer);
         if (!add_condition(conditions, other.kind, rest)) return {};
     }
+    tell_who_lives(conditions, of_first, second);
     const auto phrases = std::as_const(conditions.phrases).items();
     const bool are_opposites = text_of(reminder_table()["kinds"][one.kind]["opposite"]) == other.kind;
     if (phrases.size() > 1 && (phrases.front() == phrases.back() || (are_opposites && !says_any(when, {"or"}))))

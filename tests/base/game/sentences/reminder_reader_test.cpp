@@ -257,6 +257,11 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
          "也许：我死亡数至少6, 也许：开局900秒: Stay back"},
         {"vision score under 10 at 15 min, tell me to ward", "也许：开局900秒: Ward", "that time anyway"},
         {"前四分钟没看到对面打野就提醒我别过河", "对面打野已经60秒没露头, 对局时间不到240秒: 别过河"},
+        {"when i'm in base and have full hp tell me to get going", "也许：我在我方高地: Get going", "have full hp"},
+        {"小兵进塔了我不在线上就叫我回去", "也许：我这路兵线到我们塔下持续3秒: 回去", "我不在线上"},
+        {"小龙刷了但是我在上路就说交传送", "也许：小龙已经刷新且还没被拿, 也许：我在上半区: 交传送"},
+        {"when i'm low and their jungler is alive tell me to back", "我的血量低于30%, 敌方打野存活: Back"},
+        {"六级之前我死了提醒我稳一点", "也许：我等级小于6级, 也许：我阵亡: 稳一点"},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(reminder_reading(c.said), c.understood);
@@ -274,6 +279,23 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
         const std::string understood = reminder_reading(said, "in_game");
         EXPECT_TRUE(understood == "none" || understood.starts_with("也许：")) << understood;
     }
+    struct Case {
+        const char *said, *understood;
+    };
+    const Case whose_deeds[] = {
+        {"when their team gets an ace tell me to clear waves", "敌方打出团灭: Clear waves"},
+        {"他们团灭我们之后提醒我别急着出去", "敌方打出团灭: 别急着出去"},
+        {"我们把对面团灭了提醒我推塔", "我方打出团灭: 推塔"},
+        {"对面小炮跳脸把我杀了就提醒我下次留e", "也许：我阵亡: 留e"},
+        {"对位单杀我了就说别上头", "也许：我阵亡: 别上头"},
+        {"对面中单没闪而且残血喊我上", "敌方中单没有闪现, 对面中单血量低于40%: 上"},
+        {"对面辅助6级先于我们就说别上头", "也许：我到5级, 我比对位等级低至少1级: 别上头"},
+        {"对面杰斯四级之前提醒我别跟他换血", "也许：我等级小于4级, 也许：每隔120秒: 别跟他换血"},
+        {"对面亚索出现在中路以外地方喊我", "也许：对面「亚索」游走或消失且可能赶到我附近"},
+        {"对面上路推过河了就叫我去抓", "敌方上路压过河道至少5秒: 去抓"},
+        {"我们三个人都在下路的时候喊我过去", "也许：我方打野在下半区: 过去"},
+    };
+    for (const Case& c : whose_deeds) EXPECT_EQ(reminder_reading(c.said), c.understood) << c.said;
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀");
     EXPECT_EQ(reminder_reading("大龙刚死提醒我回家"), "大龙被击杀: 回家");
     EXPECT_EQ(reminder_reading("when their team gets an ace tell me to defend"), "敌方打出团灭: Defend");
