@@ -87,23 +87,30 @@ std::string_view own_place(Part clause) {
                one_of(ascii_lower(word.text), {"still", "playing", "on", "over", "there", "还在", "仍在"});
     };
     std::string_view place;
-    const auto is_he = [](const Word& word) {
-        return word.as("self") && !one_of(ascii_lower(word.text), {"me", "my"});
-    };
-    if (std::ranges::none_of(clause, is_he)) return {};
+    bool names_him = false;
     for (const Word& word : clause) {
         const auto is_in = [&](const char* group, const char* value) {
             return word.as(group) && word.as(group)->value == value;
         };
-        const std::string_view here = is_in("lane", "top") || is_in("place", "upper")   ? "我在上半区"
-                                      : is_in("lane", "bot") || is_in("place", "lower") ? "我在下半区"
-                                      : is_in("place", "base") || one_of(ascii_lower(word.text), {"in base", "在家"})
-                                          ? "我在我方高地"
-                                          : "";
-        if (here.empty() && !is_light(word)) return {};
-        if (!here.empty()) place = here;
+        const bool is_top = is_in("lane", "top") || is_in("place", "upper") || word.as("in_top"),
+                   is_bot = is_in("lane", "bot") || is_in("place", "lower") || word.as("in_bot"),
+                   is_home = is_in("place", "base") || one_of(ascii_lower(word.text), {"in base", "在家"});
+        names_him |= (word.as("self") && !one_of(ascii_lower(word.text), {"me", "my"})) || word.text.starts_with("我");
+        if (!is_top && !is_bot && !is_home && !is_light(word)) return {};
+        place = is_top ? "我在上半区" : is_bot ? "我在下半区" : is_home ? "我在我方高地" : place;
     }
+    if (!names_him) return {};
     return place;
+}
+
+// "He's low": whose health that is; nothing where he says more
+std::string_view whose_health(Part clause) {
+    const auto is_known = [](const Word& word) {
+        return means_any(word, {"person", "low", "hurt", "fill", "copula", "particle"}) && !word.as("time");
+    };
+    const auto who = std::ranges::find_if(clause, [](const Word& word) { return word.as("person") != nullptr; });
+    if (who == clause.end() || !says_any(clause, {"low", "hurt"}) || !std::ranges::all_of(clause, is_known)) return {};
+    return who->as("self") ? "my_health" : who->as("friend") ? "mates_health" : who->as("foe") ? "his_health" : "";
 }
 
 // What goes on beside another moment and can be watched with it; what happens at once can't.
@@ -140,11 +147,16 @@ bool take(Conditions& conditions, Part clause) {
         return true;
     }
     MomentsOfParts known;
-    const LikelyMoment moment = known.likeliest(clause);
+    LikelyMoment moment = known.likeliest(clause);
+    double sureness = moment.sureness * known.sureness_of_known(clause);
+    if (const std::string_view low = whose_health(clause); !low.empty()) {
+        moment.kind = low;
+        sureness = 1;
+    }
     // "对面 | 多人 | 消失" counts nobody alive, and "at level three" he may lose.
     const bool is_loose = (one_of(moment.kind, {"level", "in_their_half"}) && !says_any(clause, {"self"})) ||
                           (moment.kind.ends_with("_alive") && !says_any(clause, {"die", "alive"}));
-    if (!can_last(moment.kind) || is_loose || moment.sureness * known.sureness_of_known(clause) < surely) return false;
+    if (!can_last(moment.kind) || is_loose || sureness < surely) return false;
     const auto more = moment_by_itself(moment.kind, clause);
     if (!more || (!more->why.empty() && !conditions.why.empty())) return false;
     if (!more->why.empty()) conditions.why = more->why;
