@@ -173,8 +173,10 @@ bool take_left_out(Conditions& conditions) {
     const std::string said = is_alone ? "i'm alone" : left.words;
     const std::vector<Word> words = words_of_reminder(said);
     std::vector<Part> clauses = clauses_of(words);
-    // "(小龙)刷了 | 但是我在上路": the end of what is held
-    if (clauses.size() > 1 && !tells_more(clauses.front())) clauses.erase(clauses.begin());
+    // "(小龙)刷了 | 但是我在上路", "(dragon) is up | but I'm top": the end of what is held
+    const auto is_end = [](const Word& word) { return means_any(word, {"spawn", "lives", "copula", "particle"}); };
+    if (clauses.size() > 1 && (!tells_more(clauses.front()) || std::ranges::all_of(clauses.front(), is_end)))
+        clauses.erase(clauses.begin());
     return !said.contains("…") && std::ranges::all_of(clauses, [&](Part clause) { return take(conditions, clause); });
 }
 
@@ -200,9 +202,12 @@ void take_rest(Conditions& conditions, std::string_view heard, const std::vector
                    (compares_levels && means_any(word, {"level", "small"}));
         });
     };
+    const bool has_jungler = text_of(std::as_const(conditions.phrases)[0]).contains("对面打野");
     for (const Part condition : conditions_in(when))
         for (const Part clause : clauses_of(condition)) {
-            if (!is_held(condition) || is_held(clause) || !tells_more(clause)) continue;
+            // "Their jungler is top | and I'm bot": a place may be held that isn't his.
+            const bool is_known = is_held(clause) && (own_place(clause).empty() || !has_jungler);
+            if (!is_held(condition) || is_known || !tells_more(clause)) continue;
             if (take(conditions, with_names(clause, when))) continue;
             left.words = text_of_part(clause);
             left.is_condition = true;
