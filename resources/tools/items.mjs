@@ -49,6 +49,7 @@ const mechanics = (items, itemsText, championsText) => {
       name: item.zh ?? undefined,
       kind,
       totalGold: item.gold.total,
+      sellsFor: item.gold.sell,
       from: (item.from ?? []).map(String),
       notificationFinal: kind === "completed" && isSold(item),
     };

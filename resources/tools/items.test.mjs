@@ -54,7 +54,8 @@ test("newer public files replace all items", () => {
   const itemsOf = (name) => JSON.parse(documents[name]).items;
   assert.equal(JSON.parse(documents["game/runtime_mechanics.json"]).sourceVersion, "17.1.1");
   assert.deepEqual(itemsOf("game/runtime_mechanics.json"), {
-    3031: { name: "name zh_CN", kind: "completed", totalGold: 3400, from: ["1038"], notificationFinal: true },
+    3031: { name: "name zh_CN", kind: "completed", totalGold: 3400, sellsFor: 2380, from: ["1038"],
+      notificationFinal: true },
   });
   assert.deepEqual(itemsOf("reminders/item_catalogue.json"), {
     3031: { name: "name zh_CN", nameEn: "name en_US", kind: "completed", gives: ["FlatArmorMod"], antiHeal: true },

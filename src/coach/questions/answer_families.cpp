@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
+#include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/objective_timers.hpp"
@@ -34,6 +35,7 @@
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
+#include "coach/questions/scoreboard/pace.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
 #include "coach/questions/strategy/decisions.hpp"
 #include "coach/questions/strategy/enemy_advice.hpp"
@@ -214,9 +216,24 @@ bool is_gone(const CoachLiveContext& context, std::string_view objective) {
 
 Result<Json> answer_timer(const QuestionInputs& in) {
     const std::string_view objective = text_or(in.plan["objective"], "next");
-    if (in.plan["about"].as_text() == "leaves")
-        return written(answer_objective_leaving(in.context, objective, in.locale), "objective_timer");
+    if (in.plan["about"].as_text() == "leaves") {
+        LiveAnswer leaves = answer_objective_leaving(in.context, objective, in.locale);
+        // "Is it too late for Herald?" wants to know when it comes, if it isn't there yet.
+        if (in.plan["wish"] == Json("in_time") && !is_there(in.context, objective))
+            leaves = answer_objective_timer(in.context, objective, in.locale);
+        leaves.affirms = !is_gone(in.context, objective);
+        return written(leaves, "objective_timer");
+    }
     LiveAnswer timer = answer_objective_timer(in.context, objective, in.locale);
+    if (in.plan["about"] == Json("place") && !is_gone(in.context, objective))
+        return written(
+            answer_with_second(plain_answer("objective_timer", "place",
+                                            std::string(native_text(in.locale, one_of(objective, {"dragon", "elder"})
+                                                                                   ? "answer.timer.place.lower"
+                                                                                   : "answer.timer.place.upper")),
+                                            in.locale),
+                               timer.conclusion),
+            "objective_timer");
     // "Is Baron up?"; in Chinese the timer itself says it.
     if (in.locale == "en-US" && timer.stance == "timer") timer.affirms = is_there(in.context, objective);
     // "When is the dragon, and do we need it?"
@@ -267,6 +284,10 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
     const std::string_view objective = text_or(in.plan["objective"], "next");
     if (in.plan["wish"] == Json("give") && !is_gone(in.context, objective))
         return written(strategy::give_away({in.context, in.facts, in.plan, in.locale}, objective), "objective_fight");
+    // "Can the two of us do it?", while it isn't there yet
+    if (in.plan["party"].is_number() && one_of(objective, {"dragon", "herald", "grubs"}) &&
+        !is_there(in.context, objective) && !is_gone(in.context, objective))
+        return written(strategy::party({in.context, in.facts, in.plan, in.locale}), "objective_fight");
     const auto too_few = answer_to_few(in, objective);
     const LiveAnswer answer = too_few ? *too_few : answer_objective_fight(in.context, objective, in.locale, in.now_ms);
     Json result = written(answer, "objective_fight");
@@ -289,9 +310,17 @@ Result<Json> answer_push(const QuestionInputs& in) {
         LiveAnswer roam = answer_roam(in.context, in.locale);  // which tells the dead for how long
         return written(in.context.match().own_dead() == true ? roam : with_moment(in, std::move(roam)), "push_wave");
     }
-    if (in.plan["about"].as_text() == "recall")
-        return written(with_respawn(in, answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms)),
-                       "push_wave");
+    if (in.plan["about"].as_text() == "recall") {
+        LiveAnswer recall = answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms);
+        // "Do I go home first, or clear my camps?"
+        const bool is_choice = in.plan["wish"] == Json("or_camps") && one_of(recall.stance, {"recall", "stay"});
+        if (is_choice)
+            recall = plain_answer("push_wave", recall.stance,
+                                  native_text(in.locale, fmt::format("push.first.{}", recall.stance),
+                                              fmt::arg("line", recall.conclusion)),
+                                  in.locale);
+        return written(with_respawn(in, std::move(recall)), "push_wave");
+    }
     if (const auto end = end_in_reach(in.context, in.locale)) return written(*end, "push_wave");
     const LiveAnswer push = answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale, in.now_ms);
     // Who has no lane of his own asks which one.
@@ -532,12 +561,17 @@ std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
     if (about == "control_ward") return strategy::control_ward(question);
     if (about == "boots") return strategy::boots(question);
     if (about == "support_upgrade") return strategy::support_upgrade(question);
-    if (about == "sell") return answer_selling(match, in.locale);
-    if (about == "elixir") return answer_elixir(match, in.locale);
     const auto item = parse_u64(text_of(in.plan["item"]));
+    if (about == "sell")
+        return item && in.plan["wish"] == Json("price") ? answer_sale_price(match, *item, in.locale)
+                                                        : answer_selling(match, in.locale);
+    if (about == "elixir") return answer_elixir(match, in.locale);
     if (!item || about != "price") return {};
-    return answer_item_price(match, {*item, in.plan["count"].as_u64().value_or(1), in.plan["wish"] == Json("price")},
-                             in.locale);
+    const std::uint64_t count = in.plan["count"].as_u64().value_or(1);
+    LiveAnswer price = answer_item_price(match, {*item, count, in.plan["wish"] == Json("price")}, in.locale);
+    if (price.stance != "save" || count > 1 || in.plan["asksWhen"] != Json(true)) return price;
+    return scores::with_time_to_earn(question, rest_of_price(match, *item) - rounded_i64(match.own.gold.value_or(0)),
+                                     std::move(price));
 }
 Result<Json> answer_purchase(const QuestionInputs& in) {
     if (auto weighed = answer_thing_to_buy(in)) return written(*std::move(weighed), "next_item");

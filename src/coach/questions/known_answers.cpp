@@ -86,7 +86,7 @@ LiveAnswer answer_flash(const CoachLiveContext& context, const Json& facts, cons
     };
     if (took_flash(context, target) == false) return say("none", "known.flash.not_taken");
     const auto left = flash_down_for(context, player, now_ms);
-    if (!left) return say("unknown", "known.flash.unseen");
+    if (!left) return say("unknown", took_flash(context, target) ? "known.flash.unseen.taken" : "known.flash.unseen");
     return plain_answer(
         "flash_state", "down",
         native_text(locale, "known.flash.down", fmt::arg("name", name), fmt::arg("time", timing_phrase(*left, locale))),

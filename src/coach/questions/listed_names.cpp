@@ -153,6 +153,14 @@ bool add_item(Json& plan, const Said& said) {
     plan.set("item", items.front());
     return true;
 }
+bool add_spell(Json& plan, const Said& said) {
+    for (const auto& word : said.sentence)
+        if (const auto* spell = word.as("spell")) {
+            plan.set("spell", spell->value);
+            return true;
+        }
+    return false;
+}
 bool add_lane(Json& plan, const Said& said) {
     const std::string_view lane = lane_named(said.words);
     if (lane.empty()) return false;
@@ -331,6 +339,7 @@ constexpr Named all_named[] = {
      }},
     {"a dragon", [](Json&, const Said& said) { return said.monsters() == std::vector<std::string>{"dragon"}; }},
     {"item", add_item},
+    {"spell", add_spell},  // a summoner's
     {"lane", add_lane},
     {"lanes", add_lanes},  // between which he chooses
     {"fight in a lane", add_fight_in_lane},

@@ -80,6 +80,7 @@ void add_level_to_reach(Json& plan, const Said& said) {
     if (!level) return;
     plan.set("wish", "until");
     plan.set("level", *level);
+    if (said.one_of("by when")) plan.set("asksWhen", true);
     const bool is_his = !players_named(said).empty() || said.one_of("him");
     for (const char* key : {"allyRef", "targetRef"}) plan.erase(key);
     if (Json of_named = plan; is_his && add_people(of_named, said)) plan = std::move(of_named);
@@ -149,7 +150,8 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
         plan.set("trait", "tank");
     }
     if (one_of(about, {"scaling", "spike", "comparison"})) add_stage(plan, said);
-    if (about == "level" && known["wish"] != Json("all") && said.one_of("until")) add_level_to_reach(plan, said);
+    if (about == "level" && known["wish"] != Json("all") && (known["wish"] == Json("until") || said.one_of("until")))
+        add_level_to_reach(plan, said);
     if (about == "comparison") add_whom_to_compare(plan, said);
     // "Are they higher level than us?"
     if (about == "level" && !known["wish"].is_text() && said.one_of("they") && said.one_of("we") &&
@@ -269,7 +271,7 @@ bool may_be_else(const Json& known, const Said& said) {
 // "Whom do I kill, who has the most gold?"
 bool chooses_one(const Json& known, const Said& said) {
     return one_of(known["wish"], {"kill", "protect"}) && !said.one_of("they choose") && !said.one_of("no ultimate") &&
-           !said.one_of("asks of a team");
+           !said.one_of("asks of a team") && (!said.one_of("one of us") || said.one_of("i"));
 }
 
 }

@@ -52,8 +52,11 @@ constexpr Phrase costs[] = {"够",
                             " WHEN DO I GET ",
                             " WHEN CAN I GET "};
 constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "}, elixirs[] = {"合剂", "药剂", " ELIXIR ", " ELIXIRS "};
-constexpr Phrase price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", "多少钱"};
-constexpr Phrase whole_price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", " COST ", " COSTS ", " PRICE ", "多少钱"},
+constexpr Phrase price[] = {" HOW MUCH IS ",   " HOW MUCH ARE ", " HOW MUCH FOR ",
+                            " HOW EXPENSIVE ", "多少钱",         "几块钱",
+                            "多少块",          "贵不贵",         "贵吗"};
+constexpr Phrase whole_price[] = {" HOW MUCH IS ",   " HOW MUCH ARE ", " COST ", " COSTS ", " PRICE ", " HOW MUCH FOR ",
+                                  " HOW EXPENSIVE ", "多少钱",         "几块钱", "多少块",  "贵不贵",  "贵吗"},
                  lacks[] = {"差",    "还要",   "还需",    "够",      " MORE ",   " NEED ",
                             " OFF ", " TILL ", " UNTIL ", " SHORT ", " ENOUGH ", " AFFORD "};
 
@@ -86,16 +89,20 @@ std::string nicknamed_item(const QuestionWords& said) {
 void add_nicknamed_item(Json& plan, const QuestionWords& said) {
     const Json& known = plan;
     const bool is_purchase =
-        known["family"] == Json("next_item") || (known["family"] == Json("not_question") && said.say(costs));
+        known["family"] == Json("next_item") || (known["family"] == Json("not_question") && said.say(costs)) ||
+        (known["about"] == Json("farm") && said.say(price));  // "羊刀" has the character by which creeps are counted
     if (!is_purchase || known["item"].is_text()) return;
     if (const std::string item = nicknamed_item(said); !item.empty()) {
+        if (known["about"] == Json("farm")) plan = Json::object();
         plan.set("family", "next_item");
         plan.set("item", item);
     }
 }
 
 void add_category(Json& plan, const QuestionWords& said) {
-    if (!std::as_const(plan)["category"].is_text() && said.say(magic_resist)) plan.set("category", magic_resist_items);
+    const bool is_magic = said.say(magic_resist);
+    if (!std::as_const(plan)["category"].is_text() && (is_magic || said.say(armor)))
+        plan.set("category", is_magic ? magic_resist_items : armor_items);
 }
 
 bool asks_for_price(const Json& plan, const QuestionWords& said) {
@@ -119,8 +126,9 @@ void add_purchase_topic(Json& plan, const Said& question) {
         plan.set("side", "enemy");
         plan.set("category", said.say(armor) && !said.say(magic_resist) ? armor_items : magic_resist_items);
         plan.erase("item");  // "do they have much magic resist, do I need Void Staff?"
-    } else if (said.say(costs) || said.say(price)) {
+    } else if ((said.say(costs) && !question.one_of("against one")) || said.say(price)) {
         be_about_price(plan, said);
+        if (question.one_of("by when")) plan.set("asksWhen", true);
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(question); !item.empty()) plan.set("item", item);
     } else if (said.say(resistances) && !said.say(attack_speed) && !said.say(offense)) {

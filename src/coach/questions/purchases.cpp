@@ -141,12 +141,13 @@ LiveAnswer answer_item_price(const LiveMatch& match, const ItemWanted& wanted, s
                         fmt::arg("gold", gold), fmt::arg("price", *price), fmt::arg("count", count)),
             locale);
     };
-    if (owned) return say("complete", "known.item.owned", 0);
+    if (owned) return say("complete", asks_price ? "known.item.price.owned" : "known.item.owned", 0);
     const std::int64_t cost = count > 1 || is_used_up ? static_cast<std::int64_t>(count) * *price
                                                       : rest_of_price(match, item),
                        missing = cost - rounded_i64(*match.own.gold);
-    LiveAnswer answer = missing > 0 ? say("save", asks_price ? "known.item.price" : "known.item.short", missing)
-                                    : say("buy", "known.item.affordable", cost);
+    LiveAnswer answer =
+        missing > 0 ? say("save", asks_price ? "known.item.price" : "known.item.short", missing)
+                    : say("buy", asks_price && count == 1 ? "known.item.price.enough" : "known.item.affordable", cost);
     // It takes the place of its parts, if he has any.
     const bool needs_place = !is_used_up && cost == *price && is_fully_built(match);
     const std::string_view least = needs_place ? cheapest_item(match, locale) : "";
@@ -192,6 +193,18 @@ LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale) {
         answer =
             answer_with_second(std::move(answer), native_text(locale, "known.sell.first", fmt::arg("item", least)));
     return answer;
+}
+
+// "How much do I get for my boots?"
+LiveAnswer answer_sale_price(const LiveMatch& match, std::uint64_t item, std::string_view locale) {
+    const std::uint64_t sold = owned_item(match, item).value_or(item);
+    const auto name = item_display_name(sold, locale == "en-US");
+    const auto gold = item_catalogue_entry(sold)["sellsFor"].as_i64();
+    return name && gold ? plain_answer(kind, "sale",
+                                       native_text(locale, *gold > 0 ? "known.sell.price" : "known.sell.nothing",
+                                                   fmt::arg("item", *name), fmt::arg("gold", *gold)),
+                                       locale)
+                        : answer_selling(match, locale);
 }
 
 LiveAnswer answer_elixir(const LiveMatch& match, std::string_view locale) {

@@ -28,6 +28,7 @@ std::int64_t gold_missing(const Json& purchase);  // for it; 0 also where that i
 
 // Whether to sell something: not before its place is needed
 LiveAnswer answer_selling(const LiveMatch& match, std::string_view locale);
+LiveAnswer answer_sale_price(const LiveMatch& match, std::uint64_t item, std::string_view locale);
 LiveAnswer answer_elixir(const LiveMatch& match, std::string_view locale);  // which, and for how much
 
 // Whether armor or magic resistance helps more against all of these enemies

@@ -215,7 +215,8 @@ Json plan_with_topic(const Said& question, Json plan) {
     if (family == "push_wave") add_state(plan, said);
     if (family == "scoreboard") {
         add_score_topic(plan, said);
-    } else if (family == "participation_brief" && said.say(either) && lanes_named(said).size() > 1) {
+    } else if (family == "participation_brief" && lanes_named(said).size() > 1 &&
+               (said.say(either) || std::as_const(plan)["about"] == Json("gank"))) {
         be_about(plan, family, "gank");  // "do I gank top or bot?"
         plan.set("lanes", Json(lanes_named(said)));
     } else if (std::as_const(plan)["about"] == Json("gank") && lanes_named(said).size() == 1) {

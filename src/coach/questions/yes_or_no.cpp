@@ -21,10 +21,15 @@ constexpr Phrase leads[] = {" AHEAD ", " BEHIND ", " MORE ", " LEAD ", " WINNING
 constexpr Phrase chooses[] = {" OR ", " IF ", " MORE ", "如果", "要是", "还是", "谁", "哪",
                               "几",   "多少", "多久",   "什么", "啥",   "怎么", "咋"};
 constexpr Phrase gives_up[] = {" GIVE UP ", " GIVING UP ", " SURRENDER ", " FF ", " FORFEIT ", "投", "放弃"};
-constexpr Phrase asks[] = {"吗", "么", "是不是", "有没有", "能不能", "会不会", "没有", "没"};
-constexpr Phrase opposites[] = {" LOSE ",   " LOSING ", " LOST ",   " BEHIND ",    " WORSE ", " DOWN ", " GONE ",
-                                " WEAKER ", " TAKEN ",  " FALLEN ", " DESTROYED ", "输",      "落后",   "劣势",
-                                "打不过",   "没了",     "掉了",     "破了",        "更弱"};
+constexpr Phrase asks[] = {"吗",   "么", "是不是", "有没有", "能不能", "会不会",
+                           "没有", "没", "晚不晚", "够不够", "在不在"};
+constexpr Phrase opposites[] = {" LOSE ", " LOSING ",   " LOST ",  " BEHIND ", " WORSE ",     " DOWN ",
+                                " GONE ", " WEAKER ",   " TAKEN ", " FALLEN ", " DESTROYED ", "输",
+                                "落后",   "劣势",       "打不过",  "没了",     "掉了",        "破了",
+                                "更弱",   " TOO LATE ", "晚了",    "太晚",     "晚不晚",      "来不及"};
+// Whoever asks this means an enemy whom nobody has hurt yet.
+constexpr Phrase at_full_health[] = {" ONE SHOT ", " ONESHOT ", " 1 SHOT ", " ONE COMBO ", " FULL HP ", " FULL HEALTH ",
+                                     " ENOUGH ",   "满血",      "一套",     "秒",          "够"};
 constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",  " WINNABLE ", " BEAT ",    " KILL ",  " TAKE ",
                             " FIGHT ", " ENGAGE ",  " V",     " STRONGER ", " STILL ",   " STAND ", " STANDING ",
                             " LEAD ",  " BETTER ",  " HAVE ", " UP ",       " SPAWNED ", "领先",    "优势",
@@ -47,7 +52,8 @@ bool begins_with_them(const QuestionWords& said) {
 
 Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
     // Whoever asks whether to give up wants no "yes, you're ahead".
-    if (!plan.is_object() || said.say(chooses) || said.say(gives_up) || (!said.say(holds) && !said.say(opposites)))
+    if (!plan.is_object() || said.say(chooses) || said.say(gives_up) ||
+        (!said.say(holds) && !said.say(opposites) && !said.say(at_full_health)))
         return plan;
     bool is_about_them = false;
     if (said.is_chinese) {
@@ -68,6 +74,8 @@ Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
         plan.set("wish", "soul");
     if (std::as_const(plan)["about"] == Json("kills") && said.say(leads)) plan.set("wish", "lead");
     if (is_about_them) plan.set("isAboutThem", true);
+    if (std::as_const(plan)["family"] == Json("combat_budget") && said.say(at_full_health))
+        plan.set("isAtFullHealth", true);
     const bool is_taken = std::as_const(plan)["about"] == Json("taken");  // "has Baron been taken?"
     if (said.say(opposites) && !is_taken) plan.set("isOpposite", true);
     return plan;

@@ -40,7 +40,7 @@ TEST_F(KnownAnswers, TellWhetherAnEnemyHasFlash) {
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})"), "Syndra has no Flash for another 2 min 10s.");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p7"})", "zh-CN"), "辛德拉没闪，还要2分10秒。");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p5"})"),
-              "I haven't seen Darius use Flash, so play as if it's up.");
+              "Darius took Flash. I haven't seen it used, so play as if it's up.");
     EXPECT_EQ(line(R"({"family": "flash_state", "targetRef": "p8"})"), "Caitlyn didn't take Flash.");
     EXPECT_EQ(line(R"({"family": "flash_state"})", "zh-CN"), "没闪的：辛德拉（2分10秒）。");
     context.flash_timers = {};

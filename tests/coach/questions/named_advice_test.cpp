@@ -211,7 +211,7 @@ TEST_F(NamedAdvice, ReckonsHowManyHeWants) {
     EXPECT_EQ(price("can i afford a doran's ring", "1056"), "You already have Doran's Ring.");
     EXPECT_EQ(price("can i afford two doran's rings", "1056"), "400 more gold for 2 of them.");
     EXPECT_EQ(price("i have 2 kills, can i afford a control ward", "2055"),
-              "You can afford Control Ward, it costs you 75 now.");
+              "Control Ward costs 75, and you have the gold.");
     EXPECT_EQ(price("can i get a doran's blade and 2 control wards", "1055"), "50 more gold for Doran's Blade.");
 }
 

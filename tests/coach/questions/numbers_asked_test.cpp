@@ -71,7 +71,7 @@ TEST_F(NumbersAsked, AreTold) {
         {"谁老是杀我", "还没人杀过你。"},
         {"how do we play teamfights without a tank", "Stay behind Vi, who can take the most. Focus Syndra, 1/1/1."},
         {"why do i keep losing to syndra", "You and Syndra are about even."},
-        {"when do i get level 10", "1 more level, you're level 9."},
+        {"when do i get level 10", "1 more level, you're level 9. About 1 min if it goes on like this."},
         {"is the next dragon important", "Dragon in 4 min. 3 more for the soul, you have 1."},
         {"who's our tank", "Vi can take the most, about 1450 health when full."},
         {"how do i position vs syndra", "Stay behind Vi, who can take the most. Focus Syndra, 1/1/1."},

@@ -64,7 +64,23 @@ private:
         telling.beside = hit_condition(combo);
         if (question->wants("killLineRequested")) tell_kill_line(telling, combo);
         is_fight_ ? tell_fight(telling, combo, in_, answer_) : finish_damage_answer(telling, combo);
-        return finished(std::move(telling));
+        Json told = finished(std::move(telling));
+        const bool is_back_healthy = question->enemy.dead == true && in_.plan["asksWhether"] == Json(true);
+        if (const auto kills = kills_healthy(combo);
+            kills && (is_back_healthy || in_.plan["isAtFullHealth"] == Json(true)))
+            told.set("affirms", *kills);
+        return told;
+    }
+
+    // Whether it kills from full health; nothing where what isn't counted may decide that
+    static std::optional<bool> kills_healthy(const ReckonedCombo& combo) {
+        constexpr double uncounted = 1.5;
+        const ScenarioAnalysis& analysis = combo.analysis;
+        const double health = combo.question.target.target.health;
+        if (analysis.kill_line.is_whole() || analysis.kill_line_with_ignite.is_whole() || analysis.total >= health)
+            return true;
+        const double most = analysis.total * (combo.precision_key() == "approx" ? 1 : uncounted);
+        return most < health ? std::optional(false) : std::nullopt;
     }
 
     std::optional<Json> obstacle(const ComboQuestion& question) const {
@@ -153,6 +169,11 @@ private:
             line = is_combo ? say(seconds ? "damage.target_back" : "damage.target_dead")
                             : is_dead + say("damage.when_back");
             caption += (is_english(in_.locale) ? " " : "") + std::string(text_of(std::as_const(told)["caption"]));
+        }
+        // "Can I one-shot her?"
+        if (const auto kills = std::as_const(told)["affirms"].as_bool()) {
+            if (line != is_dead) line += say(*kills ? "damage.is_enough" : "damage.is_too_little");
+            told.erase("affirms");
         }
         line += stop;
         // "Can I beat her?" is about the next time.

@@ -184,6 +184,14 @@ LiveAnswer answer_fight_of(const CoachLiveContext& context, Players named, const
         add_company(named, context);
         own = static_cast<int>(std::ranges::count_if(named, [&](auto* player) { return match.is_ally(*player); }));
     }
+    // "Do we win a 5v5?" is about a fight for which everybody is back.
+    constexpr int everybody = 5;
+    if (own == everybody && against == everybody) {
+        Players all;
+        for (const LivePlayer& player : match.players)
+            if (!is_among(absent, &player)) all.push_back(&player);
+        return GroupFight(context, locale, all).answer(is_dive);
+    }
     Players fighters = most_likely(match, named, absent, true, own),
             enemies = most_likely(match, named, absent, false, against);
     // Nobody takes the place of an enemy whom he names and who is dead.

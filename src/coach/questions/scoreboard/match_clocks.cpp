@@ -62,9 +62,12 @@ LiveAnswer surrender(const ScoreQuestion& question) {
 
 LiveAnswer plates(const ScoreQuestion& question) {
     const double left = laning_ends - question.context.game_time;
-    if (left <= 0) return question.say("score.plates.gone");
-    return question.say(question.plan["wish"] == Json("count") ? "score.plates.count" : "score.plates",
-                        fmt::arg("time", time_in(question, left)));
+    LiveAnswer answer = question.say(left <= 0                                ? "score.plates.gone"
+                                     : question.plan["wish"] == Json("count") ? "score.plates.count"
+                                                                              : "score.plates",
+                                     fmt::arg("time", time_in(question, left)));
+    answer.affirms = left > 0;
+    return answer;
 }
 
 LiveAnswer cannon(const ScoreQuestion& question) {
@@ -198,9 +201,13 @@ LiveAnswer buffs(const ScoreQuestion& question) {
 
 LiveAnswer cooldown(const ScoreQuestion& question) {
     constexpr std::uint64_t ultimate = 6;
-    if (const auto seconds = summoner_spell_cooldown(text_of(question.plan["spell"]))) {
+    const std::string_view asked = text_of(question.plan["spell"]);
+    if (const auto seconds = summoner_spell_cooldown(asked)) {
         const double haste = question.match().map == GameMap::abyss ? abyss_spell_haste : 0;
-        return question.say("score.cooldown.spell",
+        const LivePlayer* me = question.match().me();
+        const bool has_none = !question.named() && me && me->has_spell(summoner_spell_named(asked)) == false;
+        return question.say(has_none ? "score.cooldown.not_taken" : "score.cooldown.spell",
+                            fmt::arg("spell", summoner_spell_label(asked, question.locale == "en-US").value_or(asked)),
                             fmt::arg("time", time_in(question, *seconds * 100 / (100 + haste))));
     }
     const LivePlayer* player = whose_ability(question);

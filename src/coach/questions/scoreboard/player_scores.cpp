@@ -11,6 +11,7 @@
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/purchases.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
+#include "coach/questions/scoreboard/pace.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
 
@@ -131,9 +132,11 @@ LiveAnswer until_level(const ScoreQuestion& question, std::uint64_t asked) {
     if (!player || !player->level) return question.say("score.unknown");
     const std::uint64_t missing = asked - std::min(asked, *player->level);
     const std::string_view key = player == question.match().me() ? "own" : "his";
-    return question.say(fmt::format("score.level.{}.{}", missing > 0 ? "until" : "passed", key),
-                        fmt::arg("name", question.name_of(*player)), fmt::arg("missing", missing),
-                        fmt::arg("s", missing == 1 ? "" : "s"), fmt::arg("level", *player->level));
+    LiveAnswer answer = question.say(fmt::format("score.level.{}.{}", missing > 0 ? "until" : "passed", key),
+                                     fmt::arg("name", question.name_of(*player)), fmt::arg("missing", missing),
+                                     fmt::arg("s", missing == 1 ? "" : "s"), fmt::arg("level", *player->level));
+    return question.plan["asksWhen"] == Json(true) ? with_time_to_level(question, *player, asked, std::move(answer))
+                                                   : answer;
 }
 
 }
@@ -173,8 +176,11 @@ LiveAnswer level(const ScoreQuestion& question) {
     if (const auto asked = question.plan["level"].as_u64(); asked && question.named())
         return question.say(*other->level >= *asked ? "score.level.reached" : "score.level.not_yet",
                             fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
-    return question.say(question.named() ? "score.level.his" : "score.level", fmt::arg("own", *me->level),
-                        fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
+    LiveAnswer answer = question.say(question.named() ? "score.level.his" : "score.level", fmt::arg("own", *me->level),
+                                     fmt::arg("name", question.name_of(*other)), fmt::arg("level", *other->level));
+    if (const std::int64_t ahead = lead(me->level, other->level); ahead != 0)
+        answer.affirms = question.holds_for_subject(ahead);
+    return answer;
 }
 
 LiveAnswer next_spike(const ScoreQuestion& question) {
@@ -417,6 +423,7 @@ LiveAnswer items(const ScoreQuestion& question) {
     if (const auto found = is_about_one ? asked_item_of(question, *player) : std::nullopt)
         return question.say("score.items.yes", name, fmt::arg("item", item_name(question, *found)));
     if (all.empty()) return question.say("score.items.none", name);
+    if (question.plan["wish"] == Json("next")) return question.say("score.items.next", name, fmt::arg("list", all));
     return question.say(is_about_one ? "score.items.no" : "score.items", name, fmt::arg("list", all));
 }
 
@@ -431,20 +438,35 @@ LiveAnswer spells(const ScoreQuestion& question) {
         const std::string_view key = asked.empty() ? "score.spells"
                                      : has_it      ? "score.spells.has"
                                                    : "score.spells.hasnt";
-        LiveAnswer answer = question.say(key, fmt::arg("name", question.name_of(*player)), fmt::arg("one", names[0]),
+        const bool begins = key != "score.spells.hasnt";
+        const std::string name =
+            begins || player != question.match().me() ? question.called(*player) : question.text("score.ranking.you");
+        LiveAnswer answer = question.say(key, fmt::arg("name", name), fmt::arg("one", names[0]),
                                          fmt::arg("other", names[1]), fmt::arg("spell", spell.value_or(asked)));
         return key == "score.spells.hasnt"
                    ? answer
                    : answer_with_detail(std::move(answer), question.text(asked.empty() ? "score.spells.unseen"
                                                                                        : "score.spells.unseen.one"));
     }
+    // "Is Ghost up?" is about his own, if he took it.
+    const LivePlayer* me = question.match().me();
+    const bool asks_for_own = question.plan["wish"] == Json("ready") && !question.plan["side"].is_text();
+    if (asks_for_own && me && me->has_spell(summoner_spell_named(asked)) == true) return cooldown(question);
     std::vector<std::string> owners;
     for (const LivePlayer& player : question.match().of(question.team()))
         if (player.has_spell(summoner_spell_named(asked)) == true) owners.push_back(question.name_of(player));
-    if (owners.empty()) return question.say(question.of_side("score.nobody"));
-    const auto spell = summoner_spell_label(asked, question.locale == "en-US");
-    return question.say("score.owners.spell", fmt::arg("list", question.list(owners)),
-                        fmt::arg("spell", spell.value_or(asked)));
+    const std::string_view spell = summoner_spell_label(asked, question.locale == "en-US").value_or(asked);
+    const std::string list = question.list(owners);
+    const auto of_them = fmt::arg("list", list);
+    const auto named = fmt::arg("spell", spell);
+    if (asks_for_own) {
+        LiveAnswer none = question.say("score.spells.not_taken", named);
+        return owners.empty()
+                   ? none
+                   : answer_with_second(std::move(none), question.text("score.owners.spell", of_them, named));
+    }
+    return owners.empty() ? question.say(question.of_side("score.nobody"))
+                          : question.say("score.owners.spell", of_them, named);
 }
 
 }

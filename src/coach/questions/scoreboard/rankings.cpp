@@ -100,9 +100,13 @@ LiveAnswer ranking(const ScoreQuestion& question) {
     const std::string top = told_amount(question, *first);
     if (question.plan["wish"] == Json("place") && own != ranked.end()) {
         const auto before = std::ranges::count_if(ranked, [&](const auto& one) { return one.first < own->first; });
-        return question.say(before == 0 ? "score.ranking.first" : "score.ranking.place", fmt::arg("place", before + 1),
-                            fmt::arg("count", ranked.size()), fmt::arg("amount", told_amount(question, *me)),
-                            fmt::arg("name", question.name_of(*first)), fmt::arg("top", top));
+        LiveAnswer place =
+            question.say(before == 0 ? "score.ranking.first" : "score.ranking.place", fmt::arg("place", before + 1),
+                         fmt::arg("count", ranked.size()), fmt::arg("amount", told_amount(question, *me)),
+                         fmt::arg("name", question.name_of(*first)), fmt::arg("top", top));
+        // "Am I the lowest level?"
+        place.affirms = question.plan["isLast"] == Json(true) ? own->first == ranked.back().first : before == 0;
+        return place;
     }
     // Nobody sees what isn't spent, so who has nearly as much gold may have more.
     const double margin = measure == "gold" ? 0.07 * std::abs(ranked.front().first) : 0;

@@ -15,6 +15,7 @@
 #include "coach/facts/team_power.hpp"
 #include "coach/facts/tower_keys.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/own_answers.hpp"
 
 namespace tarnivel::coach::scores {
@@ -130,8 +131,37 @@ LiveAnswer lead(const ScoreQuestion& question) {
     return answer;
 }
 
+namespace {
+
+// "Which drakes did we get?"
+std::string kinds_taken_by(const ScoreQuestion& question, Team team) {
+    std::vector<std::string> kinds;
+    for (const LiveEvent& event : question.match().events)
+        if (const LivePlayer* by = question.match().at(event.killer);
+            event.kind == LiveEvent::Kind::dragon_killed && by && by->team == team)
+            if (const auto name = find_native_text(
+                    question.locale, fmt::format("dragon_taken.{}", text_of((*event.record)["DragonType"]))))
+                kinds.emplace_back(*name);
+    const std::string whose = team == question.match().own_team ? "ours" : "theirs";
+    return question.text(fmt::format("score.dragons.kinds.{}{}", kinds.empty() ? "none." : "", whose),
+                         fmt::arg("list", question.list(kinds)));
+}
+
+LiveAnswer dragon_kinds(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const auto tell = [&](Team team) {
+        return plain_answer("scoreboard", "dragons", kinds_taken_by(question, team), question.locale);
+    };
+    return question.plan["side"].is_text()
+               ? tell(question.team())
+               : answer_with_second(tell(match.own_team), kinds_taken_by(question, other_team(match.own_team)));
+}
+
+}
+
 LiveAnswer dragons(const ScoreQuestion& question) {
     constexpr int soul = 4;
+    if (question.plan["wish"] == Json("which")) return dragon_kinds(question);
     const ObjectiveTimerSet set = objective_timers(question.match(), question.context.game_time);
     const bool is_about_them = question.plan["side"].is_text() && !question.is_about_own_team();
     const int taken = is_about_them ? set.enemy_dragons : set.own_dragons;
@@ -356,7 +386,9 @@ bool has_fought(const LivePlayer* player) {
 
 LiveAnswer tell_extreme(const ScoreQuestion& question, const LivePlayer& found, std::string_view key,
                         const std::string& why) {
-    return question.say(key, fmt::arg("name", question.name_of(found)), fmt::arg("why", why));
+    const bool is_me = &found == question.match().me();
+    return question.say(key, fmt::arg("name", is_me ? question.text("score.ranking.you") : question.name_of(found)),
+                        fmt::arg("why", why));
 }
 
 // Whom to kill first: the strongest of those who don't take much longer than the others. Who is away can wait.
@@ -540,7 +572,28 @@ std::int64_t lane_lead(const LiveMatch& match, std::string_view lane) {
     return static_cast<std::int64_t>(gold);
 }
 
+namespace {
+
+// "Which lane has the most kills?"
+LiveAnswer kills_by_lane(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    std::vector<std::string> told;
+    for (const std::string_view lane : {"top", "mid", "bot"}) {
+        std::uint64_t own = 0, theirs = 0;
+        for (const LivePlayer& player : match.players)
+            if (role_lane_word(player.role) == lane)
+                (match.is_ally(player) ? own : theirs) += player.scores.kills.value_or(0);
+        told.push_back(question.text("score.lane.kills",
+                                     fmt::arg("lane", ascii_lower(lane_phrase(lane, question.locale))),
+                                     fmt::arg("own", own), fmt::arg("enemy", theirs)));
+    }
+    return question.say("score.lanes.kills", fmt::arg("list", question.list(told)));
+}
+
+}
+
 LiveAnswer lanes(const ScoreQuestion& question) {
+    if (question.plan["wish"] == Json("kills")) return kills_by_lane(question);
     constexpr std::int64_t even = 300;
     const auto tell = [&](std::string_view key, std::string_view lane) {
         const std::int64_t gold = lane_lead(question.match(), lane);

@@ -151,8 +151,25 @@ LiveAnswer trait_of(const ScoreQuestion& question, const LivePlayer& player, std
 
 }
 
+namespace {
+
+// "Whom does Rumble's ult go well with?": friends who hold enemies in place for it
+LiveAnswer partners(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer* whose = question.ally() ? question.ally() : match.me();
+    std::vector<std::string> names;
+    for (const LivePlayer& player : match.allies())
+        if (&player != whose && !holding_abilities(question, player).empty())
+            names.push_back(&player == match.me() ? question.text("score.ranking.you") : question.name_of(player));
+    return question.say(names.empty() ? "score.partners.none" : "score.partners",
+                        fmt::arg("list", question.list(names)));
+}
+
+}
+
 LiveAnswer traits(const ScoreQuestion& question) {
     const std::string_view trait = text_of(question.plan["trait"]);
+    if (question.plan["wish"] == Json("partner")) return partners(question);
     if (const LivePlayer* player = question.named()) return trait_of(question, *player, trait);
     if (trait == "tank") {
         Json plan = question.plan;
@@ -258,12 +275,34 @@ std::vector<std::string> strong_late(const ScoreQuestion& question, Team team) {
     return names;
 }
 
+namespace {
+
+// "Who of them is a problem late?"
+LiveAnswer who_is_strong_late(const ScoreQuestion& question) {
+    if (question.plan["wish"] == Json("who_fades")) {
+        const auto weak = names_of(question, [](const LivePlayer& one) { return champion_late_strength(one) == -1; });
+        return question.say(weak.empty() ? question.of_side("score.late.steady") : "score.late.fades",
+                            fmt::arg("list", question.list(weak)), fmt::arg("s", weak.size() == 1 ? "s" : ""));
+    }
+    const auto names = strong_late(question, question.team());
+    if (!names.empty())
+        return question.say(question.of_side("score.late.who"), fmt::arg("list", question.list(names)),
+                            fmt::arg("s", names.size() == 1 ? "s" : ""));
+    const Json plan = Json::object({{"side", question.plan["side"]}});
+    return answer_with_second(question.say(question.of_side("score.late.nobody")),
+                              strongest({question.context, question.facts, plan, question.locale}).conclusion);
+}
+
+}
+
 LiveAnswer scaling(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
     if (const auto named = question.named_together(); named.size() > 1)
         return strength_of_two(question, *named[0], *named[1]);
     if (question.enemy() && question.ally()) return strength_of_two(question, *question.ally(), *question.enemy());
     if (const LivePlayer* player = question.named()) return strength_of(question, *player);
+    if (one_of(question.plan["wish"], {"who", "who_fades"}) && question.plan["side"].is_text())
+        return who_is_strong_late(question);
     const LiveAnswer now = lead(question);
     const auto ours = strong_late(question, match.own_team), theirs = strong_late(question, other_team(match.own_team));
     if (ours.size() == theirs.size())

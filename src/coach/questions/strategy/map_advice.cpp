@@ -98,6 +98,13 @@ LiveAnswer who_wards(const ScoreQuestion& question) {
         return question.say("map.wards.one", fmt::arg("name", question.called(*first)));
     }
     if (!support || !jungler) return question.say("score.unknown");
+    // "Isn't that Brand's job?"
+    if (question.ally() && question.ally() != match.me()) {
+        Json plan = question.plan;
+        plan.erase("allyRef");
+        return answer_with_second(question.say(question.ally() == support ? "map.wards.yes" : "map.wards.no"),
+                                  who_wards({question.context, question.facts, plan, question.locale}).conclusion);
+    }
     return question.say(match.me() == support   ? "map.wards.support"
                         : match.me() == jungler ? "map.wards.jungler"
                                                 : "map.wards.others",

@@ -111,8 +111,25 @@ LiveAnswer steal(const ScoreQuestion& question) {
     return question.with_return_of(*own, std::move(answer));
 }
 
+namespace {
+
+constexpr std::uint64_t strong_enough = 6;  // the level from which a jungler takes a dragon alone
+
+// "Can Viego solo the dragon?"
+LiveAnswer solo_by(const ScoreQuestion& question, const LivePlayer& player, const ObjectiveTimer& timer) {
+    const std::uint64_t level = player.level.value_or(1);
+    LiveAnswer answer = question.say(one_of(timer.objective, {"baron", "elder"})       ? "map.solo.his.great"
+                                     : player.has_spell(SummonerSpell::smite) == false ? "map.solo.his.no"
+                                     : level < strong_enough                           ? "map.solo.his.low"
+                                                                                       : "map.solo.his.yes",
+                                     fmt::arg("name", question.name_of(player)), fmt::arg("level", level),
+                                     fmt::arg("monster", monster_phrase(timer.objective, question.locale)));
+    return with_wait_for(question, timer, std::move(answer));
+}
+
+}
+
 LiveAnswer solo(const ScoreQuestion& question) {
-    constexpr std::uint64_t strong_enough = 6;
     const LiveMatch& match = question.match();
     const LivePlayer *me = match.me(), *jungler = match.jungler(match.own_team),
                      *theirs = match.jungler(other_team(match.own_team));
@@ -122,6 +139,7 @@ LiveAnswer solo(const ScoreQuestion& question) {
     if (!me || !jungler || !timer) return question.say("score.unknown");
     const std::string_view monster = timer->objective;
     if (timer->is_gone) return answer_objective_timer(question.context, monster, question.locale);
+    if (const LivePlayer* other = question.named(); other && other != me) return solo_by(question, *other, *timer);
     // Who may come is only known of this moment.
     const auto with_timer = [&](LiveAnswer answer) { return with_wait_for(question, *timer, std::move(answer)); };
     const int enemies = count_living_players(match).enemy;

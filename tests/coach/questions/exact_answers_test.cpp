@@ -1,0 +1,82 @@
+#include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
+#include "base/core/words.hpp"
+#include "coach/questions/answer_families.hpp"
+#include "coach/questions/match_facts.hpp"
+#include "coach/questions/plan_of_words.hpp"
+#include "coach/questions/question_match.hpp"
+#include "coach/questions/yes_or_no.hpp"
+
+namespace tarnivel::coach {
+namespace {
+
+using testing::HasSubstr;
+
+// Who asks for a price, a kind, a time or a person hears just that, and not something else about the same thing. He is
+// Ahri, with Garen, Vi, Jinx and Thresh, against Darius, Lee Sin, Syndra, Caitlyn and Nautilus.
+struct ExactAnswers : QuestionMatch, testing::Test {
+    std::string ask(std::string_view words) {
+        const std::string_view locale = is_ascii(words) ? "en-US" : "zh-CN";
+        const Json facts = build_live_match_facts(context, 1000, 1000),
+                   plan = plan_of_words(Said(words, facts), context.match());
+        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
+        return answer ? std::string(text_of(begin_with_yes_or_no(plan, locale, *answer)["voiceLine"]))
+                      : answer.error().cause();
+    }
+    void expect(std::initializer_list<std::pair<const char*, const char*>> cases) {
+        for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
+    }
+};
+
+TEST_F(ExactAnswers, TellPricesAlsoOfWhatHeHas) {
+    set(2, R"({"items": [{"itemID": 1056, "count": 1, "price": 400}, {"itemID": 3020, "count": 1, "price": 1100}]})");
+    expect({{"how much is a doran's ring", "Doran's Ring costs 400, and you have one"},
+            {"多兰戒多少钱", "多兰之戒400块"},
+            {"how much do i get back if i sell dorans ring", "You get 160 gold for Doran's Ring"},
+            {"鞋子卖多少钱", "法师之靴能卖"},
+            {"羊刀多少钱", "鬼索的狂暴之刃3000块"}});
+}
+
+TEST_F(ExactAnswers, TellWhichAndWho) {
+    happened(R"([
+        {"EventID": 1, "EventName": "DragonKill", "EventTime": 400.0, "KillerName": "P1", "DragonType": "Fire"},
+        {"EventID": 2, "EventName": "DragonKill", "EventTime": 600.0, "KillerName": "P6", "DragonType": "Air"}])");
+    expect({{"which drakes did we get", "You took Infernal"},
+            {"对面拿了哪条龙", "对面拿的是风龙"},
+            {"who on our team is strong late", "Jinx"},
+            {"who does syndra ult", "Probably"},
+            {"who of us can kill darius", "Darius"},
+            {"what will syndra buy next", "I can't see that before it's bought"}});
+}
+
+TEST_F(ExactAnswers, AreAboutHimself) {
+    set(2, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
+                                  "summonerSpellTwo": {"displayName": "Ghost"}}})");
+    expect({{"is ghost up", "I can't see how much is left"},
+            {"is my ignite up", "You didn't take Ignite"},
+            {"ignite ready?", "You didn't take Ignite"},
+            {"do i have ignite", "No, you took Flash and Ghost"},
+            {"我带的什么召唤师技能", "你带的是"}});
+}
+
+TEST_F(ExactAnswers, BeginWithYesOrNo) {
+    set(2, R"({"level": 8})");
+    set(6, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
+                                  "summonerSpellTwo": {"displayName": "Smite"}}})");
+    expect({{"is it too late for plates", "No. Plates fall in"},
+            {"现在吃塔皮晚不晚", "不，塔皮"},
+            {"is it too late to come back", "No, your chance"},
+            {"can lee sin solo the dragon", "Yes, Lee Sin can"},
+            {"am i the lowest level", "Yes, you're"},
+            {"isnt warding threshs job", "Yes. Thresh's first"}});
+}
+
+TEST_F(ExactAnswers, SayWhenAndWhere) {
+    expect({{"how long until level 11", "2 more levels, you're level 9. About"},
+            {"我到11级大概要几分钟", "照这个速度大概要"},
+            {"where does baron spawn", "In the upper river"},
+            {"小龙在哪", "在下河道"}});
+}
+
+}
+}
