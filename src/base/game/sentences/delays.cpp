@@ -27,8 +27,11 @@ bool is_followed(Part before, Part rest) {
 
 // "死了以后再过 | 四分钟", "我复活了 | 二十秒，提醒我"
 bool is_preceded(Part before, Part rest) {
-    if (std::ranges::none_of(before, happens)) return false;
-    const bool ends = rest.empty() || means_any(rest.front(), {"ask", "then", "stop"});
+    // "攒到1500 | 过 | 两分钟"
+    const bool is_reached = says_any(before, {"gold"}) && one_of(before.back().text, {"过", "再过"});
+    if (std::ranges::none_of(before, happens) && !is_reached) return false;
+    // "小龙刷了 | 30秒 | 还没人打就喊我去"
+    const bool ends = rest.empty() || means_any(rest.front(), {"ask", "then", "stop", "negation"});
     return one_of(before.back().text, {"过", "再过", "过个"}) ||
            (ends && (one_of(before.back().text, {"后", "之后", "以后"}) ||
                      (happens(before.back()) && before.back().text.ends_with("了"))));
@@ -37,7 +40,7 @@ bool is_preceded(Part before, Part rest) {
 }
 
 std::optional<double> take_delay(std::vector<Word>& words) {
-    if (std::ranges::none_of(words, happens) && !says_any(words, {"objective"})) return {};
+    if (std::ranges::none_of(words, happens) && !says_any(words, {"objective", "gold"})) return {};
     for (std::size_t at = 0; at < words.size(); ++at) {
         const Meaning* time = words[at].as("time");
         const Part all = words;
@@ -46,6 +49,11 @@ std::optional<double> take_delay(std::vector<Word>& words) {
             continue;
         const auto seconds = parse_f64(time->value);
         const auto place = words.begin() + static_cast<std::ptrdiff_t>(at);
+        // "过 | 一分钟 | 还没放 | 就叫我": what he hasn't done by then
+        auto undone = place + 1;
+        if (undone != words.end() && undone->text.starts_with("还"))
+            while (undone != words.end() && !means_any(*undone, {"then", "ask", "stop"})) ++undone;
+        words.erase(place + 1, undone);
         const bool says_later =
             at + 1 < words.size() && one_of(ascii_lower(words[at + 1].text), {"later", "afterwards", "after that"});
         words.erase(place, place + (says_later ? 2 : 1));

@@ -28,6 +28,11 @@ void join_halves(std::vector<Word>& words) {
 
 // "The 4 | th dragon", "三 | 路兵线", "两 | 边": a number that belongs to its word and counts nothing else
 void join_numbers(std::vector<Word>& words) {
+    // "2 | of | my teammates"
+    for (std::size_t at = 0; at + 2 < words.size(); ++at)
+        if (words[at].as("small") && is_called(words[at + 1], {"of"}) &&
+            is_called(words[at + 2], {"my teammates", "our teammates", "my team", "our team", "my allies"}))
+            join_words(words, at, at + 2, {{"friends", std::string(words[at].as("small")->value)}});
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
         const Meaning* number = words[at].as("number");
         if (!number || !touches(words[at], words[at + 1])) continue;
@@ -237,9 +242,15 @@ void part_short_roles(std::vector<Word>& words) {
 
 // "我六级了 | 他还没有六级", "I'm 6 and | he isn't": the first of the two to have it
 void heed_denied_level(std::vector<Word>& when) {
-    const auto level_of = [](const Word& word) {
+    // "三 | 条 | 龙", "two | dragons" count something else.
+    const auto counts_other = [&](const Word& word) {
+        const Word* next = &word == &when.back() ? nullptr : &word + 1;
+        return !word.as("level") && next &&
+               (next->as("objective") || one_of(next->text, {"条", "个", "座", "只", "波", "次", "件"}));
+    };
+    const auto level_of = [&](const Word& word) {
         const Meaning* level = word.as("level") ? word.as("level") : word.as("small");
-        return level ? parse_f64(level->value).value_or(0) : 0;
+        return level && !counts_other(word) ? parse_f64(level->value).value_or(0) : 0;
     };
     const auto is_light = [](const Word& word) { return means_any(word, {"fill", "copula"}) && !word.as("not"); };
     const auto level = std::ranges::find_if(when, [&](const Word& word) { return level_of(word) > 1; });
@@ -317,6 +328,21 @@ void mark_distinctions(std::vector<Word>& words) {
     name_own_team(words);
     mark_companions(words);
     part_short_roles(words);
+}
+
+void tell_unseen_amounts(std::vector<Word>& words) {
+    const bool is_of_monster = says_any(words, {"objective"}) && std::ranges::any_of(words, [](const Word& word) {
+                                   return word.as("bar") || (word.as("spell") && word.as("spell")->value == "smite");
+                               });
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const Word* next = at + 1 < words.size() ? &words[at + 1] : nullptr;
+        const bool is_stack = next && is_called(*next, {"stacks", "stack", "层", "ap", "法强", "ability power",
+                                                        "attack damage", "攻击力"});
+        if (!words[at].as("number") || !(is_stack || (is_of_monster && words[at].as("gold")))) continue;
+        if (is_stack && value_in(words[at], "number") < 10) continue;  // "3 ap" champions
+        std::erase_if(words[at].meanings, [](const Meaning& each) { return each.group != "number"; });
+        words[at].plain.push_back({is_stack ? "stacks" : "its_health", ""});
+    }
 }
 
 std::optional<double> buildings_left(std::span<const Word> when) {

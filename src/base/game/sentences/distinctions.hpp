@@ -11,6 +11,9 @@ void mark_distinctions(std::vector<Word>& words);
 // "Our jungler is alive and | theirs | is dead": the one of the same role. People are joined by then.
 void name_theirs(std::vector<Word>& words);
 
+// "Smite at | 1200", "300 | stacks", "小龙剩 | 一千 | 血": neither gold nor his own health
+void tell_unseen_amounts(std::vector<Word>& words);
+
 // "They hit 6 | before | us", "对面比 | 我们 | 先到六": of whoever is only compared with nothing is said.
 void heed_level_race(std::vector<Word>& when);
 

@@ -3,8 +3,11 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/comparisons.hpp"
 #include "base/game/sentences/distinctions.hpp"
+#include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/time_spans.hpp"
 #include "base/game/sentences/whose_deed.hpp"
 
 namespace tarnivel::sentences {
@@ -16,29 +19,6 @@ using Part = std::span<const Word>;
 struct Fitted {
     std::string_view kind;
 };
-
-// "人头比 | 对面 | 多": its last character compares.
-bool leads_to_other(const Word& word) { return word.as("than") || word.text.ends_with("比"); }
-
-// Whether the player is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that isn't
-// plain
-std::optional<bool> player_has_more(Part when) {
-    const bool more = says_any(when, {"more", "ahead", "first"}), less = says_any(when, {"less", "behind"});
-    if (more == less || says_any(when, {"not", "until", "by"})) return {};  // "被他拉开" turns it round
-    const Word* last = nullptr;
-    for (const Word& word : when) {
-        if (means_any(word, {"more", "ahead", "less", "behind"}) && !word.as("than")) break;
-        const bool is_compared_with = last && leads_to_other(*last);
-        last = &word;
-        // "对位 | 经济 | 落后": his own, against the opponent's
-        const bool is_topic = word.text == "对位" && &word != &when.back() &&
-                              means_any((&word)[1], {"gold_word", "cs_word", "level_word"});
-        if (is_topic) continue;
-        if (!is_compared_with && word.as("self")) return more;
-        if (!is_compared_with && word.as("foe")) return less;
-    }
-    return more;
-}
 
 // "They hit 6 | before us", "我 | 比他 | 先六", "lvl 2 | first": whether the player's side is the first to have that
 // level. Nothing where he speaks of no such thing, or of a teammate
@@ -340,6 +320,13 @@ bool compares_numbers(Part when) {
 
 // "We have two more alive", "对面少一个人", "the enemy | has numbers"; nothing where that isn't plain
 std::optional<bool> we_are_more(Part when) {
+    // "4 of us are alive | and 2 of them"
+    const auto count_of = [&](const char* group) {
+        const auto found = std::ranges::find_if(when, [&](const Word& word) { return word.as(group) != nullptr; });
+        return found == when.end() ? 0 : value_in(*found, group);
+    };
+    if (const double ours = count_of("friends"), theirs = count_of("foes"); ours > 0 && theirs > 0 && ours != theirs)
+        return ours > theirs;
     std::optional<bool> is_theirs;  // whoever is named first has more, or less; but not who stands after "than"
     bool is_compared = false;
     for (const Word& word : when) {
@@ -442,6 +429,7 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
     if (const auto last = std::ranges::find_if(when, [](const Word& word) { return word.as("last_alive") != nullptr; });
         last != when.end())
         return is_last_enemy(when, last) ? "more_alive" : "fewer_alive";
+    if (const auto kind = kind_comparing_mates(when)) return kind;
     if (says_any(when, {"kill_gap"})) {  // who is ahead, he may not say
         const auto more = player_has_more(when);
         return !more ? "gold_gap" : *more ? "team_ahead" : "team_behind";
@@ -591,6 +579,7 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     heed_deed(reminder, when);
     heed_sight(reminder, when);
     heed_whose_health(reminder, when);
+    if (reminder.kind == "until_time" && is_never_before(when)) reminder.kind = "at_time";
     // "Nothing until minute 5, then tell me"
     if (reminder.kind == "until_time" && says_any(when, {"until"}) && says_any(when, {"then"}))
         reminder.kind = "at_time";
@@ -606,6 +595,7 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         reminder.kind = "we_do";
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
+    if (kind == "at_time" && says_any(when, {"used"}) && has_flash_again(when)) reminder.kind = "cant";
     const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
     if (one_of(kind, {"spawns_soon", "at_time"}) && std::ranges::adjacent_find(when, is_interval) != when.end())
         reminder.kind = "every";
@@ -621,12 +611,13 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         says_any(when, {"low", "less", "negation", "not"}) && says_any(when, {"cs", "rate", "number", "people"}))
         reminder.kind = "cs_below";
     if (kind == "cant" && says_any(when, {"no_deaths"})) reminder.kind = "kills";  // "when I'm 5/0"
-    // "When we have more kills than them", "when they're ahead by five kills"
-    const bool compares_kills =
-        says_any(when, {"ahead", "behind"}) || (says_any(when, {"than"}) && !says_any(when, {"number"}));
-    if (one_of(kind, {"cant", "kills", "others_kills"}) && says_any(when, {"kills", "kills_word"}) && compares_kills &&
-        !says_any(when, {"opponent", "role", "champion", "him", "self"}))
-        if (const auto more = player_has_more(when)) reminder.kind = *more ? "team_ahead" : "team_behind";
+    // "When we have more kills than them", "when I'm two kills up"
+    if (one_of(kind, {"cant", "kills", "others_kills"}) || kind.ends_with("_ahead") || kind.ends_with("_behind"))
+        if (const auto more = has_more_kills(when)) {
+            const bool is_of_one = says_any(when, {"opponent", "role", "champion", "him", "self"});
+            reminder.kind = is_of_one ? (*more ? "gold_ahead" : "gold_behind") : (*more ? "team_ahead" : "team_behind");
+            return reminder.kind;
+        }
     if (const auto is_stronger = player_is_stronger(when)) reminder.kind = *is_stronger ? "can_beat" : "cant_beat";
     // "He flashed, tell me when it's back"
     const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
@@ -659,8 +650,8 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
             return word.as("spell") && (word.as("spell")->value == "flash") == is_flash;
         });
     };
-    if (kind == "no_flash" &&
-        (says_any(when, {"time", "back", "respawn", "ready", "lives"}) || (is_spell(false) && !is_spell(true))))
+    if (kind == "no_flash" && (says_any(when, {"time", "back", "respawn", "ready", "lives"}) || has_flash_again(when) ||
+                               (is_spell(false) && !is_spell(true))))
         reminder.kind = "cant";
     // "We're 10 kills down", "对面人头比我们多五个" don't speak of who is alive.
     if (one_of(kind, {"more_alive", "fewer_alive"}) && says_any(when, {"kills", "kills_word", "score"}))

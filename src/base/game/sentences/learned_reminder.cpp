@@ -90,6 +90,12 @@ void mark_as_own_role(std::vector<Word>& words, std::size_t at) {
                               (at + 1 < words.size() && one_of(words[at + 1].text, {"的时候", "的话", "时"}));
     words[at].meanings = {{"fill", ""}};
     if (is_condition) words[at].meanings.push_back({"own_role", ""});
+    // "4 of them are bot and I'm | top": where he is
+    const std::string said = ascii_lower(words[at].text);
+    const bool names_other_lane = std::ranges::any_of(words, [&](const Word& word) {
+        return &word != &words[at] && means_any(word, {"lane", "place"});
+    });
+    if (names_other_lane && one_of(said, {"top", "bot"})) words[at].plain.push_back({"own_half", said});
 }
 
 // "When I'm | Sivir": he plays her, and nobody does anything.
@@ -346,6 +352,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     mark_distinctions(words);
     words = join_people(std::move(words));
     name_theirs(words);
+    tell_unseen_amounts(words);
     add_plain_meanings(words, text);
     return words;
 }
@@ -403,6 +410,32 @@ bool is_asked_to_say(Sentence sentence) {
         if (!is_ascii(sentence[at].text) && goes_on && names_something(sentence.first(at))) return true;
     }
     return false;
+}
+
+// "Ff | at 15 | if we're 10 kills down", "回家 | 到2600 | 再提醒一次", "前三波 | 别打架", "buy wards | but not | before
+// 5": when, and nothing to hear
+std::string_view without_time(std::string_view text, Sentence sentence) {
+    const auto is_inside = [&](const Word& word) { return begins_in(text, word); };
+    const auto first = std::ranges::find_if(sentence, is_inside);
+    const auto end = std::find_if_not(first, sentence.end(), is_inside);
+    if (end - first < 2) return text;
+    const auto next = end == sentence.end() ? std::string() : ascii_lower(end->text);
+    const auto begin = std::find_if_not(first, end, [](const Word& word) {
+        return means_any(word, {"first_waves", "wave"}) || one_of(word.text, {"线", "的时候"});
+    });
+    const auto is_cut = [&](std::size_t words) { return static_cast<std::size_t>(end - begin) > words; };
+    auto last = end;
+    const bool is_minute = is_cut(2) && means_any(*(end - 1), {"moment", "match_minute"}) &&
+                           one_of(ascii_lower((end - 2)->text), {"at", "by", "@"});
+    if (is_minute && end != sentence.end() && end->as("clause")) last -= 2;
+    for (auto word = begin + 1; word + 1 < end; ++word)
+        if (is_set_apart(*(word - 1), *word) && is_amount(word[1]) && one_of(word->text, {"到", "等到", "过"}))
+            last = std::min(last, word);
+    while (last - begin > 1 && one_of(next, {"before", "after", "until", "from"}) &&
+           one_of(ascii_lower((last - 1)->text), {"but", "not", "only"}))
+        --last;
+    const bool begins_with_time = begin != first && begin != end && first->as("first_waves");
+    return {begins_with_time ? begin->text.data() : text.data(), last == end ? text.end() : (last - 1)->text.end()};
 }
 
 // "Remind me that | they will | want to trade it": what others may do is nothing to tell him to.
@@ -512,6 +545,8 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
         if (best) add(*best, last);
     }
     if (is_asked_to_say(sentence)) texts.erase(texts.begin());
+    for (LikelyText& each : texts)
+        if (!each.text.empty()) each.text = without_time(each.text, sentence);
     drop_scraps(texts, sentence);
     std::ranges::stable_sort(texts, std::greater{}, &LikelyText::likelihood);
     return texts;

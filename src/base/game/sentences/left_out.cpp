@@ -99,8 +99,8 @@ bool restricts(std::string_view kind, const Word& word) {
         return one_of(said, {"only", "the only", "alone", "最后", "只剩"});
     if (one_of(kind, {"level", "others_level"}) && word.as("first") && said != "先" && word.meanings.size() == 1)
         return true;  // "before theirs"
-    return (said == "during" && kind != "starts") || said == "alone" || (said == "both" && kind != "cant") ||
-           (kind == "others_kills" && one_of(said, {"in a row", "连续"}));
+    return (said == "during" && !one_of(kind, {"starts", "until_time"})) || said == "alone" ||
+           (said == "both" && kind != "cant") || (kind == "others_kills" && one_of(said, {"in a row", "连续"}));
 }
 
 // "If I die twice | to the same guy", "when he dies | under our tower": how and by whom, no such moment tells.

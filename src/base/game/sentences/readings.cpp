@@ -6,6 +6,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/said_moment.hpp"
 #include "base/game/sentences/whole_text.hpp"
@@ -287,8 +288,16 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
         const std::string_view before =
             ascii_equal(text, "back") ? trim(std::string_view(sentence.front().text.data(), text.data())) : "";
         const bool comes_back = ascii_lower(before).ends_with(" comes") || ascii_lower(before).ends_with(" come");
-        if (begins_before || is_state || comes_back || is_mere_time(inside) || is_forbidden_state(text, sentence) ||
-            is_place(text, sentence) || (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
+        // "Ahri flashed, tell me when | it's ready"
+        const auto tells_return = [](const Word& word) {
+            return means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
+        };
+        const bool is_spent = texts.size() > 1 && !text.empty() && has_flash_again(sentence) &&
+                              (is_spent_flash(text, sentence) ||
+                               (std::ranges::all_of(inside, tells_return) && !says_any(sentence, {"time"})));
+        if (is_spent || begins_before || is_state || comes_back || is_mere_time(inside) ||
+            is_forbidden_state(text, sentence) || is_place(text, sentence) ||
+            (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);

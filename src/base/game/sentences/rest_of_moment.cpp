@@ -92,8 +92,10 @@ std::string_view own_place(Part clause) {
         const auto is_in = [&](const char* group, const char* value) {
             return word.as(group) && word.as(group)->value == value;
         };
-        const bool is_top = is_in("lane", "top") || is_in("place", "upper") || word.as("in_top"),
-                   is_bot = is_in("lane", "bot") || is_in("place", "lower") || word.as("in_bot"),
+        const bool is_top =
+                       is_in("lane", "top") || is_in("place", "upper") || word.as("in_top") || is_in("own_half", "top"),
+                   is_bot =
+                       is_in("lane", "bot") || is_in("place", "lower") || word.as("in_bot") || is_in("own_half", "bot"),
                    is_home = is_in("place", "base") || one_of(ascii_lower(word.text), {"in base", "在家"});
         names_him |= (word.as("self") && !one_of(ascii_lower(word.text), {"me", "my"})) || word.text.starts_with("我");
         if (!is_top && !is_bot && !is_home && !is_light(word)) return {};
@@ -182,31 +184,66 @@ bool take_left_out(Conditions& conditions) {
 
 }
 
+namespace {
+
+// "If we win a fight | after 20 mins", "when I die | before 10:00", "到15分钟 | 还落后三千": from when on, or until
+// when
+void take_time(Conditions& conditions, const std::vector<Word>& when) {
+    constexpr double earliest = 180;  // what is shorter lasts so long, or passes before it
+    const auto names_time = [](const Json& phrase) {
+        return std::ranges::any_of(Words{"开局", "对局", "从现在起", "每隔", "刷新前"},
+                                   [&](std::string_view time) { return text_of(phrase).contains(time); });
+    };
+    LeftOut& left = conditions.left_out;
+    if (conditions.delay || std::ranges::any_of(std::as_const(conditions.phrases).items(), names_time)) return;
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        if (!when[at].as("moment") || value_in(when[at], "moment") < earliest || left.holds(when[at].text)) continue;
+        const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "",
+                          after = at + 1 < when.size() ? ascii_lower(when[at + 1].text) : "";
+        const bool is_until =
+            one_of(before, {"before", "b4", "until", "till", "within", "不到", "没到", "还没到", "还不到"}) ||
+            one_of(after, {"之前", "前", "以前", "以内", "内"});
+        const bool is_since = one_of(before, {"after", "past", "at", "@", "from", "到", "到了", "过了"}) ||
+                              one_of(after, {"以后", "之后", "后", "过后", "的时候", "时"});
+        if (!is_until && !is_since) continue;
+        add(conditions, fmt::format("{}{:.0f}秒", is_until ? "对局时间不到" : "开局", value_in(when[at], "moment")));
+        left.held.push_back(when[at].text);
+        if (left.words.contains(when[at].text)) left.words.clear();
+        return;
+    }
+}
+
+}
+
 void take_rest(Conditions& conditions, std::string_view heard, const std::vector<Word>& sentence) {
     LeftOut& left = conditions.left_out;
     const bool is_from_now = text_of(std::as_const(conditions.phrases)[0]).contains("从现在起");
     // "Unless I'm low" doesn't hold together with it.
     if (conditions.joined != "and" || left.twists > 0 || is_from_now) return;
+    take_time(conditions, without_text(heard, sentence));
     if (!left.words.empty() && take_left_out(conditions)) left.words.clear();
     if (!left.words.empty()) return;
     std::vector<Word> when = without_text(heard, sentence);
     const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask"); });
     if (ask != when.begin() && names_something({when.begin(), ask})) when.erase(ask, when.end());
     // "对面五级了 | 我还三级": the difference holds both.
-    const bool compares_levels = std::ranges::any_of(std::as_const(conditions.phrases).items(), [](const Json& phrase) {
-        return text_of(phrase).contains("比对位等级");
-    });
+    const auto has_phrase = [&](std::string_view part) {
+        return std::ranges::any_of(std::as_const(conditions.phrases).items(),
+                                   [&](const Json& phrase) { return text_of(phrase).contains(part); });
+    };
+    const bool compares_levels = has_phrase("比对位等级"), compares_lives = has_phrase("活着的人比对方");
     const auto is_held = [&](Part part) {
         return std::ranges::any_of(part, [&](const Word& word) {
             return (left.holds(word.text) && !means_any(word, {"self", "him"})) ||
-                   (compares_levels && means_any(word, {"level", "small"}));
+                   (compares_levels && means_any(word, {"level", "small"})) ||
+                   (compares_lives && means_any(word, {"foes", "friends", "people"}));
         });
     };
-    const bool has_jungler = text_of(std::as_const(conditions.phrases)[0]).contains("对面打野");
+    const bool has_place = text_of(std::as_const(conditions.phrases)[0]).contains("露过头");
     for (const Part condition : conditions_in(when))
         for (const Part clause : clauses_of(condition)) {
-            // "Their jungler is top | and I'm bot": a place may be held that isn't his.
-            const bool is_known = is_held(clause) && (own_place(clause).empty() || !has_jungler);
+            // "Their jungler is top | and I'm bot", "3 of them bot | and I'm bot": a place may be held that isn't his.
+            const bool is_known = is_held(clause) && (own_place(clause).empty() || !has_place);
             if (!is_held(condition) || is_known || !tells_more(clause)) continue;
             if (take(conditions, with_names(clause, when))) continue;
             left.words = text_of_part(clause);

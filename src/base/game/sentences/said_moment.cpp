@@ -7,10 +7,13 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/comparisons.hpp"
 #include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/exceptions.hpp"
 #include "base/game/sentences/filling.hpp"
+#include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/time_spans.hpp"
 
 namespace tarnivel::sentences {
 
@@ -228,19 +231,23 @@ struct Halves {
 };
 std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
     std::vector<Halves> all;
+    // "He flashed | when does he have it again": one thing
+    if (has_flash_again(when) && !says_any(when, {"objective", "percent", "level"})) return all;
     for (std::size_t at = 1; at < when.size(); ++at) {
         // "Until | 6", "die | twice", "十四分钟 | 之前"
         const bool belongs_together =
             when[at - 1].as("until") || when[at].as("times") ||
             one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
-            (means_any(when[at - 1], {"moment", "level"}) && when[at].as("before") && !is_ascii(when[at].text));
+            (means_any(when[at - 1], {"moment", "level"}) && when[at].as("before") && !is_ascii(when[at].text)) ||
+            (when[at - 1].as("moment") && one_of(when[at].text, {"内", "以内", "之内"})) || when[at].as("to_minute") ||
+            when[at - 1].as("from_minute");
         // "对面两个人 | 复活了": who does it isn't parted from what he does.
         // "我方中塔 | 血量不到一半"
         const bool is_its_health = means_any(when[at], {"bar", "hurt"}) &&
                                    means_any(when[at - 1], {"my_structure", "enemy_structure", "structure", "tier"});
         const bool is_doing = means_any(when[at], {"die", "respawn"}) && !is_ascii(when[at].text) &&
                               means_any(when[at - 1], {"people", "person", "foes", "friends"});
-        if (belongs_together || is_doing || is_its_health) continue;
+        if (belongs_together || is_doing || is_its_health || is_inside_comparison(when, at)) continue;
         // "我们拿了大龙 | 对面又死了两个": who does it stands before the joint.
         const auto is_joined_late = [&](std::size_t place) {
             return place > 0 && place < when.size() && when[place].text == "又" &&
@@ -287,14 +294,33 @@ bool goes_on(std::string_view kind) {
     return one_of(kind, {"at_time", "until_time", "before_level", "team_ahead", "team_behind", "against"});
 }
 
-// "十四分钟之前 | 对位死了", "I die | before 10 minutes": beside something else that goes on until then.
-std::string_view kind_beside(const LikelyMoment& moment, Part half) {
-    const auto is_before = [](const Word& word, const Word& next) {
-        return (word.as("moment") && next.as("before")) ||
-               (one_of(ascii_lower(word.text), {"before", "b4"}) && next.as("moment"));
+// What is counted all through the match, or happens
+bool is_reached(std::string_view kind) {
+    return one_of(kind, {"deaths", "kills",   "assists",     "others_deaths", "others_kills", "i_die",
+                         "dies",   "i_kill",  "our_tower",   "their_tower",   "tower",        "i_buy",
+                         "buys",   "we_take", "they_take",   "taken",         "level",        "others_level",
+                         "gold",   "cs",      "first_blood", "multikill"});
+}
+
+// "十四分钟之前 | 对位死了", "I die | before 10 minutes", "三次 | by 8 min": beside something else that goes on until
+// then. Who hasn't done it | by 8 min is told of that at that time.
+std::string_view kind_beside(const LikelyMoment& moment, Part half, const LikelyMoment& other, Part rest) {
+    if (!one_of(moment.kind, {"at_time", "until_time"})) return moment.kind;
+    if (says_any(half, {"from_then"})) return "at_time";
+    const bool is_still_open = is_reached(other.kind) && !says_any(rest, {"not", "no", "negation", "untold", "low"});
+    const auto is_before = [&](const Word& word, const Word& next) {
+        const std::string said = ascii_lower(word.text), after = ascii_lower(next.text);
+        return (word.as("moment") && (next.as("before") || one_of(after, {"内", "以内", "之内", "里"}))) ||
+               (next.as("moment") &&
+                (one_of(said, {"before", "b4", "不到", "没到", "还没到", "还不到", "under", "within"}) ||
+                 (is_still_open && one_of(said, {"by", "by the", "inside"}))));
     };
-    return moment.kind == "at_time" && std::ranges::adjacent_find(half, is_before) != half.end() ? "until_time"
-                                                                                                 : moment.kind;
+    if (std::ranges::adjacent_find(half, is_before) == half.end()) return moment.kind;
+    // "20分钟以前不用管 | 大龙刷了再说": from then on
+    const bool is_free = says_any(half, {"not", "no"}) || std::ranges::any_of(half, [](const Word& word) {
+                             return one_of(word.text, {"不用", "不用管", "别管", "不管"});
+                         });
+    return is_free ? "at_time" : "until_time";
 }
 
 // "Their jungler is alive | and I'm low": that goes on, where by itself only his respawn is news.
@@ -319,7 +345,7 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     };
     if (lacks_minute(one.kind, first) || lacks_minute(other.kind, second)) return {};
     Conditions conditions;
-    if (!add_condition(conditions, kind_beside(one, first), first)) return {};
+    if (!add_condition(conditions, kind_beside(one, first, other, second), first)) return {};
     tell_who_lives(conditions, 0, first);
     const std::size_t of_first = conditions.phrases.size();
     const bool is_choice = conditions.joined == "or";
@@ -336,7 +362,7 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
                          one_of(one.kind, {"no_flash", "his_health", "others_level", "near_me"}) &&
                          !says_any(second, {"person"});
     if (is_same) rest.insert(rest.begin(), *doer);
-    if (!add_condition(conditions, is_same ? "his_health" : kind_beside(other, second), rest)) {
+    if (!add_condition(conditions, is_same ? "his_health" : kind_beside(other, second, one, first), rest)) {
         if (doer == first.end() || !one_of(other.kind, {"no_flash", "his_health", "unseen"})) return {};
         rest.insert(rest.begin(), *doer);
         if (!add_condition(conditions, other.kind, rest)) return {};
@@ -908,6 +934,11 @@ void begin_at_when(std::vector<Word>& when) {
 void count_more_than(std::vector<Word>& when) {
     for (std::size_t at = 1; at < when.size(); ++at) {
         const std::string before = ascii_lower(when[at - 1].text);
+        // "死不 | 超过 | 五次，死到第四次跟我说": what he hopes for
+        if (at > 1 && when[at - 2].text == "不" && says_any(when, {"nth"})) {
+            when[at].meanings = {{"fill", ""}};
+            continue;
+        }
         if (!before.ends_with("more than") && !before.ends_with("over")) continue;
         for (Meaning& meaning : when[at].meanings)
             if (const auto count = parse_u64(meaning.value);
@@ -1088,7 +1119,11 @@ void count_soul_dragon(std::vector<Word>& when) {
 
 // "Tell me | her flash is up | 5 min after she used it": whose it is stands in the text.
 void name_flash(std::vector<Word>& when, std::string_view text, Part sentence) {
-    if (!tells_of_flash(text, sentence)) return;
+    // "对面中单刚交闪，| 好了叫我"
+    const bool is_spent =
+        says_it_is_back(when) && !says_any(when, {"spell", "ability"}) &&
+        std::ranges::any_of(sentence, [&](const Word& word) { return begins_in(text, word) && is_flash(word); });
+    if (!is_spent && !tells_of_flash(text, sentence)) return;
     std::ranges::copy_if(sentence, std::back_inserter(when), [&](const Word& word) {
         return begins_in(text, word) && means_any(word, {"spell", "person"});
     });
@@ -1104,10 +1139,32 @@ void forget_living(std::vector<Word>& when) {
     }
 }
 
+// "When we're both under | 30%": the same for the other
+void share_limit(std::vector<Word>& when) {
+    const auto share = std::ranges::find_if(when, [](const Word& word) { return word.as("percent") != nullptr; });
+    if (share == when.end()) return;
+    const std::string_view last = when.back().text;
+    when.push_back({last.substr(last.size()), {{"other_share", std::string(share->as("percent")->value)}}});
+}
+
+// "He's under 40% and | I'm above | half": that is his own.
+void tell_own_share(std::vector<Word>& when) {
+    for (std::size_t at = 1; at < when.size(); ++at)
+        if ((when[at].as("percent") && ((when[at - 1].as("above") && !when[at - 1].as("low")) ||
+                                        (at + 1 < when.size() && when[at + 1].text == "以上"))) ||
+            one_of(when[at].text, {"过半", "一半以上"}))
+            when[at].meanings = {{"own_share", ""}};
+}
+
 // What he says of when, as the phrases of that kind take it
 std::vector<Word> words_for(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
     std::vector<Word> when = without_text(text, sentence);
     heed_level_race(when);
+    if (one_of(kind, {"at_time", several})) tell_time_again(when);
+    if (one_of(kind, {"at_time", "until_time", "every", several})) {
+        tell_earliest(when);
+        tell_range(when);
+    }
     if (kind == "at_time") {
         heed_called_time(when, text);
         mark_time_of_chore(when, sentence);
@@ -1137,6 +1194,9 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "all_alive") forget_others_alive(when);
     if (kind == "level_behind") tell_level_before(when);
     if (one_of(kind, {"we_take", "they_take", "taken"})) name_buffs(when);
+    if (kind.ends_with("_ahead") || kind.ends_with("_behind")) name_compared(when);
+    if (kind.starts_with("gold_") || kind.starts_with("team_") || one_of(kind, {"cant", several}))
+        tell_worth_of_kills(when);
     if (kind == "every") part_time(when);
     if (kind == "cs_below") {
         tell_rate(when);
@@ -1173,8 +1233,11 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "alone") count_himself(when);
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
+    if (kind == "his_health") tell_own_share(when);
+    if (kind == "my_health" && says_any(when, {"both_low", "percent"})) share_limit(when);
     if (kind == "cant") {
         name_flash(when, text, sentence);
+        tell_flash_time(when);
         end_at_then(when);
         tell_span(when);
         mark_time_from_now(when);

@@ -47,6 +47,12 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
          {"no matter what", "whatever happens", "either way", "regardless", "不管怎样", "无论如何"})
         if (ascii_lower(text).ends_with(end) && text.size() > end.size())
             text = trim(text.substr(0, text.size() - end.size()));
+    // "大龙在的话就 | 喊看大龙"
+    constexpr std::string_view shout = "喊";
+    const At begin = first_word(text, words);
+    if (text.starts_with(shout) && begin != words.begin() && (begin - 1)->text == "就" &&
+        text.size() > 2 * shout.size())
+        text.remove_prefix(shout.size());
     for (const std::string_view call : {"就喊", "就说"})  // "连杀了就喊 | 666"
         if (const std::size_t at = text.find(call); at != text.npos && at + call.size() < text.size())
             text.remove_prefix(at + call.size());

@@ -5,6 +5,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/asked_facts.hpp"
 #include "base/game/sentences/exceptions.hpp"
+#include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/left_lines.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/negations.hpp"
@@ -290,23 +291,6 @@ bool is_others_purpose(std::string_view text, const std::vector<Word>& words) {
     const bool is_asked = clause != words.begin() && clause->as("clause") && (clause - 1)->as("ask");
     return is_asked && std::any_of(clause + 1, first, [](const Word& word) {
                return means_any(word, {"leave", "go"}) && ascii_lower(word.text).ends_with("s");
-           });
-}
-
-bool is_flash(const Word& word) {
-    return ascii_equal(word.text, "flashed") || (word.as("spell") && word.as("spell")->value == "flash");
-}
-
-// "Their mid just | flashed", tell me in five minutes: he wants to know when it's back. "Tell me to | flash" then is
-// something to do.
-bool is_spent_flash(std::string_view text, const std::vector<Word>& words) {
-    const auto first = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
-    const bool is_asked = first > words.begin() && first != words.end() && !first->as("him") &&
-                          means_any(*(first - 1), {"ask", "joint", "told"});
-    if (is_asked) return false;
-    return std::ranges::any_of(words, is_flash) && std::all_of(first, words.end(), [&](const Word& word) {
-               return !begins_in(text, word) || is_flash(word) ||
-                      means_any(word, {"used", "fill", "particle", "copula", "him", "person", "has"});
            });
 }
 

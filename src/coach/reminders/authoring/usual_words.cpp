@@ -101,7 +101,10 @@ private:
                    : side.empty()                                       ? ""
                                                                         : fmt::format(".{}", side);
         }
-        if (kind == ConditionKind::team_diff) return text_of(condition["my"][0]["position"]) == "team" ? ".team" : "";
+        if (kind == ConditionKind::team_diff) {
+            const std::string_view whose = text_of(condition["my"][0]["position"]);
+            return whose == "team" ? ".team" : whose.empty() || whose == "any" ? "" : ".mate";
+        }
         const bool is_player = kind != ConditionKind::structure_state;
         return is_own && is_player ? ".own" : fmt::format(".{}", text_of(condition["team"]));
     }
@@ -155,7 +158,8 @@ private:
         const ConditionKind kind = condition_kind(condition);
         const std::string_view position = kind == ConditionKind::enemy_jungler_unseen ? "JUNGLE"
                                           : kind == ConditionKind::duel_odds          ? text_of(condition["target"])
-                                                                                      : text_of(condition["position"]);
+                                          : kind == ConditionKind::team_diff ? text_of(condition["my"][0]["position"])
+                                                                             : text_of(condition["position"]);
         // Whoever it will be; of a line-up nobody is meant alone.
         if (position == "any") return kind == ConditionKind::roster ? std::nullopt : std::optional("{champion}");
         const auto role = meaning_of(roles, position);

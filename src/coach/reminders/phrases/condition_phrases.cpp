@@ -28,16 +28,13 @@ Json one_position(std::string_view position) {
     return Json::array({Json::object({{"position", position}, {"weight", 1}})});
 }
 
-Json difference(std::string_view metric, std::string_view compare, std::int64_t value) {
-    Json condition = own_condition("team_diff");
-    condition.set("metric", metric);
-    condition.set("compare", compare);
-    condition.set("value", value);
-    return condition;
-}
 // Ahead by so much, or behind
 Json lead(std::string_view metric, bool is_ahead, std::int64_t value) {
-    return difference(metric, is_ahead ? "gte" : "lte", is_ahead ? value : -value);
+    Json condition = own_condition("team_diff");
+    condition.set("metric", metric);
+    condition.set("compare", is_ahead ? "gte" : "lte");
+    condition.set("value", is_ahead ? value : -value);
+    return condition;
 }
 
 Json event(std::string_view name) {
@@ -133,20 +130,22 @@ Reading dragon_killed(std::string_view text) {
 }
 
 Reading summed_difference(std::string_view text) {
-    constexpr PhraseWord separators[] = {{"补刀总和领先", "cs"}, {"装备价值总和领先", "item_gold"}};
-    for (const auto& [separator, metric] : separators) {
-        const auto sides = split_once(text, separator);
-        if (!sides) continue;
-        const auto enemy_and_value = split_once(sides->second, "至少");
-        if (!enemy_and_value) return decided({});
-        const auto value = read_count(without_trailing(enemy_and_value->second, units));
-        const auto own = parse_side_list(sides->first, "my"), enemy = parse_side_list(enemy_and_value->first, "enemy");
-        if (!value || !own || !enemy) return decided({});
-        Json condition = difference(metric, "gte", *value);
-        condition.set("my", *own);
-        condition.set("enemy", *enemy);
-        return decided(std::move(condition));
-    }
+    constexpr PhraseWord metrics[] = {{"补刀", "cs"}, {"装备价值", "item_gold"}};
+    for (const auto& [name, metric] : metrics)
+        for (const bool is_ahead : {true, false}) {
+            const auto sides = split_once(text, fmt::format("{}总和{}", name, is_ahead ? "领先" : "落后"));
+            if (!sides) continue;
+            const auto enemy_and_value = split_once(sides->second, "至少");
+            if (!enemy_and_value) return decided({});
+            const auto value = read_count(without_trailing(enemy_and_value->second, units));
+            const auto own = parse_side_list(sides->first, "my"),
+                       enemy = parse_side_list(enemy_and_value->first, "enemy");
+            if (!value || !own || !enemy) return decided({});
+            Json condition = lead(metric, is_ahead, *value);
+            condition.set("my", *own);
+            condition.set("enemy", *enemy);
+            return decided(std::move(condition));
+        }
     return {};
 }
 

@@ -103,18 +103,20 @@ std::span<const Form> forms() {
 }
 
 std::optional<Json> level_difference(std::string_view phrase) {
-    static const Pattern form("我方(.+)等级比对面(.+)高至少([0-9]+)级");
+    static const Pattern form("我方(.+)等级比对面(.+)(高|低)至少([0-9]+)级");
     const auto found = form.match(phrase);
     if (found.empty()) return {};
     const auto own = found[1] == "我的位置" ? "any" : meaning_of(roles, found[1]), enemy = meaning_of(roles, found[2]);
-    const auto value = read_digits(found[3]);
+    const auto value = read_digits(found[4]);
+    const bool is_ahead = found[3] == "高";
     if (!own || !enemy || !value) return {};
     const auto side = [](std::string_view position) {
         return Json::array({Json::object({{"position", position}, {"weight", 1}})});
     };
     Json condition = own_condition("team_diff");
     condition.set("metric", "level");
-    condition.set("value", *value);
+    condition.set("compare", is_ahead ? "gte" : "lte");
+    condition.set("value", is_ahead ? *value : -*value);
     condition.set("my", side(*own));
     condition.set("enemy", side(*enemy));
     return condition;

@@ -65,7 +65,7 @@ std::optional<Json> lost_structure(std::string_view structure) {
 
 }
 
-// "敌方防御塔被摧毁至少2座"
+// "敌方防御塔被摧毁至少2座", "敌方防御塔被摧毁至多0座"
 std::optional<Json> lost_structures(const TextHalves& phrase) {
     std::string_view count = phrase.second;
     auto condition = lost_structure(phrase.first);
@@ -90,6 +90,11 @@ std::optional<Json> parse_time_and_state_phrase(std::string_view phrase) {
     if (take_end(phrase, "复活")) return respawn(phrase);
     if (const auto spawn = split_once(phrase, "刷新前")) return before_spawn(*spawn);
     if (const auto counted = split_once(phrase, "被摧毁至少")) return lost_structures(*counted);
+    if (const auto counted = split_once(phrase, "被摧毁至多")) {
+        auto condition = lost_structures(*counted);
+        if (condition) condition->set("compare", "lte");
+        return condition;
+    }
     if (take_end(phrase, "掉了") || take_end(phrase, "被摧毁")) return lost_structure(phrase);
     return {};
 }

@@ -85,7 +85,7 @@ TEST(ReminderReader, TakesNoExceptionForTheMoment) {
 
 TEST(ReminderReader, TurnsNothingRound) {
     const std::pair<const char*, const char*> cases[] = {
-        {"when we lead by a kill difference of 5 tell me to end", "也许：我方全队装备价值领先敌方至少3000金: End"},
+        {"when we lead by a kill difference of 5 tell me to end", "也许：我方全队装备价值领先敌方至少1500金: End"},
         {"对面人头差领先我们5个提醒我稳住", "也许：我方全队装备价值落后敌方至少3000金: 稳住"},
         {"我们人头比对面多5个提醒我推塔", "也许：我方全队装备价值领先敌方至少3000金: 推塔"},
         {"对面人头比我们多5个提醒我守塔", "也许：我方全队装备价值落后敌方至少3000金: 守塔"},
@@ -268,6 +268,46 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         const auto answer = read_reminder(Json::object({{"text", c.said}}));
         EXPECT_TRUE(text_of((*answer)["message"]).contains(c.left_out)) << answer->to_text();
     }
+}
+
+// Whose amount it is, and what it is of
+TEST(ReminderReader, TellsAmountsAndTimesApart) {
+    struct Case {
+        const char *said, *understood;
+    };
+    const Case cases[] = {
+        {"let me know if their jungler is 2 levels above ours", "我方打野等级比对面打野低至少2级"},
+        {"我方打野比对面低两级以上的时候告诉我", "我方打野等级比对面打野低至少2级"},
+        {"tell me when our adc has more gold than theirs", "我方射手装备价值总和领先对面射手至少500金"},
+        {"对面ad补刀领先我们ad三十刀就叫我去下路", "我方射手补刀总和落后对面射手至少30刀: 去下路"},
+        {"when im two kills up remind me to freeze", "也许：对位装备价值领先至少600: Freeze"},
+        {"15分钟要是输十个人头就提醒我点投降", "也许：开局900秒, 也许：我方全队装备价值落后敌方至少3000金: 点投降"},
+        {"remind me to ff at 15 if we're down 10 kills",
+         "也许：开局900秒, 也许：我方全队装备价值落后敌方至少3000金: Ff"},
+        {"tell me to smite when drake is under 1200", "none"},
+        {"小龙血量到一千二喊我惩戒", "none"},
+        {"if im nasus and under 200 stacks at 15 min tell me to go farm", "也许：开局900秒, 我方阵容有Nasus: Go farm"},
+        {"if our top has been dead 3 times by 8 min tell me to go help him",
+         "也许：我方上单死亡数至少3, 也许：对局时间不到480秒: Go help him"},
+        {"我们掉了三座塔还不到15分钟就喊我稳住", "也许：我方防御塔被摧毁至少3座, 也许：对局时间不到900秒: 稳住"},
+        {"for the first 3 waves keep telling me not to fight draven",
+         "对局时间不到150秒, 每隔30秒: Not to fight draven"},
+        {"前三波兵别跟德莱文打，一直提醒我", "对局时间不到150秒, 每隔30秒: 别跟德莱文打"},
+        {"if we win a fight after 20 mins say BARON", "也许：我方活着的人比对方多至少2人, 开局1200秒: BARON"},
+        {"20分钟以前不用管，大龙刷了再提醒我做视野", "也许：开局1200秒, 也许：大龙已经刷新且还没被拿: 做视野"},
+        {"八分钟到十四分钟每分钟提醒我吃塔皮", "也许：开局480秒, 也许：对局时间不到840秒, 也许：每隔60秒: 吃塔皮"},
+        {"15分钟了我们还没推掉一座塔就喊集合", "开局900秒, 敌方防御塔被摧毁至多0座: 集合"},
+        {"if im full hp and hes under half say go", "也许：对位血量低于50%, 我对位当前单挑能打过: Go"},
+        {"全队都活着大龙也在就喊集合",
+         "我方上单存活, 大龙已经刷新且还没被拿, 我方打野存活, 我方中单存活, 我方射手存活, 我方辅助存活: 集合"},
+    };
+    for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
+    // Who spent his Flash has it again five minutes later.
+    for (const char* said : {"their mid just flashed, tell me when he has it again", "对面中单刚交闪，好了叫我"}) {
+        const auto answer = read_reminder(Json::object({{"text", said}}));
+        EXPECT_EQ(std::as_const(*answer)["spec"]["delay"], Json(300)) << answer->to_text();
+    }
+    EXPECT_EQ(reminder_reading("他6分20交的闪，好了叫我"), "开局680秒: 他闪现好了");
 }
 
 // A moment that he denies isn't taken for the moment itself.

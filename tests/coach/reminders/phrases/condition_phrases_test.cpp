@@ -222,6 +222,9 @@ TEST(ConditionPhrases, AboutTheMapAndTheJungle) {
         {"我方射手等级比对面打野高至少2级",
          R"({"kind": "team_diff", "metric": "level", "team": "my", "position": "self", "compare": "gte", "value": 2,
              "my": [{"position": "ADC", "weight": 1}], "enemy": [{"position": "JUNGLE", "weight": 1}]})"},
+        {"我方打野等级比对面打野低至少2级",
+         R"({"kind": "team_diff", "metric": "level", "team": "my", "position": "self", "compare": "lte", "value": -2,
+             "my": [{"position": "JUNGLE", "weight": 1}], "enemy": [{"position": "JUNGLE", "weight": 1}]})"},
         {"我方我的位置等级比对面打野高至少1级",
          R"({"kind": "team_diff", "metric": "level", "team": "my", "position": "self", "compare": "gte", "value": 1,
              "my": [{"position": "any", "weight": 1}], "enemy": [{"position": "JUNGLE", "weight": 1}]})"},
@@ -354,6 +357,8 @@ constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "6
                                                                      {"most_unseen", "2"},
                                                                      {"with_mates", "4"},
                                                                      {"objective/pit", "大龙附近"},
+                                                                     {"our_one", "我方打野"},
+                                                                     {"their_one", "对面打野"},
                                                                      {"lane/map", "下半区"}};
 
 TEST(ConditionPhrases, OfSpokenRemindersAreRead) {

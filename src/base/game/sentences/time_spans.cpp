@@ -1,0 +1,89 @@
+#include "base/game/sentences/time_spans.hpp"
+#include <algorithm>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "base/game/sentences/amounts.hpp"
+#include "base/game/sentences/spelling.hpp"
+
+namespace tarnivel::sentences {
+
+namespace {
+
+// "20到30分钟" is one word, that holds two times.
+void part_range(std::vector<Word>& when, std::size_t at) {
+    constexpr double minute = 60;
+    if (!when[at].as("range")) return;
+    const std::vector<Piece> pieces = split_pieces(when[at].text);
+    const auto first = read_amount(pieces);
+    const std::size_t next = first ? first->pieces + 1 : 0;
+    const auto last = first && next < pieces.size() ? read_amount(std::span(pieces).subspan(next)) : std::nullopt;
+    if (!last || !when[at].text.contains(is_ascii(when[at].text) ? "m" : "分")) return;
+    const char *begin = when[at].text.data(), *middle = pieces[next].text.data(), *end = when[at].text.end();
+    const auto seconds = [](double minutes) { return fmt::format("{:.0f}", minutes * minute); };
+    when[at] = {{begin, middle}, {{"from_minute", seconds(first->value)}}};
+    when.insert(when.begin() + static_cast<std::ptrdiff_t>(at) + 1,
+                {{middle, end}, {{"to_minute", seconds(last->value)}}});
+}
+
+}
+
+void tell_range(std::vector<Word>& when) {
+    const auto minute_of = [](const Word& word) {
+        const Meaning* time = word.as("moment") ? word.as("moment") : word.as("match_minute");
+        return time ? std::string(time->value) : std::string();
+    };
+    for (std::size_t at = 0; at < when.size(); ++at) part_range(when, at);
+    // "从八分钟 | 开始 | 到十四分钟"
+    std::vector<std::size_t> places;
+    for (std::size_t at = 0; at < when.size(); ++at)
+        if (!one_of(when[at].text, {"开始", "起"})) places.push_back(at);
+    for (std::size_t i = 0; i + 2 < places.size(); ++i) {
+        const std::size_t at = places[i], joint = places[i + 1], end = places[i + 2];
+        const bool begins =
+            !is_ascii(when[at].text) || (at > 0 && one_of(ascii_lower(when[at - 1].text), {"between", "from"}));
+        const std::string first = minute_of(when[at]), last = minute_of(when[end]);
+        if (!begins || first.empty() || !when[end].as("moment") ||
+            !one_of(ascii_lower(when[joint].text), {"and", "to", "till", "until", "到", "至"}))
+            continue;
+        when[at].meanings = {{"from_minute", first}};
+        when[joint].meanings = {{"fill", ""}};
+        when[end].meanings = {{"to_minute", last}};
+    }
+}
+
+void tell_time_again(std::vector<Word>& when) {
+    const auto first = std::ranges::find_if(when, [](const Word& word) { return word.as("moment") != nullptr; });
+    if (first == when.end()) return;
+    for (auto word = first + 1; word != when.end(); ++word) {
+        const bool is_later = word + 1 != when.end() && ascii_equal(word[1].text, "later"),
+                   is_again = word->as("time") && one_of((word - 1)->text, {"过", "再过"}) && word + 1 != when.end() &&
+                              one_of(word[1].text, {"再", "又"});
+        if (!word->as("time") || !(is_later || is_again)) continue;
+        word->meanings = {{"moment", fmt::format("{:.0f}", value_in(*first, "moment") + value_in(*word, "time"))}};
+        word[1].meanings = {{"and", ""}};
+        // What stands between them belongs to neither.
+        when.erase(std::remove_if(first + 1, word, [](const Word& each) { return !each.as("and"); }), word);
+        return;
+    }
+}
+
+bool is_never_before(std::span<const Word> when) {
+    const auto is_it = [](const Word& word, const Word& next) {
+        return (means_any(word, {"not", "no"}) && one_of(ascii_lower(next.text), {"before", "until", "till", "b4"})) ||
+               (ascii_equal(word.text, "only") && one_of(ascii_lower(next.text), {"after", "from", "past"}));
+    };
+    return std::ranges::adjacent_find(when, is_it) != when.end();
+}
+
+void tell_earliest(std::vector<Word>& when) {
+    for (std::size_t at = 0; at + 2 < when.size(); ++at) {
+        const bool is_it = means_any(when[at], {"not", "no"}) &&
+                           one_of(ascii_lower(when[at + 1].text), {"before", "b4", "until", "till"});
+        if (!is_it || !when[at + 2].as("moment")) continue;
+        const std::string from(when[at + 2].as("moment")->value);
+        when[at].meanings = when[at + 1].meanings = {{"from_then", ""}};
+        when[at + 2].meanings = {{"moment", from}, {"from_minute", from}};
+    }
+}
+
+}
