@@ -117,6 +117,30 @@ bool names_before_opponent(const Sentence& sentence, const Json& facts, std::str
     return false;
 }
 
+// "If Lillia comes can I fight her?", "why won't my jungler come, what's he doing?": whoever was spoken of first, where
+// nobody else is named.
+const Json* first_spoken_of(const Sentence& sentence, const Json& facts, bool may_be_friend) {
+    static const Slot opponent("him|opponent");
+    constexpr std::string_view conditions[] = {"if", "when", "once", "要是", "如果", "万一"};
+    const Json* first = nullptr;
+    bool is_condition = false;
+    for (const Word& word : sentence) {
+        const bool is_lane = !word.as("champion") && (word.as("lane") || word.as("short_lane"));
+        const Json* player = is_lane ? nullptr : sentences::player_called(word, facts);
+        if (!player && !first && opponent.in(word)) return nullptr;
+        if (!player || player == first) continue;
+        if (first) return nullptr;
+        first = player;
+        const std::string said = ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
+        is_condition = std::ranges::any_of(conditions, [&](std::string_view phrase) {
+            return said == phrase || said.ends_with(fmt::format(" {}", phrase)) ||
+                   (!is_ascii(phrase) && said.ends_with(phrase));
+        });
+    }
+    const bool is_friend = first && text_of((*first)["side"]) == "ally";
+    return first && (is_friend ? may_be_friend : is_condition || may_be_friend) ? first : nullptr;
+}
+
 // Whom the player means: an enemy that he names, else his own opponent; where somebody is can be asked of teammates,
 // too. The coach wants to know which, as a follow-up may be about the enemy of the question before.
 bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
@@ -136,6 +160,7 @@ bool add_player(Json& plan, const Sentence& sentence, const Json& facts) {
         if (!named && can_be_asked && names_before_opponent(sentence, facts, side))
             named = player_meant(sentence, facts, side, is_said ? possible_before_him : possible);
     }
+    if (!named && is_said) named = first_spoken_of(sentence, facts, plan["family"] == Json("whereabouts"));
     if (!named && !is_said && another.is_in(sentence)) return false;
     // "Who has Flash" is about all of them, "has Syndra Flash" about the player himself.
     const auto is_himself = [](const Word& word) { return word.as("champion") && word.as("self"); };

@@ -1,12 +1,15 @@
 #include "coach/questions/advice_asked.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
+#include "base/core/numbers.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/abilities_named.hpp"
 #include "coach/questions/listed_questions.hpp"
 #include "coach/questions/people_asked.hpp"
+#include "coach/questions/purchases.hpp"
 #include "coach/questions/said_numbers.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
@@ -16,6 +19,17 @@ std::optional<int> count_to_buy(const Json& item, const Said& said) {
     for (const auto& word : said.sentence)
         if (item.is_text() && sentences::item_called(word) == text_of(item)) return count_said(said.text, word.text);
     return {};
+}
+
+// "Mercs or steelcaps for boots?" is about two pairs.
+std::vector<std::string> things_to_choose(const Said& said) {
+    const std::string plain = std::to_string(plain_boots);
+    auto items = said.items();
+    const auto is_pair = [&](const std::string& item) {
+        return item != plain && item_kind(parse_u64(item).value_or(0)) == "boots";
+    };
+    if (std::ranges::any_of(items, is_pair)) std::erase(items, plain);
+    return items;
 }
 
 // How many, between which two, and whether against one kind of damage alone
@@ -29,7 +43,9 @@ Json with_things_to_buy(Json plan, const Said& said) {
         plan.set("wish", "first");
     // "What do I buy after Blade?"
     if (said.one_of("goes on after") && said.one_of("which goods")) plan.erase("item");
-    if (const auto items = said.items(); items.size() > 1) plan.set("items", Json(items));
+    const auto items = things_to_choose(said);
+    if (items.size() > 1) plan.set("items", Json(items));
+    if (std::as_const(plan)["item"] == Json(std::to_string(plain_boots))) plan.set("item", items.front());
     // "Rumble is fed, do I need magic resist?"
     if (const auto players = players_named(said); players.size() == 1 && (*players.front())["side"] == Json("enemy"))
         plan.set("targetRef", (*players.front())["id"]);

@@ -550,7 +550,7 @@ std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
     const LiveMatch& match = in.context.match();
     if (about == "resistance") return strategy::resistance(question);
     if (about == "resist_or_damage") return strategy::resist_or_damage(question);
-    if (about == "penetration") return strategy::penetration(question);
+    if (about == "penetration" && in.plan["items"].size() < 2) return strategy::penetration(question);
     if (about == "anti_heal") return strategy::anti_heal(question);
     if (about == "tenacity") return strategy::tenacity(question);
     if (about == "describe") return strategy::describe_item(question);
@@ -591,7 +591,7 @@ Result<Json> answer_purchase(const QuestionInputs& in) {
         answer = *std::move(begun);
     if (item) {
         const LiveAnswer price = answer_item_price(in.context.match(), {*item}, in.locale);
-        const bool asks_which = item_kind(*item) == "boots";
+        const bool asks_which = *item == plain_boots;
         if (price.stance == "complete" && !asks_which) return written(price, "next_item");
         answer.situation = price.situation.empty() ? trim_sentence_piece(price.spoken, in.locale).value_or("")
                                                    : price.spoken + (in.locale == "en-US" ? " " : "") + price.situation;

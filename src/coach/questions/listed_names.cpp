@@ -5,8 +5,10 @@
 #include "base/core/text.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
+#include "base/game/player_champion.hpp"
 #include "base/game/sentences/question_sentence.hpp"
 #include "coach/questions/people_asked.hpp"
+#include "coach/questions/purchase_topics.hpp"
 #include "coach/questions/said_numbers.hpp"
 
 namespace tarnivel::coach {
@@ -113,7 +115,7 @@ const Json* who_acts(const Said& said) {
         const Json* player = sentences::player_called(word, said.facts);
         if (!player || !word.as("champion")) continue;
         const std::string_view rest = said.behind(word);
-        if (is_on("ally", player) &&
+        if (is_on("ally", player) && !rest.starts_with("怎么办") &&
             std::ranges::any_of(verbs, [&](std::string_view verb) { return rest.starts_with(verb); }))
             return player;
         if (!first) first = player;
@@ -149,9 +151,9 @@ bool add_monster(Json& plan, const Said& said) {
 }
 bool add_item(Json& plan, const Said& said) {
     const auto items = said.items();
-    if (items.empty()) return false;
-    plan.set("item", items.front());
-    return true;
+    const std::string item = items.empty() ? nicknamed_item(said.words) : items.front();
+    if (!item.empty()) plan.set("item", item);
+    return !item.empty();
 }
 bool add_spell(Json& plan, const Said& said) {
     for (const auto& word : said.sentence)
@@ -259,6 +261,16 @@ bool names_himself(const Said& said) {
     return std::ranges::any_of(said.sentence, [](const auto& word) { return word.as("champion") && word.as("self"); });
 }
 
+// "Which of our ults does Sylas want?", "what ult do I steal?" where he plays Sylas himself
+bool asks_for_thief(const Said& said) {
+    const Json* me = himself_in(said.facts);
+    return (me && normalize_champion_key(text_of((*me)["token"])) == "sylas") ||
+           std::ranges::any_of(said.sentence, [](const auto& word) {
+               const auto* champion = word.as("champion");
+               return champion && normalize_champion_key(champion->value) == "sylas";
+           });
+}
+
 struct Named {
     std::string_view name;
     bool (*add)(Json& plan, const Said& said);
@@ -318,6 +330,7 @@ constexpr Named all_named[] = {
          return true;
      }},
     {"himself by name", [](Json&, const Said& said) { return names_himself(said); }},
+    {"thief of ultimates", [](Json&, const Said& said) { return asks_for_thief(said); }},
     {"he and I",
      [](Json& plan, const Said& said) { return add_with_himself(plan, only_one(players_named(said)), said); }},
     {"friend and I",

@@ -182,8 +182,14 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
 // What is asked of something near to what was understood. Each of these tells the plan for it, or null.
 
 Json with_both_spells(const Json& known, const Said& said) {
-    if (!one_of(known["family"], {"flash_state", "scoreboard"}) || !names_two_spells(said.words)) return {};
+    // "EZ带净化还是治疗", and not "do I heal or cleanse against Ezreal"
+    const bool is_of_one = players_named(said).size() == 1 && !said.one_of("i") && !said.one_of("should") &&
+                           !said.one_of("how") && !said.one_of("against one");
+    const bool may_be_of_one = is_of_one && known["family"] == Json("not_question");
+    if ((!one_of(known["family"], {"flash_state", "scoreboard"}) && !may_be_of_one) || !names_two_spells(said.words))
+        return {};
     Json plan = known;
+    if (may_be_of_one) add_people(plan, said);
     plan.set("family", "scoreboard");
     plan.set("about", "spells");
     plan.erase("spell");

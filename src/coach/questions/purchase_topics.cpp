@@ -14,8 +14,8 @@ constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "�
                                   " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
 constexpr Phrase magic_resist[] = {"魔抗", " MR ", " MAGIC RESIST "};
 constexpr Phrase magic_resist_items = "魔抗装备（含魔抗鞋）";
-constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲",      "谁出护甲",
-                                        "谁出魔抗", "谁出了",   "有人出",   " DO THEY HAVE "};
+constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲", "谁出护甲", "谁出魔抗"},
+                 they_have[] = {"谁出了", "有人出", " DO THEY HAVE "}, healing[] = {"回血", "回复", " HEAL", "重伤"};
 constexpr Phrase armor_items = "护甲装备（含护甲鞋）", armor[] = {"护甲", " ARMOR ", " ARMOUR "};
 // Then it is about what to deal, and not about what to withstand.
 constexpr Phrase offense[] = {"法穿",           "穿透",          "破甲",       "穿甲",          "还是输出",
@@ -34,6 +34,9 @@ constexpr Phrase costs[] = {"够",
                             " NEED FOR ",
                             " GOLD FOR ",
                             " GOLD TILL ",
+                            " GOLD NEEDED ",
+                            " HOW FAR OFF ",
+                            " HOW FAR FROM ",
                             " AM I OFF ",
                             "能出",
                             "买得起",
@@ -51,7 +54,7 @@ constexpr Phrase costs[] = {"够",
                             " HOW MUCH GOLD ",
                             " WHEN DO I GET ",
                             " WHEN CAN I GET "};
-constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "}, elixirs[] = {"合剂", "药剂", " ELIXIR ", " ELIXIRS "};
+constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "}, elixirs[] = {"合剂", "药剂", "哪个药水", "哪种药水", " ELIXIR ", " ELIXIRS "};
 constexpr Phrase price[] = {" HOW MUCH IS ",   " HOW MUCH ARE ", " HOW MUCH FOR ",
                             " HOW EXPENSIVE ", "多少钱",         "几块钱",
                             "多少块",          "贵不贵",         "贵吗"};
@@ -70,7 +73,8 @@ std::string hidden_item(const Said& question) {
     return {};
 }
 
-// By a name that only players use; the longest counts: "大饮魔刀" isn't "饮魔刀".
+}
+
 std::string nicknamed_item(const QuestionWords& said) {
     static const Json nicknames = json_resource("game/item_nicknames.json");
     std::string longest, found;
@@ -82,8 +86,6 @@ std::string nicknamed_item(const QuestionWords& said) {
             found = item;
         }
     return found;
-}
-
 }
 
 void add_nicknamed_item(Json& plan, const QuestionWords& said) {
@@ -120,7 +122,7 @@ void add_purchase_topic(Json& plan, const Said& question) {
     const QuestionWords& said = question.words;
     if (said.say(sells) || said.say(elixirs)) {
         plan.set("about", said.say(sells) ? "sell" : "elixir");
-    } else if (said.say(their_resistances)) {
+    } else if (said.say(their_resistances) || (said.say(they_have) && !said.say(healing))) {
         plan.set("family", "scoreboard");
         plan.set("about", "items");
         plan.set("side", "enemy");
@@ -131,7 +133,7 @@ void add_purchase_topic(Json& plan, const Said& question) {
         if (question.one_of("by when")) plan.set("asksWhen", true);
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())
             if (const std::string item = hidden_item(question); !item.empty()) plan.set("item", item);
-    } else if (said.say(resistances) && !said.say(attack_speed) && !said.say(offense)) {
+    } else if (said.say(resistances) && !said.say(attack_speed) && !said.say(offense) && question.items().size() < 2) {
         plan.set("about", "resistance");
     }
 }

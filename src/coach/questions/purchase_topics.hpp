@@ -4,7 +4,9 @@
 
 namespace tarnivel::coach {
 
-// The item of a purchase by a name that only players use
+// An item by a name that only players use; the longest counts: "大饮魔刀" isn't "饮魔刀". Empty for none.
+std::string nicknamed_item(const QuestionWords& said);
+// The same for a purchase
 void add_nicknamed_item(Json& plan, const QuestionWords& said);
 // "Has any of them bought magic resist?"
 void add_category(Json& plan, const QuestionWords& said);

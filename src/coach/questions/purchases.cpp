@@ -68,7 +68,6 @@ std::int64_t rest_of_price(const LiveMatch& match, std::uint64_t item) {
 }
 
 bool means_item(std::uint64_t asked, std::uint64_t item) {
-    constexpr std::uint64_t plain_boots = 1001;
     return item == asked || (asked == plain_boots && item_kind(item) == "boots");
 }
 

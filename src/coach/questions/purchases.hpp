@@ -16,7 +16,8 @@ struct ItemWanted {
 };
 LiveAnswer answer_item_price(const LiveMatch& match, const ItemWanted& item, std::string_view locale);
 std::int64_t rest_of_price(const LiveMatch& match, std::uint64_t item);  // with the parts that he has
-bool means_item(std::uint64_t asked, std::uint64_t item);                // who says "boots" means any pair
+inline constexpr std::uint64_t plain_boots = 1001;
+bool means_item(std::uint64_t asked, std::uint64_t item);  // who says "boots" means any pair
 bool has_item(const LiveMatch& match, std::uint64_t item);
 // The great item of which he has paid the most, and more than half; none where he has begun nothing
 struct BegunItem {

@@ -56,5 +56,29 @@ TEST_F(Decisions, KnowWhatToBuyForWhom) {
            "next_item");
 }
 
+// What is understood in one language is in the other.
+TEST_F(Decisions, AreTheSameInBothLanguages) {
+    expect({{"should garen go first or me", "Garen"},
+            {"我上还是盖伦上", "盖伦"},
+            {"is it safe to take lee sin's camps", "Farm your own"},
+            {"能去偷盲僧的红吗", "刷自己的"},
+            {"nobody groups, what now", "Take safe waves"},
+            {"没人抱团怎么办", "先吃附近安全的线"},
+            {"who wards baron, me or thresh", "Thresh"},
+            {"大龙坑的眼我插还是锤石插", "锤石"},
+            {"can i sell my jungle item", "Keep it"},
+            {"打野刀能卖了吗", "先别卖"},
+            {"can't catch caitlyn", "Not from the front"},
+            {"抓不到女警", "女警"}},
+           "not_question");
+    expect({{"qss needed?", "have hard CC"},
+            {"水银要吗", "硬控"},
+            {"control ward or save up", "The control ward"},
+            {"真眼还是攒钱", "先买真眼"},
+            {"they're all ap, what do i buy", "2 magic"},
+            {"对面全是法师出啥", "2个打魔法"}},
+           "next_item");
+}
+
 }
 }

@@ -24,8 +24,8 @@ constexpr Phrase has_ultimate[] = {"大招好了", "大招转好了", "大招在
 constexpr Phrase whole_combo[] = {"一套", "连招", "全技能", "所有技能", "技能全"};
 constexpr Phrase all_abilities[] = {" EVERYTHING ", " ALL MY ABILITIES ", " ALL MY SPELLS "};
 
-// Behind the letter of an ability that an enemy has used: "光辉Q到我了"
-constexpr Phrase at_me[] = {"到我", "中我", "了我", "住我"};
+// Behind the letter of an ability that an enemy has used: "光辉Q到我了", or that somebody gets away with: "EZ用E跑"
+constexpr Phrase at_me[] = {"到我", "中我", "了我", "住我", "跑", "逃"};
 // Behind the letter of an ability
 constexpr Phrase missed[] = {"没打中", "没命中", "空了", "没中", "打空", "被躲", "MISS", "空"};
 

@@ -213,12 +213,20 @@ std::optional<LiveAnswer> finish_begun_item(const ScoreQuestion& question) {
 }
 
 std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
-    constexpr double much = 40;
+    constexpr double much = 40, much_pierced = 0.2;
     if (question.plan["items"].size() > 1) return rather_of_two(question);
     const LiveMatch& match = question.match();
     const auto item = item_of(question);
     if (item && category_has_item("anti_heal", *item)) return anti_heal(question);
     if (!item || !match.me() || has_item(match, *item) || is_for_others(*match.me(), *item)) return {};
+    if (item_kind(*item) == "boots" && *item != plain_boots) {
+        const LiveAnswer pair = boots(question);
+        return pair.stance == "complete" ? resistance(question) : pair;  // he thinks of another than he has
+    }
+    if (category_has_item("qss", *item)) return tenacity(question);
+    if (std::max(stats_of(*item)["percentMagicPen"].as_f64().value_or(0),
+                 stats_of(*item)["percentArmorPen"].as_f64().value_or(0)) >= much_pierced)
+        return penetration(question);
     for (const auto& [stat, kind] : {std::pair("armor", DamageKind::physical), {"magicResist", DamageKind::magic}}) {
         const LivePlayer* named = question.enemy();
         const LivePlayer* enemy = named && damage_kind_of(*named) == kind ? named : fed_enemy(match, kind);

@@ -120,8 +120,13 @@ LiveAnswer control_ward(const ScoreQuestion& question) {
 }
 
 namespace {
+// Whoever is far ahead counts more than what all of them have bought.
 std::uint64_t boots_against_all(const ScoreQuestion& question) {
-    return answer_resistance(question.match(), question.locale).stance == "magic_resist" ? mercurys : steelcaps;
+    const LivePlayer* fed = fed_enemy(question.match());
+    const bool is_magic = fed && damage_kind_of(*fed) != DamageKind::unknown
+                              ? damage_kind_of(*fed) == DamageKind::magic
+                              : answer_resistance(question.match(), question.locale).stance == "magic_resist";
+    return is_magic ? mercurys : steelcaps;
 }
 }
 
