@@ -54,7 +54,8 @@ constexpr Phrase costs[] = {"够",
                             " HOW MUCH GOLD ",
                             " WHEN DO I GET ",
                             " WHEN CAN I GET "};
-constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "}, elixirs[] = {"合剂", "药剂", "哪个药水", "哪种药水", " ELIXIR ", " ELIXIRS "};
+constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "},
+                 elixirs[] = {"合剂", "药剂", "哪个药水", "哪种药水", " ELIXIR ", " ELIXIRS "};
 constexpr Phrase price[] = {" HOW MUCH IS ",   " HOW MUCH ARE ", " HOW MUCH FOR ",
                             " HOW EXPENSIVE ", "多少钱",         "几块钱",
                             "多少块",          "贵不贵",         "贵吗"};

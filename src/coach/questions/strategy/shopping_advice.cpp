@@ -217,7 +217,9 @@ std::optional<LiveAnswer> rather_of_two(const ScoreQuestion& question) {
     const std::size_t harmless = kinds[0] == DamageKind::unknown ? 0 : 1;
     if (kinds[harmless] == DamageKind::unknown && kinds[1 - harmless] != DamageKind::unknown)
         return say(items[harmless], "buy.rather.damage");
-    return say(price(items[0]) <= price(items[1]) ? items[0] : items[1], "buy.rather.cheap");
+    // Whichever he names first, he hears the same.
+    if (price(items[0]) == price(items[1])) return say(std::ranges::min(items), "buy.rather.equal");
+    return say(price(items[0]) < price(items[1]) ? items[0] : items[1], "buy.rather.cheap");
 }
 
 }
