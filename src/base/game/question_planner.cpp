@@ -400,7 +400,8 @@ std::vector<std::uint32_t> traits_of_question(const Sentence& sentence) {
 
 // Of questions that were never learned from. Who asks for something that nobody here can know would rather hear that
 // than an answer to something else, so a fair chance of it is enough.
-constexpr double likely = 0.5, sure = 0.6, may_be_none = 0.3, may_be_lesson = 0.1, is_lesson = 0.45;
+constexpr double likely = 0.5, sure = 0.6, beyond_doubt = 0.85, may_be_none = 0.3, may_be_lesson = 0.1,
+                 is_lesson = 0.45;
 
 struct FamilyMeant {
     std::string_view family;
@@ -497,7 +498,10 @@ Json plan_question(std::string_view words, const Json& match_facts) {
     }
     if (sureness < likely) return plan;
     if (names_alone(sentence)) made.set("isBare", true);
-    if (sureness < sure) made.set("isDoubtful", true);
+    if (sureness < sure)
+        made.set("isDoubtful", true);
+    else if (sureness < beyond_doubt)
+        made.set("isLikely", true);
     if (chance_of_none > may_be_lesson && !is_about_others) made.set("mayBeLesson", true);
     const bool is_about_player = one_of(family, {"flash_state", "whereabouts", "fight_assessment", "combat_budget"});
     return is_about_player && !add_player(made, sentence, match_facts) ? plan : made;

@@ -439,10 +439,12 @@ Result<Json> answer_trip_as_objective(const QuestionInputs& in, std::string_view
     return answer;
 }
 // Who teleports, or reaches the fight with his ultimate, needs no time for the way.
-std::string word_on_teleport(const QuestionInputs& in) {
+std::string way_there(const QuestionInputs& in, const std::string& on_foot) {
+    const std::string_view wish = text_of(in.plan["wish"]);
     const LivePlayer* me = in.context.match().me();
-    const bool has_it = in.plan["wish"] != Json("teleport") || (me && me->has_spell(SummonerSpell::teleport) != false);
-    return has_it ? std::string() : std::string(native_text(in.locale, "join.no_teleport"));
+    if (wish == "ultimate" || (wish == "teleport" && me && me->has_spell(SummonerSpell::teleport) != false)) return {};
+    if (wish != "teleport") return on_foot;
+    return fmt::format("{}{}{}", native_text(in.locale, "join.no_teleport"), in.locale == "en-US" ? " " : "", on_foot);
 }
 
 Result<Json> answer_participation(const QuestionInputs& in) {
@@ -485,7 +487,7 @@ Result<Json> answer_participation(const QuestionInputs& in) {
     // "Should I go bot?" wants a yes or a no before the way there.
     std::string stance;
     if (const auto fight = answer_whether_to_join(question, places)) {
-        if (one_of(in.plan["wish"], {"teleport", "ultimate"})) told->way = word_on_teleport(in);
+        told->way = way_there(in, told->way);
         const std::string_view gap = in.locale == "en-US" && !told->way.empty() ? " " : "";
         stance = fight->stance;
         told->conclusion = told->voice_line = fight->stance == "join.nobody"
@@ -889,6 +891,18 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
     return say("answer.other_map");
 }
 
+namespace {
+
+// "Dragon in 79 seconds", "Garen has Flash": whoever asked for something else hears at once that this is another thing.
+// A verdict, "don't push", could be taken for an answer to it.
+bool tells_its_topic(const Json& plan) {
+    if (plan["family"] != Json("scoreboard"))
+        return one_of(plan["family"], {"objective_timer", "flash_state", "whereabouts"});
+    return !one_of(plan["about"], {"lead", "strongest", "weakest", "lanes", "comparison", "trait", "scaling", "spike"});
+}
+
+}
+
 Json tell_what_was_understood(const QuestionInputs& in, Json answer) {
     // "Do I beat her at level 3?" is answered for the present, and said so.
     if (in.plan["isAboutOtherTime"] == Json(true)) {
@@ -897,7 +911,9 @@ Json tell_what_was_understood(const QuestionInputs& in, Json answer) {
                 answer.set(key, native_text(in.locale, "answer.right_now", fmt::arg("line", *line)));
         return answer;
     }
-    if (in.plan["isDoubtful"] != Json(true)) return answer;
+    const bool is_in_doubt =
+        in.plan["isDoubtful"] == Json(true) || (in.plan["isLikely"] == Json(true) && !tells_its_topic(in.plan));
+    if (!is_in_doubt) return answer;
     const std::string family = fmt::format("understood.{}", text_of(in.plan["family"]));
     const auto special = find_native_text(in.locale, fmt::format("{}.{}", family, text_of(in.plan["about"])));
     const std::string_view subject = special ? *special : native_text(in.locale, family);

@@ -237,6 +237,18 @@ TEST_F(Topics, ADoubtfulAnswerSaysWhatItIsAbout) {
     };
     EXPECT_EQ(tell("en-US"), Json("If you mean whether to recall: Stay for now."));
     EXPECT_EQ(tell("zh-CN"), Json("你要是问回不回城：Stay for now."));
+
+    // Where it is all but sure, a fact speaks for itself; a verdict could be taken for one on something else.
+    const auto is_explained = [&](const char* likely) {
+        const Json read = parsed(likely);
+        return tell_what_was_understood({context, read, facts, "7:1", "en-US"}, answer)["conclusion"] !=
+               answer["conclusion"];
+    };
+    EXPECT_TRUE(is_explained(R"({"family": "push_wave", "about": "recall", "isLikely": true})"));
+    EXPECT_TRUE(is_explained(R"({"family": "scoreboard", "about": "comparison", "isLikely": true})"));
+    EXPECT_FALSE(is_explained(R"({"family": "scoreboard", "about": "cooldown", "isLikely": true})"));
+    EXPECT_FALSE(is_explained(R"({"family": "objective_timer", "isLikely": true})"));
+    EXPECT_FALSE(is_explained(R"({"family": "push_wave", "about": "recall"})"));
 }
 
 // "The woman with the bird", or a name that nobody has

@@ -81,7 +81,7 @@ TEST_F(PlayedMatch, WhoeverAsksGetsAnAnswerOrIsToldThatThereIsNone) {
         {"shud i b", "Stay for now, you can't buy much."},
         {"gank danger top", "A bit risky. Finish this wave and don't cross the river."},
         {"join the fight?", "I see no fight right now."},
-        {"tp top?", "Go, you'd win: you're 2 against 1. Top lane takes 21 seconds."},
+        {"tp top?", "Go, you'd win: you're 2 against 1. But you have no Teleport. Top lane takes 21 seconds."},
         {"whats the meaning of life", "service_unavailable"},
     };
     std::vector<std::string> questions;
