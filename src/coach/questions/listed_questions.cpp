@@ -29,6 +29,8 @@ bool may_overrule(const Json& known, const Json& question, const Said& said) {
 }
 
 Json question_among(const Json& questions, const Said& said, const Json& known, bool is_open) {
+    // "Which of my runes helps against towers?"
+    if (known["isLesson"] == Json(true) && said.one_of("outside a match")) return {};
     const std::string_view family = text_of(known["family"]);
     const std::string whole = fmt::format("{} {}", family, text_of(known["about"]));
     const auto is_said = [&](const Json& list) { return said.one_of(text_of(list)); };

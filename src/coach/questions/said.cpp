@@ -55,16 +55,31 @@ std::string letters_apart(std::string_view said) {
     return spaced;
 }
 
-// English words count as whole ones.
-using PhraseLists = std::map<std::string, std::vector<std::string>, std::less<>>;
+// What can be said of something, and what has such a phrase in it by chance: "疼不疼" isn't "不疼".
+struct PhraseList {
+    std::vector<std::string> said, exceptions;
+};
+using PhraseLists = std::map<std::string, PhraseList, std::less<>>;
+
+// English words count as whole ones. What begins with a minus is an exception.
 PhraseLists read_phrases(const Json& lists) {
     PhraseLists read;
     for (const auto& [name, phrases] : lists.members())
         for (const Json& phrase : phrases.items()) {
-            const std::string apart = letters_apart(QuestionWords(text_of(phrase)).all);
-            read[name].push_back(is_ascii(apart) ? apart : std::string(trim(apart)));
+            std::string_view text = text_of(phrase);
+            const bool is_exception = text.starts_with('-');
+            if (is_exception) text.remove_prefix(1);
+            std::string apart = letters_apart(QuestionWords(text).all);
+            if (!is_ascii(apart)) apart = std::string(trim(apart));
+            (is_exception ? read[name].exceptions : read[name].said).push_back(std::move(apart));
         }
     return read;
+}
+
+// What remains of a text to look for such phrases in
+std::string without_exceptions(std::string text, const PhraseList& phrases) {
+    for (const std::string& exception : phrases.exceptions) text = replace_all(std::move(text), exception, " ");
+    return text;
 }
 
 // Of all documents, whose questions use each other's lists. One name for two lists, or for none, is a slip in them that
@@ -100,10 +115,6 @@ const std::map<std::string, PhraseLists, std::less<>>& named_phrases() {
     return kinds;
 }
 
-bool contains_any(std::string_view text, const std::vector<std::string>& phrases) {
-    return std::ranges::any_of(phrases, [&](const std::string& phrase) { return text.contains(phrase); });
-}
-
 }
 
 Said::Said(std::string_view asked, const Json& match_facts)
@@ -117,24 +128,28 @@ Said::Said(std::string_view asked, const Json& match_facts)
 bool Said::one_of(std::string_view list) const {
     const auto found = phrase_lists().find(list);
     if (found == phrase_lists().end()) throw std::logic_error("no list of phrases named " + std::string(list));
-    return contains_any(spaced_, found->second);
+    const std::string text_left = without_exceptions(spaced_, found->second);
+    return std::ranges::any_of(found->second.said,
+                               [&](const std::string& phrase) { return text_left.contains(phrase); });
 }
 
 std::string_view Said::named(std::string_view kind) const {
     std::string_view longest, found;
-    for (const auto& [name, phrases] : named_phrases().at(std::string(kind)))
-        for (const std::string& phrase : phrases)
-            if (phrase.size() > longest.size() && spaced_.contains(phrase)) {
+    for (const auto& [name, phrases] : named_phrases().at(std::string(kind))) {
+        const std::string text_left = without_exceptions(spaced_, phrases);
+        for (const std::string& phrase : phrases.said)
+            if (phrase.size() > longest.size() && text_left.contains(phrase)) {
                 longest = phrase;
                 found = name;
             }
+    }
     return found;
 }
 
 std::size_t Said::count_strange_words(const Json& listed_question) const {
     std::string known;
-    const auto add = [&](const std::vector<std::string>& phrases) {
-        for (const std::string& phrase : phrases)
+    const auto add = [&](const PhraseList& phrases) {
+        for (const std::string& phrase : phrases.said)
             if (spaced_.contains(phrase)) known += phrase;
     };
     for (const Json& list : listed_question["says"].items()) add(phrase_lists().find(text_of(list))->second);

@@ -251,5 +251,32 @@ TEST_F(NumbersAsked, TakeWhatCanBeNamed) {
     EXPECT_TRUE(add_named(plan, "enemy", said) && plan["targetRef"] == Json("p7"));
 }
 
+// What has a phrase in it by chance isn't answered by what the phrase asks.
+TEST_F(NumbersAsked, ChancePhrasesAreNone) {
+    const std::pair<const char*, const char*> cases[] = {
+        // asks for it, has only its words
+        {"which towers are still up", "which of my runes helps against towers"},
+        {"do we give the tower away", "does the tower give extra gold"},
+        {"how tf do i beat darius", "how tf does darius heal that much"},
+        {"how do i trade with him", "how do i last hit with him there"},
+        {"we won a fight, what do we take", "how many points do i get if we win this"},
+        {"why do i do no damage to darius", "does darius do damage with his skin"},
+        {"do we have any chance", "any chance it rains later"},
+        {"先锋放哪", "先锋放出来还能回血吗"},
+        {"高地塔还剩几个", "高地塔会自己回血吗"},
+        {"打诺手不疼", "诺手打人疼不疼"},
+        {"蓝buff能给我吗", "蓝buff谁拿了"},
+        {"龙会被抢吗", "龙被抢了大家也别吵"}};
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    const Json lesson = Json::object({{"family", "not_question"}, {"isLesson", true}});
+    const auto is_answered = [&](const char* words) {
+        return plan_with_words(Said(words, facts), lesson, context.match())["family"] != Json("not_question");
+    };
+    for (const auto& [asked, by_chance] : cases) {
+        EXPECT_TRUE(is_answered(asked)) << asked;
+        EXPECT_FALSE(is_answered(by_chance)) << by_chance;
+    }
+}
+
 }
 }
