@@ -550,6 +550,9 @@ std::optional<LiveAnswer> answer_thing_to_buy(const QuestionInputs& in) {
     const std::string_view about = text_of(in.plan["about"]);
     const ScoreQuestion question{in.context, in.facts, in.plan, in.locale};
     const LiveMatch& match = in.context.match();
+    // "Shadowflame or Void Staff first?" wants one of the two, whatever else can be said of them.
+    if (one_of(about, {"penetration", "resistance"}) && in.plan["items"].size() == 2)
+        if (auto one = strategy::weigh_item(question)) return one;
     if (about == "resistance") return strategy::resistance(question);
     if (about == "resist_or_damage") return strategy::resist_or_damage(question);
     if (about == "penetration" && in.plan["items"].size() < 2) return strategy::penetration(question);

@@ -56,11 +56,13 @@ constexpr Phrase costs[] = {"够",
                             " WHEN CAN I GET "};
 constexpr Phrase sells[] = {"卖", " SELL ", " SELLING "},
                  elixirs[] = {"合剂", "药剂", "哪个药水", "哪种药水", " ELIXIR ", " ELIXIRS "};
-constexpr Phrase price[] = {" HOW MUCH IS ",   " HOW MUCH ARE ", " HOW MUCH FOR ",
-                            " HOW EXPENSIVE ", "多少钱",         "几块钱",
-                            "多少块",          "贵不贵",         "贵吗"};
-constexpr Phrase whole_price[] = {" HOW MUCH IS ",   " HOW MUCH ARE ", " COST ", " COSTS ", " PRICE ", " HOW MUCH FOR ",
-                                  " HOW EXPENSIVE ", "多少钱",         "几块钱", "多少块",  "贵不贵",  "贵吗"},
+constexpr Phrase price[] = {
+    " HOW MUCH IS ", " HOW MUCH ARE ", " HOW MUCH FOR ", " HOW EXPENSIVE ", " HOW MUCH GOLD IS ",
+    "多少钱",        "几块钱",         "多少块",         "贵不贵",          "贵吗"};
+constexpr Phrase whole_price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", " COST ",          " COSTS ",
+                                  " PRICE ",       " HOW MUCH FOR ", " HOW EXPENSIVE ", " HOW MUCH GOLD IS ",
+                                  "多少钱",        "几块钱",         "多少块",          "贵不贵",
+                                  "贵吗"},
                  lacks[] = {"差",    "还要",   "还需",    "够",      " MORE ",   " NEED ",
                             " OFF ", " TILL ", " UNTIL ", " SHORT ", " ENOUGH ", " AFFORD "};
 
@@ -104,7 +106,7 @@ void add_nicknamed_item(Json& plan, const QuestionWords& said) {
 
 void add_category(Json& plan, const QuestionWords& said) {
     const bool is_magic = said.say(magic_resist);
-    if (!std::as_const(plan)["category"].is_text() && (is_magic || said.say(armor)))
+    if (!std::as_const(plan)["category"].is_text() && (is_magic || (said.say(armor) && !said.say(offense))))
         plan.set("category", is_magic ? magic_resist_items : armor_items);
 }
 
@@ -129,7 +131,8 @@ void add_purchase_topic(Json& plan, const Said& question) {
         plan.set("side", "enemy");
         plan.set("category", said.say(armor) && !said.say(magic_resist) ? armor_items : magic_resist_items);
         plan.erase("item");  // "do they have much magic resist, do I need Void Staff?"
-    } else if ((said.say(costs) && !question.one_of("against one")) || said.say(price)) {
+    } else if ((said.say(costs) && !question.one_of("against one")) || said.say(price) ||
+               (question.one_of("by when") && std::as_const(plan)["item"].is_text())) {
         be_about_price(plan, said);
         if (question.one_of("by when")) plan.set("asksWhen", true);
         if (said.is_chinese && !std::as_const(plan)["item"].is_text())

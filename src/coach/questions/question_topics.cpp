@@ -54,6 +54,8 @@ void add_sides(Json& plan, const QuestionWords& said) {
         plan.set("players", Json::array({known["targetRef"]}));
     plan.set("about", "group");
     plan.set("sides", Json::object({{"own", sides->own}, {"enemy", sides->enemy}}));
+    constexpr Phrase at_once[] = {" NOW ", "现在", "这波"};
+    if (!said.say(at_once)) plan.set("isOncePrepared", true);
 }
 
 // "Who wins bot lane at 6?"

@@ -74,9 +74,9 @@ constexpr Phrase weak[] = {"短板",     "谁落后",    " WEAK LINK ", " WEAKES
                            "一直送",   "在坑",      " BEHIND ",    " WEAKEST ",      " WORST ",
                            " INTING ", " FEEDING ", " FEEDS ",     " KEEPS DYING "};
 constexpr Phrase easy[] = {
-    "最脆",          "谁脆",         "更脆",      "好杀",     "容易死",    "最软",        " SQUISHY ",
-    " SQUISHIER ",   " SQUISHIEST ", " SOFTEST ", " EASIER ", " EASIEST ", " EASY KILL ", " DIES QUICKEST ",
-    " DIES FASTER ", " DIES FIRST "};
+    "哪个脆",      "哪个比较脆",      "最脆",          "谁脆",         "更脆",      "好杀",     "容易死",
+    "最软",        " SQUISHY ",       " SQUISHIER ",   " SQUISHIEST ", " SOFTEST ", " EASIER ", " EASIEST ",
+    " EASY KILL ", " DIES QUICKEST ", " DIES FASTER ", " DIES FIRST "};
 
 // What he wants of the strongest or weakest: to kill or to protect them
 void add_wish(Json& plan, const QuestionWords& said) {

@@ -33,7 +33,7 @@ constexpr Phrase at_full_health[] = {" ONE SHOT ", " ONESHOT ", " 1 SHOT ", " ON
 constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",  " WINNABLE ", " BEAT ",    " KILL ",  " TAKE ",
                             " FIGHT ", " ENGAGE ",  " V",     " STRONGER ", " STILL ",   " STAND ", " STANDING ",
                             " LEAD ",  " BETTER ",  " HAVE ", " UP ",       " SPAWNED ", "领先",    "优势",
-                            "赢",      "更强",      "还在",   "龙魂",       "还有"};
+                            "赢",      "更强",      "还在",   "龙魂",       "还有",      "带走",    "带得走"};
 constexpr Phrase us[] = {"我", "咱"}, soul[] = {" SOUL ", "龙魂"};
 // Answers that say it themselves
 constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开", "还", "Not "};

@@ -46,6 +46,9 @@ TEST_F(ExactAnswers, TellWhichAndWho) {
             {"who on our team is strong late", "Jinx"},
             {"who does syndra ult", "Probably"},
             {"who of us can kill darius", "Darius"},
+            {"who falls off late", "late"},
+            {"which lane has the most kills", "Kills: top"},
+            {"shadowflame or void staff first", "first"},
             {"what will syndra buy next", "I can't see that before it's bought"}});
 }
 
@@ -68,6 +71,7 @@ TEST_F(ExactAnswers, BeginWithYesOrNo) {
             {"is it too late to come back", "No, your chance"},
             {"can lee sin solo the dragon", "Yes, Lee Sin can"},
             {"am i the lowest level", "Yes, you're"},
+            {"can we win 5v5", "It could go either way"},
             {"isnt warding threshs job", "Yes. Thresh's first"}});
 }
 

@@ -184,14 +184,6 @@ LiveAnswer answer_fight_of(const CoachLiveContext& context, Players named, const
         add_company(named, context);
         own = static_cast<int>(std::ranges::count_if(named, [&](auto* player) { return match.is_ally(*player); }));
     }
-    // "Do we win a 5v5?" is about a fight for which everybody is back.
-    constexpr int everybody = 5;
-    if (own == everybody && against == everybody) {
-        Players all;
-        for (const LivePlayer& player : match.players)
-            if (!is_among(absent, &player)) all.push_back(&player);
-        return GroupFight(context, locale, all).answer(is_dive);
-    }
     Players fighters = most_likely(match, named, absent, true, own),
             enemies = most_likely(match, named, absent, false, against);
     // Nobody takes the place of an enemy whom he names and who is dead.
@@ -256,9 +248,14 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
     const Json& sides = is_of_all ? none : said;
     const bool is_dive = plan["isDive"] == Json(true);
     if (named.empty() && sides.is_null()) {
+        // "Do we win a 5v5?" is about a fight for which everybody is back.
+        const bool waits_for_all = is_of_all && plan["isOncePrepared"] == Json(true);
+        double begins_in = back_in(match);
+        for (const LivePlayer& player : match.players)
+            if (waits_for_all && player.dead == true) begins_in = std::max(begins_in, player.respawns_in.value_or(0));
         LiveAnswer answer =
-            GroupFight(context, locale, everybody_but(absent, match, back_in(match)), back_in(match)).answer(is_dive);
-        if (absent.empty()) answer.situation = native_text(locale, "group.everybody");
+            GroupFight(context, locale, everybody_but(absent, match, begins_in), begins_in).answer(is_dive);
+        if (absent.empty() && !waits_for_all) answer.situation = native_text(locale, "group.everybody");
         return answer;
     }
     const bool names_enemy = std::ranges::any_of(named, [&](auto*player) { return match.is_enemy(*player); }),

@@ -72,14 +72,23 @@ std::string item_list(const ScoreQuestion& question, const LivePlayer& player) {
     return question.list(names);
 }
 
+bool pierces(std::uint64_t item) {
+    const Json& gives = combat_values()["items"][std::to_string(item)];
+    return std::ranges::any_of(Words{"percentArmorPen", "percentMagicPen", "flatArmorPen"},
+                               [&](std::string_view stat) { return gives[stat].as_f64().value_or(0) > 0; });
+}
+
 // The item that the player asks about, or one of its kind
 std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const LivePlayer& player) {
     const auto category = item_category_called(text_of(question.plan["category"]));
     const auto item = parse_u64(text_of(question.plan["item"]));
     if (player.items && std::ranges::find(*player.items, item, &LiveItem::id) != player.items->end())
         return item;  // a ward or a trinket, too
+    const bool asks_what_pierces = question.plan["wish"] == Json("pierces");
     for (const std::uint64_t id : equipment_of(player))
-        if ((category && category_has_item(*category, id)) || (item && means_item(*item, id))) return id;
+        if ((asks_what_pierces && pierces(id)) || (category && category_has_item(*category, id)) ||
+            (item && means_item(*item, id)))
+            return id;
     return {};
 }
 
@@ -309,26 +318,6 @@ LiveAnswer health(const ScoreQuestion& question) {
                         fmt::arg("health", std::round(defenses->health / unit) * unit));
 }
 
-LiveAnswer figure(const ScoreQuestion& question) {
-    const LiveMatch& match = question.match();
-    const LivePlayer* player = question.named() ? question.named() : match.me();
-    const std::string_view figure = text_of(question.plan["figure"]);
-    if (figure == "health" && player != match.me()) return health(question);
-    if (figure == "health" && match.own_dead() == true) return own_respawn(question);
-    const auto value = player ? figure_of(match, *player, figure) : std::nullopt;
-    const bool is_me = player == match.me();
-    if (!value) return question.say(is_me ? "score.unknown" : "score.figure.unseen");
-    const std::string amount = figure == "attack_speed" ? fmt::format("{:.2f}", *value)
-                               : figure == "crit"       ? fmt::format("{}", std::round(100 * *value))
-                                                        : fmt::format("{}", std::round(*value));
-    if (!is_me)
-        return question.say("score.figure.his", fmt::arg("name", question.name_of(*player)), fmt::arg("amount", amount),
-                            fmt::arg("figure", question.text(fmt::format("figure.{}", figure))));
-    const auto most = figure == "health" ? match.own.max_health : match.own.max_resource;
-    return question.say(fmt::format("score.figure.{}", figure), fmt::arg("amount", amount),
-                        fmt::arg("most", std::round(most.value_or(*value))));
-}
-
 namespace {
 
 constexpr std::int64_t even_gold = 300, gold_unit = 50;
@@ -352,6 +341,36 @@ LiveAnswer against_average(const ScoreQuestion& question, std::int64_t own) {
     return question.say(fmt::format("score.average.{}", verdict_of(lead)), fmt::arg("gold", std::abs(lead)));
 }
 
+}
+
+LiveAnswer figure(const ScoreQuestion& question) {
+    const LiveMatch& match = question.match();
+    const LivePlayer* player = question.named() ? question.named() : match.me();
+    const std::string_view figure = text_of(question.plan["figure"]);
+    if (figure == "health" && player != match.me()) return health(question);
+    if (figure == "health" && match.own_dead() == true) return own_respawn(question);
+    const auto value = player ? figure_of(match, *player, figure) : std::nullopt;
+    const bool is_me = player == match.me();
+    if (!value) return question.say(is_me ? "score.unknown" : "score.figure.unseen");
+    const std::string amount = figure == "attack_speed" ? fmt::format("{:.2f}", *value)
+                               : figure == "crit"       ? fmt::format("{}", std::round(100 * *value))
+                                                        : fmt::format("{}", std::round(*value));
+    if (!is_me) {
+        constexpr int range_of_towers = 750;
+        LiveAnswer his =
+            question.say("score.figure.his", fmt::arg("name", question.name_of(*player)), fmt::arg("amount", amount),
+                         fmt::arg("figure", question.text(fmt::format("figure.{}", figure))));
+        return question.plan["wish"] == Json("tower")
+                   ? answer_with_second(std::move(his),
+                                        question.text("score.range.tower", fmt::arg("amount", range_of_towers)))
+                   : his;
+    }
+    const auto most = figure == "health" ? match.own.max_health : match.own.max_resource;
+    LiveAnswer answer = question.say(fmt::format("score.figure.{}", figure), fmt::arg("amount", amount),
+                                     fmt::arg("most", std::round(most.value_or(*value))));
+    // "Is my ability power any good?" is told by what others have spent.
+    const auto own = question.plan["wish"] == Json("good") ? items_worth(item_prices_of(match), *player) : std::nullopt;
+    return own ? answer_with_second(std::move(answer), against_average(question, *own).conclusion) : answer;
 }
 
 LiveAnswer comparison(const ScoreQuestion& question) {
@@ -414,7 +433,8 @@ LiveAnswer count_items(const ScoreQuestion& question) {
 LiveAnswer items(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("trinket")) return trinket(question);
     if (question.plan["wish"] == Json("count")) return count_items(question);
-    const bool is_about_one = question.plan["item"].is_text() || question.plan["category"].is_text();
+    const bool is_about_one = question.plan["item"].is_text() || question.plan["category"].is_text() ||
+                              question.plan["wish"] == Json("pierces");
     if (is_about_one && !question.named()) return who_has_item(question);
     const LivePlayer* player = question.named_or_opponent();
     if (!player) return question.say("score.unknown");
@@ -460,7 +480,7 @@ LiveAnswer spells(const ScoreQuestion& question) {
     const auto of_them = fmt::arg("list", list);
     const auto named = fmt::arg("spell", spell);
     if (asks_for_own) {
-        LiveAnswer none = question.say("score.spells.not_taken", named);
+        LiveAnswer none = cooldown(question);  // which tells that he hasn't got it
         return owners.empty()
                    ? none
                    : answer_with_second(std::move(none), question.text("score.owners.spell", of_them, named));
