@@ -899,6 +899,7 @@ namespace {
 // "Dragon in 79 seconds", "Garen has Flash": whoever asked for something else hears at once that this is another thing.
 // A verdict, "don't push", could be taken for an answer to it.
 bool tells_its_topic(const Json& plan) {
+    if (plan["family"] == Json("next_item")) return plan["item"].is_text();  // "Guinsoo's Rageblade costs 3000"
     if (plan["family"] != Json("scoreboard"))
         return one_of(plan["family"], {"objective_timer", "flash_state", "whereabouts"});
     return !one_of(plan["about"], {"lead", "strongest", "weakest", "lanes", "comparison", "trait", "scaling", "spike"});
