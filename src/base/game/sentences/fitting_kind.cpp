@@ -1,5 +1,6 @@
 #include "base/game/sentences/fitting_kind.hpp"
 #include <algorithm>
+#include <array>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
@@ -499,8 +500,19 @@ bool is_before_level(Part when) {
     return false;
 }
 
+// "After this game", "打完", but "ignite before the heal, not after"
+bool tells_end(const Word& word) {
+    const std::string said = ascii_lower(word.text);
+    return means_any(word, {"end", "outcome", "surrendered", "outside", "game_ends"}) ||
+           (word.as("usual_at") && word.as("usual_at")->value == "end") ||
+           std::ranges::any_of(std::array{"win", "won", "los", "defeat", "victor", "over", "done", "finish", "gg",
+                                          "nexus", "next", "赢", "输", "完", "下把", "下局", "下一", "结束", "投"},
+                               [&](std::string_view part) { return said.contains(part); });
+}
+
 // Whether his words don't speak of what was found
 bool is_unsaid(std::string_view found, Part when) {
+    if (found == "ends") return std::ranges::none_of(when, tells_end);
     const auto says_flash = [](const Word& word) {
         return (word.as("spell") && word.as("spell")->value == "flash") || ascii_lower(word.text).contains("flash") ||
                word.text.contains("闪");
@@ -543,9 +555,16 @@ bool is_unknowable(std::string_view found, Part when) {
     return one_of(found, {"buys", "i_buy"}) && std::ranges::adjacent_find(when, is_before_item) != when.end();
 }
 
+// "对面 | 拿了人头": whoever stands before the deed has done it.
+bool is_kill_of_enemy(Part when) {
+    const auto kill = std::ranges::find_if(when, [](const Word& word) { return word.as("kill"); });
+    return kill != when.end() && kill != when.begin() && is_enemys({kill - 1, kill}) && !says_any(when, {"self"});
+}
+
 }
 
 std::string_view fitting_kind(std::string_view found, std::span<const Word> when) {
+    if (found == "i_kill" && is_kill_of_enemy(when)) return "others_kills";
     if (const auto kind = kind_of_side(found, when)) return *kind;
     if (is_unsaid(found, when)) return {};
     if (is_unknowable(found, when)) return "cant";

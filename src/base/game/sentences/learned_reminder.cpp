@@ -46,7 +46,8 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
                 means_any(word, {"when", "clause", "whenever", "every", "after", "before", "until", "often", "a_while",
                                  "champion", "role", "objective", "start", "end", "plates", "back", "fight"}));
     };
-    if (text.empty() || !says_any(sentence, {"ask", "forbid"}) || std::ranges::any_of(sentence, may_say_when))
+    if (text.empty() || !says_any(sentence, {"ask", "forbid"}) || says_any(sentence, {"when_to"}) ||
+        std::ranges::any_of(sentence, may_say_when))
         return {};
     const bool has_talk = std::ranges::any_of(sentence, says_when);
     std::vector<Word> deed;
@@ -78,6 +79,29 @@ void count_the_same(std::vector<Word>& words) {
             return;
         }
     }
+}
+
+// "When I've got | Orianna", "if we have a | Malphite", "with a | Blitzcrank | on my team", "队里有 | 机器人": somebody
+// of his own side
+bool is_on_his_side(const std::vector<Word>& words, std::size_t champion) {
+    const auto is_one = [&](std::size_t at, Words texts) {
+        return at < words.size() && one_of(ascii_lower(words[at].text), texts);
+    };
+    if (is_one(champion + 1, {"on my team", "on our team", "in my team", "on my side"})) return true;
+    if (is_one(champion + 1, {"on", "in"}) && champion + 2 < words.size()) {
+        const Meaning* side = words[champion + 2].as("side");
+        const std::string team = ascii_lower(words[champion + 2].text);
+        if ((side && side->value != "enemy" && team.ends_with("team")) || one_of(team, {"my side", "my team"}))
+            return true;
+    }
+    std::size_t verb = champion;
+    while (verb > 0 && is_one(verb - 1, {"a", "an", "the", "个", "一个", "到", "了"})) --verb;
+    if (verb < 2) return false;
+    const Word &deed = words[verb - 1], &who = words[verb - 2];
+    const bool is_we = means_any(who, {"self", "we"}) || one_of(who.text, {"队里", "我方", "我队", "我们队"}) ||
+                       (who.as("side") && who.as("side")->value != "enemy");
+    return is_we && one_of(ascii_lower(deed.text), {"got", "get", "have", "on", "pick", "picked", "'ve got", "有",
+                                                    "有个", "拿", "拿到", "选", "选了", "选到", "抢到", "带"});
 }
 
 // "I'm the ADC, …" tells who he is, "when I'm top" when it shall come.
@@ -118,7 +142,10 @@ void mark_own_champion(std::vector<Word>& words) {
         // "我妹 | 玩琴女"
         const bool is_somebodys =
             at > 1 && words[at - 2].meanings.empty() && !is_set_apart(words[at - 2], words[at - 1]);
-        if (champion && is_own && !is_somebodys) words[at].meanings = {{"own_champion", champion->value}};
+        if (champion && is_on_his_side(words, at))
+            words[at].meanings = {{"own_champion", champion->value}, {"in_team", ""}};
+        else if (champion && is_own && !is_somebodys)
+            words[at].meanings = {{"own_champion", champion->value}};
     }
 }
 
@@ -183,6 +210,43 @@ void tell_low_from_prey(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at)
         if (words[at].text == "残血的" && one_of(words[at + 1].text, {"时候", "时侯", "时", "话"}))
             words[at].meanings = {{"low", "low"}, {"hurt", "血量"}};
+}
+
+// "不要一个人去上路，| 会 | 死 | 的", "stay back | or you die": what comes of it, and no moment
+void forget_consequences(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        if (!words[at].as("die")) continue;
+        const std::string before = ascii_lower(words[at - 1].text);
+        const bool ends = at + 1 == words.size() || words[at + 1].as("stop"),
+                   ends_so =
+                       !ends && words[at + 1].text == "的" && (at + 2 == words.size() || words[at + 2].as("stop"));
+        const bool is_threat = at > 1 && one_of(ascii_lower(words[at - 2].text), {"or", "otherwise", "不然", "否则"});
+        if ((before == "会" && (ends || ends_so)) ||
+            (ends && is_threat && one_of(before, {"you", "i", "会", "you'll", "i'll"})))
+            words[at].meanings = {{"fill", ""}};
+    }
+}
+
+// "But | only | if I'm low", "只有 | 大龙在 | 才 | 喊集合": each reminder comes only then.
+void forget_only(std::vector<Word>& words) {
+    const auto is_only = [](const Word& word) { return one_of(ascii_lower(word.text), {"only", "just"}); };
+    for (std::size_t at = 0; at + 1 < words.size(); ++at) {
+        if (!is_only(words[at]) || !words[at + 1].as("clause")) continue;
+        const bool has_but = at > 0 && one_of(ascii_lower(words[at - 1].text), {"but", "and"});
+        const auto place = words.begin() + static_cast<std::ptrdiff_t>(at);
+        words.erase(place - (has_but ? 1 : 0), place + 1);
+        return;
+    }
+    const auto then = std::ranges::find_if(words, [](const Word& word) {
+        return one_of(word.text, {"才", "的时候", "时候", "时"});
+    });
+    const auto only = std::find_if(words.begin(), then, [](const Word& word) {
+        return one_of(word.text, {"只有", "只", "只在"});
+    });
+    if (only == then || then == words.end() || (only != words.begin() && !(only - 1)->as("stop"))) return;
+    const bool counts = means_any(only[1], {"number", "people", "foes", "friends", "percent", "gold"});  // "只有三个人"
+    if (then->text == "才") then->meanings = {{"then", ""}};
+    if (!counts) words.erase(only);
 }
 
 bool belongs_to_retraction(const Word& word) {
@@ -342,6 +406,8 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     for (Word& word : words)  // "五杀了喊666": that is a cheer
         if (one_of(word.text, {"666", "6666", "66666", "233", "2333"})) word.meanings.clear();
     forget_taken_back(words);
+    forget_consequences(words);
+    forget_only(words);
     count_the_same(words);
     mark_own_champion(words);
     mark_own_role(words);
@@ -623,6 +689,11 @@ void tell_whose_health(std::vector<LikelyMoment>& moments, std::string_view text
         return (word.as("person") && word.as("lane") && !word.as("self")) || word.as("bot_duo");
     });
     const bool is_low = says_any(when, {"hurt", "low"});
+    // "他残血了你喊我 | 去救他"
+    const bool is_somebodys =
+        says_any(when, {"him"}) && !says_any(when, {"role", "champion", "opponent", "side", "self"});
+    if (is_low && is_somebodys && says_deed(text, {"save", "heal", "help", "shield", "peel", "救", "帮", "奶", "盾"}))
+        take_for(moments, "his_health", "mates_health");
     const bool is_his_own = says_any(when, {"self", "wave", "structure", "my_structure", "enemy_structure", "tier",
                                             "time", "objective", "ward", "spell", "ability", "item", "place"});
     if (is_his_own || !is_low || !(names_lane || is_for_prey(text))) return;

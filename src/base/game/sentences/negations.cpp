@@ -47,8 +47,8 @@ bool threatens(Sentence before, Sentence after) {
 }
 
 bool says_little(const Word& word) {
-    return one_of(ascii_lower(word.text), {"ever", "even", "to", "go", "try", "再", "去", "又", "老", "老是", "总",
-                                           "总是", "乱", "瞎", "硬", "随便", "轻易"});
+    return one_of(ascii_lower(word.text), {"ever", "even", "to", "go", "try", "要", "再", "去", "又", "老", "老是",
+                                           "总", "总是", "乱", "瞎", "硬", "随便", "轻易"});
 }
 
 // "No | jungle farming", "别 | 一个人带线": how, where or what of

@@ -288,6 +288,9 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
         const std::string_view before =
             ascii_equal(text, "back") ? trim(std::string_view(sentence.front().text.data(), text.data())) : "";
         const bool comes_back = ascii_lower(before).ends_with(" comes") || ascii_lower(before).ends_with(" come");
+        // "该回城 | 了就告诉我"
+        const bool is_due = texts.size() > 1 && !inside.empty() && !is_ascii(text) &&
+                            std::ranges::all_of(inside, [](const Word& word) { return word.as("when_to") != nullptr; });
         // "Ahri flashed, tell me when | it's ready"
         const auto tells_return = [](const Word& word) {
             return means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
@@ -295,7 +298,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
         const bool is_spent = texts.size() > 1 && !text.empty() && has_flash_again(sentence) &&
                               (is_spent_flash(text, sentence) ||
                                (std::ranges::all_of(inside, tells_return) && !says_any(sentence, {"time"})));
-        if (is_spent || begins_before || is_state || comes_back || is_mere_time(inside) ||
+        if (is_due || is_spent || begins_before || is_state || comes_back || is_mere_time(inside) ||
             is_forbidden_state(text, sentence) || is_place(text, sentence) ||
             (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
             continue;

@@ -3,6 +3,9 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/advice.hpp"
+#include "base/game/sentences/core_sentence.hpp"
+#include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/reminder_answer.hpp"
 #include "base/game/sentences/rest_of_moment.hpp"
@@ -16,9 +19,21 @@ using namespace sentences;
 
 constexpr double likely_wish = 0.5;  // he rather wants a reminder than none
 
+// Where reminders are written, who tells himself what to do wants to hear it, and who asks nothing mostly does.
+double least_wanted(std::span<const Word> words, WrittenIn place) {
+    constexpr double of_note = 0.35, of_order = 0.05;
+    if (place == WrittenIn::talk) return likely_wish;
+    const auto colon = std::ranges::find_if(words, [](const Word& word) { return one_of(word.text, {":", "："}); });
+    const bool is_telegram = colon != words.end() && std::any_of(words.begin(), colon, tells_when);
+    return is_telegram || is_order_to_himself(words) ? of_order : says_any(words, {"question"}) ? likely_wish : of_note;
+}
+
 bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     constexpr std::size_t most_words = 50;  // nobody says more for one reminder, and all ways to part them are tried
-    const bool asks = trim(said).ends_with('?') || trim(said).ends_with("？");
+    // "Every death: what did you do wrong?" is what he wants to hear.
+    const auto colon = std::ranges::find_if(words, [](const Word& word) { return one_of(word.text, {":", "："}); });
+    const bool is_heard = colon != words.end() && names_something({words.begin(), colon});
+    const bool asks = !is_heard && (trim(said).ends_with('?') || trim(said).ends_with("？"));
     const auto says_something = [](const Word& word) {
         return !means_any(word, {"ask", "told", "joint", "stop", "polite", "please", "then", "self", "particle", "no"});
     };
@@ -242,6 +257,16 @@ public:
         return nearest.wish ? nearest : unknown;
     }
 
+    // "Mid's free farm, stay there": nobody can see when that is, but he may want to hear it again and again.
+    bool may_be_repeated(const Conditions& unknown, bool is_order) const {
+        constexpr double at_all = 0.09;
+        double habit = is_order ? 1 : 0;
+        for (const Wish& wish : wishes_)
+            if (wish.kind == "every") habit += wish.sureness;
+        return habit > at_all && one_of(unknown.refusal, {"unseen", "own_cooldowns", "other_spells", "own_wards",
+                                                          "used_up", "item_count", "until_item", "unknown_lineup"});
+    }
+
     // The same moment with the words that have most in common with all that he may want to hear then
     Wish with_best_words(const Wish& chosen) const {
         const Wish* best = &chosen;
@@ -280,13 +305,13 @@ bool may_be_half(const Conditions& conditions) {
     return one_of(conditions.refusal, {"unseen", "own_cooldowns", "other_spells", "own_wards", "used_up"});
 }
 
-std::optional<Wish> understand(std::string_view said, WrittenIn place) {
+std::optional<Wish> understand_whole(std::string_view said, WrittenIn place) {
     // Of 500 sentences, three in a hundred were taken for something else more surely than that.
     constexpr double surely = 0.85, asks_surely = 0.8;
     const std::vector<Word> words = words_of_reminder(said);
     if (!may_be_reminder(said, words) || wants_silence(words)) return {};
     const double wanted = sureness_of_wish(words, place);
-    if (wanted < likely_wish) return {};
+    if (wanted < least_wanted(words, place)) return {};
     const std::vector<Wish> wishes = likely_wishes(said);
     if (wishes.empty()) return {};
     const Choices choices(wishes, words);
@@ -300,6 +325,10 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     Wish meant = choices.with_best_words(*choice.wish);
     Conditions& conditions = meant.conditions;
     if (half) conditions = *half;
+    // "1300 now" is talk, but "their jungler's dead, take dragon" is worth hearing.
+    if (is_editor && wanted < likely_wish && !meant.has_own_text) return {};
+    if (is_editor && choices.may_be_repeated(conditions, is_order_to_himself(words)))
+        if (auto advice = repeated_advice(said)) return advice;
     if (!conditions.refusal.empty()) {
         // Who writes where reminders are made hears why there is none; elsewhere it may be talk.
         const bool may_be_talk = place == WrittenIn::talk && (!says_any(words, {"ask"}) || wanted < asks_surely);
@@ -319,6 +348,27 @@ std::optional<Wish> understand(std::string_view said, WrittenIn place) {
     else if (!is_asked && (leaves_out || conditions.is_unsure_whose))
         doubt(conditions);
     return meant;
+}
+
+bool is_beyond_doubt(const std::optional<Wish>& wish) {
+    if (!wish || !wish->conditions.refusal.empty() || !wish->conditions.missing.items().empty()) return false;
+    const auto phrases = std::as_const(wish->conditions.phrases).items();
+    return wish->conditions.left_out.words.empty() &&
+           std::ranges::none_of(phrases, [](const Json& phrase) { return text_of(phrase).starts_with(perhaps); });
+}
+
+std::optional<Wish> understand(std::string_view said, WrittenIn place) {
+    auto whole = understand_whole(said, place);
+    if (place == WrittenIn::talk || is_beyond_doubt(whole)) return whole;
+    const std::string_view core = core_of(words_of_reminder(said));
+    if (core.empty()) return whole;
+    auto wish = understand_whole(core, place);
+    // "Six items, what now? Tell me to | buy an elixir": there he says nothing of when. At a mere time he must hear
+    // why.
+    const bool is_told =
+        is_beyond_doubt(wish) && !wish->conditions.left_out.held.empty() &&
+        (wish->has_own_text || ((!whole || !whole->has_own_text) && !one_of(wish->kind, {"at_time", "every", "cant"})));
+    return is_told ? wish : whole;
 }
 
 }
@@ -348,6 +398,7 @@ std::string_view language_of(std::string_view said) {
 
 bool orders_reminder(std::string_view text) {
     // "Back when I have 1300 gold" is one without being asked for; "enemy mid no Flash" has nothing for him to hear.
+    if (sureness_of_wish(words_of_reminder(text), WrittenIn::editor) < likely_wish) return false;
     const auto wish = understand(text, WrittenIn::editor);
     if (!wish || text_of(wish->conditions.phrases[0]).starts_with(perhaps)) return false;
     return (wish->has_own_text && wish->conditions.refusal.empty()) || asks_for_reminder(text);

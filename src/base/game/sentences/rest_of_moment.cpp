@@ -119,7 +119,7 @@ std::string_view whose_health(Part clause) {
 bool can_last(std::string_view kind) {
     return one_of(kind, {"my_health", "my_mana", "his_health", "mates_health", "gold", "alone", "level", "unseen",
                          "spawned", "no_flash", "team_ahead", "team_behind", "in_their_half", "more_alive",
-                         "jungler_seen", "fewer_alive", "ally_place", "several_unseen"});
+                         "jungler_seen", "fewer_alive", "ally_place", "several_unseen", "all_alive"});
 }
 
 void add(Conditions& conditions, std::string_view phrase) {
@@ -162,7 +162,7 @@ bool take(Conditions& conditions, Part clause) {
     const auto more = moment_by_itself(moment.kind, clause);
     if (!more || (!more->why.empty() && !conditions.why.empty())) return false;
     if (!more->why.empty()) conditions.why = more->why;
-    add(conditions, text_of(more->phrases[0]));
+    for (const Json& phrase : std::as_const(more->phrases).items()) add(conditions, text_of(phrase));
     return true;
 }
 

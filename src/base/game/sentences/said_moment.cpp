@@ -1176,7 +1176,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     // "Keep telling me" says how often, where nothing else does.
     const bool says_how_often = says_any(when, {"every"});
     std::erase_if(when, [&](const Word& word) {
-        return means_any(word, {"ask", "forbid"}) && (says_how_often || !word.as("often"));
+        return means_any(word, {"ask", "forbid"}) && !word.as("when_to") && (says_how_often || !word.as("often"));
     });
     forget_others(when);
     forget_each(when);
@@ -1351,7 +1351,7 @@ std::optional<Conditions> moment_by_itself(std::string_view kind, std::span<cons
     const bool is_one = add_condition(conditions, kind, part);
     const LeftOut& left = conditions.left_out;
     const bool is_plain = is_one && conditions.refusal.empty() && conditions.missing.empty() &&
-                          conditions.phrases.size() == 1 && left.more == 0 && !left.is_denied && left.words.empty();
+                          conditions.joined == "and" && left.more == 0 && !left.is_denied && left.words.empty();
     return is_plain ? std::optional(std::move(conditions)) : std::nullopt;
 }
 

@@ -4,8 +4,10 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/advice.hpp"
 #include "base/game/sentences/delays.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/said_moment.hpp"
 #include "base/game/sentences/words_to_hear.hpp"
 
 namespace tarnivel::sentences {
@@ -110,6 +112,36 @@ Plain without_settings(std::vector<Word> words) {
 
 }
 
+namespace {
+
+Wish wish_of(Reading reading, const Plain& way, const std::vector<Word>& whole, std::string_view said) {
+    WordsToHear words = words_to_hear(reading, way.words, whole, said);
+    Wish wish{reading.kind,          std::move(reading.conditions),
+              std::move(words.text), way.settings,
+              words.heard,           words.are_own,
+              reading.sureness,      std::move(reading.evidence)};
+    if (wish.conditions.refusal.empty()) wish.conditions.refusal = words.refusal;
+    if (!words.why.empty()) wish.conditions.why = words.why;
+    // "When we're aced tell me how long I'm dead": only of somebody who has died it is known.
+    // The first whose moment it is tells it, so that is he.
+    if (wish.kind == "they_ace" && wish.text.contains("{respawn_in}")) {
+        Json phrases = Json::array({"我阵亡"});
+        for (const Json& phrase : std::as_const(wish.conditions.phrases).items()) phrases.push(phrase);
+        wish.conditions.phrases = std::move(phrases);
+    }
+    // "When I respawn tell me where their jungler is"
+    const bool is_seen = std::ranges::any_of(std::as_const(wish.conditions.phrases).items(),
+                                             [](const Json& phrase) { return text_of(phrase).contains("露过头"); });
+    if (wish.conditions.why == "jungler_place" && wish.conditions.refusal.empty() && !is_seen)
+        wish.conditions.phrases.push("对面打野60秒内在任意区域露过头");
+    if (wish.conditions.is_for_once || (wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions)))
+        wish.settings.most = 1;
+    if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;
+    return wish;
+}
+
+}
+
 std::vector<Wish> likely_wishes(std::string_view said) {
     const std::vector<Word> whole = words_of_reminder(said);
     Plain way = without_settings(whole);
@@ -121,33 +153,20 @@ std::vector<Wish> likely_wishes(std::string_view said) {
         readings = readings_of(whole);
     }
     std::vector<Wish> wishes;
-    for (Reading& reading : readings) {
-        WordsToHear words = words_to_hear(reading, way.words, whole, said);
-        Wish wish{reading.kind,          std::move(reading.conditions),
-                  std::move(words.text), way.settings,
-                  words.heard,           words.are_own,
-                  reading.sureness,      std::move(reading.evidence)};
-        if (wish.conditions.refusal.empty()) wish.conditions.refusal = words.refusal;
-        if (!words.why.empty()) wish.conditions.why = words.why;
-        // "When we're aced tell me how long I'm dead": only of somebody who has died it is known.
-        // The first whose moment it is tells it, so that is he.
-        if (wish.kind == "they_ace" && wish.text.contains("{respawn_in}")) {
-            Json phrases = Json::array({"我阵亡"});
-            for (const Json& phrase : std::as_const(wish.conditions.phrases).items()) phrases.push(phrase);
-            wish.conditions.phrases = std::move(phrases);
-        }
-        // "When I respawn tell me where their jungler is"
-        const bool is_seen = std::ranges::any_of(std::as_const(wish.conditions.phrases).items(),
-                                                 [](const Json& phrase) { return text_of(phrase).contains("露过头"); });
-        if (wish.conditions.why == "jungler_place" && wish.conditions.refusal.empty() && !is_seen)
-            wish.conditions.phrases.push("对面打野60秒内在任意区域露过头");
-        if (wish.conditions.is_for_once ||
-            (wish.conditions.refusal.empty() && is_about_first(way.words, wish.conditions)))
-            wish.settings.most = 1;
-        if (wish.conditions.delay) wish.settings.delay = wish.conditions.delay;
-        wishes.push_back(std::move(wish));
-    }
+    for (Reading& reading : readings) wishes.push_back(wish_of(std::move(reading), way, whole, said));
     return wishes;
+}
+
+std::optional<Wish> repeated_advice(std::string_view said) {
+    const std::vector<Word> whole = words_of_reminder(said);
+    const Plain way = without_settings(whole);
+    const std::string_view advice = advice_in(way.words);
+    if (advice.empty()) return {};
+    auto conditions = moment_of("every", advice, way.words);
+    if (!conditions) return {};
+    // He hears all of it.
+    conditions->left_out = {};
+    return wish_of({.kind = "every", .text = advice, .conditions = *std::move(conditions)}, way, whole, said);
 }
 
 }

@@ -25,4 +25,7 @@ struct Wish {
 // The likeliest first
 std::vector<Wish> likely_wishes(std::string_view said);
 
+// "Mid's free farm, stay there": without a moment he wants to hear it again and again, all of it.
+std::optional<Wish> repeated_advice(std::string_view said);
+
 }

@@ -97,7 +97,12 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
     const bool is_complaint = (is_aside || is_excuse(text)) && std::ranges::any_of(words, [&](const Word& word) {
                                   return word.as("ask") && word.text.data() < text.data();
                               });
-    return is_mere_time || is_when || is_price || is_complaint || (kind != "every" && is_mere_question(text, words)) ||
+    // "70 cs by 10 minutes, | check": he wants to know how it stands.
+    const bool is_check = one_of(kind, {"cs_below", "at_time", several}) &&
+                          one_of(said, {"check", "check me", "check on me", "check it", "check that", "看看", "看一下",
+                                        "检查", "检查一下"});
+    return is_mere_time || is_when || is_check || is_price || is_complaint ||
+           (kind != "every" && is_mere_question(text, words)) ||
            one_of(ascii_lower(text), {"now",
                                       "just now",
                                       "shortly",

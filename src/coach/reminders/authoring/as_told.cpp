@@ -55,22 +55,51 @@ std::string in_english(std::string_view text) {
     return join(parts, "");
 }
 
-// "Ask me whether I'm warded", "… if I should back", "… if I drank water"
-std::string as_question(std::string text) {
+bool is_participle(std::string_view word) {
+    return word.ends_with("ed") || one_of(word, {"bought", "been", "done", "seen", "got", "gotten", "eaten", "drunk",
+                                                 "had", "gone", "taken", "put", "set", "made", "lost", "won", "left"});
+}
+
+std::string capital(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
+
+// "My support is with me" and "where the jungler is" ask with the verb before whom they are about.
+std::string asked_of(std::string_view first, std::string_view subject, std::string_view verb, std::string_view rest) {
+    return first.empty() ? fmt::format("{} {}{}?", capital(verb), subject, rest)
+                         : fmt::format("{} {} {}{}?", first, verb, subject, rest);
+}
+
+// "Ask me whether I'm warded", "… if I should back", "… if I drank water", "… where the jungler is"
+std::string as_question(std::string text, bool is_asked) {
     constexpr PhraseWord questions[] = {{"you're ", "Are you "}, {"you've ", "Have you "}, {"you ", "Do you "}};
-    std::string_view rest = text;
-    if (!take_start(rest, "Whether ") && !take_start(rest, "If ")) return text;
-    if (rest.contains(',')) return text;
+    std::string_view rest = text, first;
+    const auto leads = split_white_space(rest);
+    if (!take_start(rest, "Whether ") && !take_start(rest, "If ")) {
+        if (!is_asked || leads.size() < 3 || !one_of(leads[0], {"What", "Where", "Why", "How", "Who", "When"}))
+            return text;
+        first = leads[0];
+        rest = trim(rest.substr(first.size()));
+    }
+    if (rest.contains(',') || rest.contains('?')) return text;
     rest = trim_end(rest);
     const auto words = split_white_space(rest);
-    if (words.size() > 2 && one_of(words[1], {"should", "can", "could", "will", "would", "are", "is", "have", "has"}) &&
-        one_of(words[0], {"you", "we", "they", "he", "she", "it"}))
-        return fmt::format("{} {}{}?", ascii_upper(words[1].substr(0, 1)) + std::string(words[1].substr(1)), words[0],
-                           std::string_view(words[1].end(), rest.end()));
+    const auto verb = std::ranges::find_if(words, [](std::string_view word) {
+        return one_of(word, {"should", "can", "could", "will", "would", "are", "is", "have", "has"});
+    });
+    const auto after = [&](auto word) { return std::string_view(word->end(), rest.end()); };
+    const bool is_pronoun = !words.empty() && one_of(words[0], {"you", "we", "they", "he", "she", "it"});
+    // "You have wards" is no "have you warded".
+    const bool is_possession =
+        verb != words.end() && one_of(*verb, {"have", "has"}) && (verb + 1 == words.end() || !is_participle(verb[1]));
+    const std::size_t place = static_cast<std::size_t>(verb - words.begin());
+    constexpr std::size_t longest_name = 4;
+    if (verb != words.end() && !is_possession && place > 0 && place <= longest_name && (place == 1 || !is_pronoun) &&
+        (!first.empty() || verb + 1 != words.end()))
+        return asked_of(first, trim(std::string_view(rest.begin(), verb->begin())), *verb, after(verb));
+    if (!first.empty()) return text;
     const bool is_past = words.size() > 1 && (words[1].ends_with("ed") ||
                                               one_of(words[1], {"drank", "ate", "bought", "did", "got", "took", "went",
                                                                 "had", "made", "saw", "won", "put", "set", "forgot"}));
-    if (is_past) return fmt::format("{}{}?", ascii_upper(rest.substr(0, 1)), rest.substr(1));
+    if (is_past) return fmt::format("{}?", capital(rest));
     const auto asked = take_meaning(questions, rest);
     return asked ? fmt::format("{}{}?", *asked, rest) : text;
 }
@@ -102,7 +131,7 @@ std::string as_told(std::string text, std::string_view sentence) {
         in_english(take_start(deed, "Not to ") || (sentence.contains("to not ") && take_start(deed, "Not "))
                        ? fmt::format("Don't {}", deed)
                        : text);
-    return as_question(ascii_upper(told.substr(0, 1)) + told.substr(1));
+    return as_question(capital(told), ascii_lower(sentence).contains("ask "));
 }
 
 }

@@ -670,7 +670,7 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"remind me to group when all of us are level 11",
          "我方上单等级达到11, 我方打野等级达到11, 我方中单等级达到11, 我方射手等级达到11, 我方辅助等级达到11: Group"},
         {"when we're both level 6 remind me to be careful", "none"},
-        {"when dragon has been up for a minute tell me to take it", "none"},
+        {"when dragon has been up for a minute tell me to take it", "小龙已经刷新且还没被拿: Take dragon"},
         {"when the second drake spawns remind me to contest", "也许：小龙已经刷新且还没被拿, 开局600秒: Contest"},
         {"when i have 6 cs per minute tell me good job", "none"},
         {"tell me to farm when i'm 15 cs behind their jungler", "对位补刀落后至少15刀: Farm"},
@@ -684,6 +684,19 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"remind me 4 minutes after dragon dies to be there", "小龙被击杀: Be there"},
         {"when support is below 30% hp remind me to heal", "哪方辅助血量低于30%: Heal"},
         {"remind me to swap when our tier 2 bot is gone", "我方下路二塔被摧毁: Swap"},
+        {"use quick cast", "每隔{missing_a}秒: Use quick cast"},
+        {"mid's free farm, stay there", "每隔{missing_a}秒: Mid's free farm, stay there"},
+        {"heal the support too not just me lol", "每隔{missing_a}秒: Heal the support too not just me"},
+        {"every death: what did you do wrong?", "我阵亡: What did you do wrong"},
+        {"I always die at level 3. Their jungler comes. So at level 3 tell me to play safe.", "我到3级: Play safe"},
+        {"say group but only when baron is up", "大龙已经刷新且还没被拿: Group"},
+        {"i should be level 6 by 7:00, tell me to hurry", "开局420秒, 我等级小于6级: Hurry"},
+        {"if I haven't warded for 3 minutes say ward", "也许：每隔180秒: Ward"},
+        {"tell me when to recall", "也许：我金币至少1300: Recall"},
+        {"in the early game tell me to play safe", "对局时间不到840秒, 每隔180秒: Play safe"},
+        {"if we have a Malphite tell me to follow his ult", "我方阵容有Malphite: Follow his ult"},
+        {"once my six slots are full tell me to buy an elixir", "也许：开局2040秒: Buy an elixir"},
+        {"when we've lost three fights tell me to farm", "none"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
