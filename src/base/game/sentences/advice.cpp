@@ -39,7 +39,7 @@ bool is_before(const Word& word) { return one_of(ascii_lower(word.text), {"befor
 
 bool is_time(const Word& word) {
     return means_any(word, {"time", "moment", "from_now", "hour", "midnight", "skill_points"}) ||
-           one_of(ascii_lower(word.text), {"in a bit", "later", "soon", "shortly"});
+           one_of(ascii_lower(word.text), {"in a bit", "soon", "shortly"});
 }
 
 // "…，提醒我 | 别忘"
