@@ -32,11 +32,22 @@ std::vector<std::string> things_to_choose(const Said& said) {
     return items;
 }
 
+// "What does Ezreal want next?" is about his items, and no plan has those.
+bool is_for_friend(const Json& plan, const Said& said) {
+    const auto players = players_named(said);
+    return !plan["about"].is_text() && said.one_of("buys") && !players.empty() &&
+           (*players.front())["side"] == Json("ally") && !said.one_of("i") && !said.one_of("we");
+}
+
 // How many, between which two, and whether against one kind of damage alone
 Json with_things_to_buy(Json plan, const Said& said) {
     if (const auto count = count_to_buy(std::as_const(plan)["item"], said);
         count && std::as_const(plan)["about"] == Json("price"))
         plan.set("count", *count);
+    if (is_for_friend(plan, said)) {
+        plan.set("about", "for_friend");
+        plan.set("allyRef", (*players_named(said).front())["id"]);
+    }
     const bool is_magic = said.one_of("magic resist"), is_physical = said.one_of("armor");
     if (is_magic != is_physical) plan.set("resists", is_magic ? "magic" : "physical");
     if ((said.one_of("buys first") || said.one_of("when said")) && !std::as_const(plan)["about"].is_text())
@@ -70,8 +81,9 @@ Json plan_with_advice(const Said& said, Json plan) {
         plan.set("wish", said.one_of("teleports") ? "teleport" : "ultimate");
     Json advice;
     for (const Json* questions :
-         {&decision_questions()["questions"], &map_questions()["questions"], &enemy_questions()["questions"],
-          &advice_questions()["questions"], &enemy_questions()["otherwise"]})
+         {&worry_questions()["questions"], &decision_questions()["questions"], &map_questions()["questions"],
+          &enemy_questions()["questions"], &advice_questions()["questions"], &enemy_questions()["otherwise"],
+          &worry_questions()["otherwise"]})
         if (advice.is_null()) advice = question_among(*questions, said, known, is_open);
     if (advice.is_null()) {
         // "How do we win this fight at drake?"

@@ -539,6 +539,9 @@ Result<Json> answer_place(const QuestionInputs& in) {
     const auto answer = is_about_life ? answer_respawn : answer_whereabouts;
     LiveAnswer place = answer(in.facts, text_of(in.plan["targetRef"]), in.locale);
     if (!is_on_rift(in.context)) place.situation.clear();  // all are in one lane
+    if (in.plan["wish"] == Json("next") && is_on_rift(in.context))
+        if (std::string goal = strategy::likely_goal({in.context, in.facts, in.plan, in.locale}); !goal.empty())
+            return written(answer_with_second(std::move(place), std::move(goal)), "whereabouts");
     if (const auto way = is_about_life ? std::nullopt : seconds_for_friend(in))
         place = answer_with_detail(std::move(place),
                                    native_text(in.locale, "known.place.way",
@@ -693,6 +696,8 @@ constexpr Strategy strategies[] = {
     {"will_contest", strategy::will_contest},
     {"keep_spell", strategy::keep_spell},
     {"alone_there", strategy::alone_there},
+    {"siege", strategy::siege},
+    {"their_goal", strategy::their_goal},
 };
 
 std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {

@@ -244,6 +244,18 @@ bool add_fallen_tower(Json& plan, const Said& said) {
         }
     return false;
 }
+// Where he himself doesn't play
+bool names_another_lane(const Said& said) {
+    const auto own = role_lane_word(match_role_named(text_of(said.facts["role"])));
+    return std::ranges::any_of(lanes_named(said.words), [&](std::string_view lane) { return own != lane; });
+}
+// Sylas, who takes others' ultimates
+bool names_thief_of_ultimates(const Said& said) {
+    return std::ranges::any_of(said.sentence, [](const auto& word) {
+        const auto* champion = word.as("champion");
+        return champion && ascii_lower(champion->value) == "sylas";
+    });
+}
 bool add_lanes(Json& plan, const Said& said) {
     const auto lanes = lanes_named(said.words);
     if (lanes.size() < 2) return false;
@@ -317,12 +329,20 @@ constexpr Named all_named[] = {
      }},
     {"own jungler",
      [](Json& plan, const Said& said) { return add_player(plan, friend_in_role("JUNGLE", said.facts)); }},
+    {"own jungler's place",
+     [](Json& plan, const Said& said) {
+         const Json* mate = friend_in_role("JUNGLE", said.facts);
+         if (mate) plan.set("targetRef", (*mate)["id"]);
+         return mate != nullptr;
+     }},
     {"junglers", add_junglers},
     {"people", add_people},
     {"whoever is asked about",
      [](Json& plan, const Said& said) { return asks_about_them(said) && add_people(plan, said); }},
     {"nobody", [](Json&, const Said& said) { return players_named(said).empty(); }},
     {"no enemy", [](Json&, const Said& said) { return !first_of("enemy", players_named(said)); }},
+    {"no friend", [](Json&, const Said& said) { return !first_of("ally", players_named(said)); }},
+    {"thief of ultimates", [](Json&, const Said& said) { return names_thief_of_ultimates(said); }},
     // Himself
     {"himself",
      [](Json& plan, const Said& said) {
@@ -355,6 +375,7 @@ constexpr Named all_named[] = {
     {"spell", add_spell},  // a summoner's
     {"lane", add_lane},
     {"lanes", add_lanes},  // between which he chooses
+    {"another lane", [](Json&, const Said& said) { return names_another_lane(said); }},
     {"fight in a lane", add_fight_in_lane},
     {"friend in a lane", add_friend_in_lane},
     {"friend in my lane", add_friend_in_my_lane},

@@ -33,6 +33,10 @@ const Json& decision_questions() {
     static const Json document = json_resource("game/decision_questions.json");
     return document;
 }
+const Json& worry_questions() {
+    static const Json document = json_resource("game/worry_questions.json");
+    return document;
+}
 
 namespace {
 
@@ -86,8 +90,8 @@ std::string without_exceptions(std::string text, const PhraseList& phrases) {
 // would change what other questions mean.
 const PhraseLists& phrase_lists() {
     static const PhraseLists all = [] {
-        const std::array documents{&plain_questions(), &advice_questions(), &enemy_questions(), &map_questions(),
-                                   &decision_questions()};
+        const std::array documents{&plain_questions(), &advice_questions(),   &enemy_questions(),
+                                   &map_questions(),   &decision_questions(), &worry_questions()};
         PhraseLists lists;
         for (const Json* document : documents)
             for (auto& [name, phrases] : read_phrases((*document)["words"]))

@@ -15,6 +15,7 @@ const Json& advice_questions();
 const Json& enemy_questions();
 const Json& map_questions();
 const Json& decision_questions();
+const Json& worry_questions();
 
 // A question about a match, read once: whatever wants to know what he says takes this.
 class Said {

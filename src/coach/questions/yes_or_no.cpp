@@ -27,13 +27,17 @@ constexpr Phrase opposites[] = {" LOSE ", " LOSING ",   " LOST ",  " BEHIND ", "
                                 " GONE ", " WEAKER ",   " TAKEN ", " FALLEN ", " DESTROYED ", "输",
                                 "落后",   "劣势",       "打不过",  "没了",     "掉了",        "破了",
                                 "更弱",   " TOO LATE ", "晚了",    "太晚",     "晚不晚",      "来不及"};
+// "Am I useless?"
+constexpr Phrase blames[] = {" USELESS ", " FAULT ", " PROBLEM ", " TO BLAME ", "没用", "太坑", "很坑", "算坑",
+                             "坑吗",      "拖后腿",  "崩了",      "的锅",       "废了", "很烂", "太菜", "很菜"};
 // Whoever asks this means an enemy whom nobody has hurt yet.
 constexpr Phrase at_full_health[] = {" ONE SHOT ", " ONESHOT ", " 1 SHOT ", " ONE COMBO ", " FULL HP ", " FULL HEALTH ",
                                      " ENOUGH ",   "满血",      "一套",     "秒",          "够"};
-constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",  " WINNABLE ", " BEAT ",    " KILL ",  " TAKE ",
-                            " FIGHT ", " ENGAGE ",  " V",     " STRONGER ", " STILL ",   " STAND ", " STANDING ",
-                            " LEAD ",  " BETTER ",  " HAVE ", " UP ",       " SPAWNED ", "领先",    "优势",
-                            "赢",      "更强",      "还在",   "龙魂",       "还有",      "带走",    "带得走"};
+constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",      " WINNABLE ", " BEAT ",   " KILL ",
+                            " TAKE ",  " FIGHT ",   " ENGAGE ",   " V ",        " VS ",     " STRONGER ",
+                            " STILL ", " STAND ",   " STANDING ", " LEAD ",     " BETTER ", " HAVE ",
+                            " UP ",    " SPAWNED ", "领先",       "优势",       "赢",       "更强",
+                            "还在",    "龙魂",      "还有",       "带走",       "带得走"};
 constexpr Phrase us[] = {"我", "咱"}, soul[] = {" SOUL ", "龙魂"};
 // Answers that say it themselves
 constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开", "还", "Not "};
@@ -53,7 +57,7 @@ bool begins_with_them(const QuestionWords& said) {
 Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
     // Whoever asks whether to give up wants no "yes, you're ahead".
     if (!plan.is_object() || said.say(chooses) || said.say(gives_up) ||
-        (!said.say(holds) && !said.say(opposites) && !said.say(at_full_health)))
+        (!said.say(holds) && !said.say(opposites) && !said.say(blames) && !said.say(at_full_health)))
         return plan;
     bool is_about_them = false;
     if (said.is_chinese) {
@@ -77,7 +81,7 @@ Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
     if (std::as_const(plan)["family"] == Json("combat_budget") && said.say(at_full_health))
         plan.set("isAtFullHealth", true);
     const bool is_taken = std::as_const(plan)["about"] == Json("taken");  // "has Baron been taken?"
-    if (said.say(opposites) && !is_taken) plan.set("isOpposite", true);
+    if ((said.say(opposites) || said.say(blames)) && !is_taken) plan.set("isOpposite", true);
     return plan;
 }
 

@@ -202,12 +202,27 @@ LiveAnswer rival(const ScoreQuestion& question) {
     return question.say("score.rival.nobody", fmt::arg("now", now.conclusion));
 }
 
+namespace {
+
+// Who killed somebody lately; null for nobody
+const LivePlayer* recent_killer_of(const ScoreQuestion& question, const LivePlayer& victim) {
+    constexpr double recent = 180;
+    for (const LiveEvent& event : question.match().events | std::views::reverse)
+        if (event.kind == LiveEvent::Kind::champion_kill && event.victim == victim.place)
+            return question.context.game_time - event.time <= recent ? question.match().at(event.killer) : nullptr;
+    return nullptr;
+}
+
+}
+
 LiveAnswer hurts(const ScoreQuestion& question) {
     constexpr double much = 90;
     const LiveMatch& match = question.match();
     const LivePlayer* victim = question.ally() ? question.ally() : match.me();
-    const LivePlayer* enemy =
-        question.enemy() ? question.enemy() : strongest_of(players_of(match, other_team(match.own_team)), match);
+    const LivePlayer* killer = victim ? recent_killer_of(question, *victim) : nullptr;
+    const LivePlayer* enemy = question.enemy() ? question.enemy()
+                              : killer         ? killer
+                                               : strongest_of(players_of(match, other_team(match.own_team)), match);
     const DamageKind kind = enemy ? damage_kind_of(*enemy) : DamageKind::unknown;
     const auto resistance =
         victim ? figure_of(match, *victim, kind == DamageKind::magic ? "magic_resist" : "armor") : std::nullopt;

@@ -171,11 +171,27 @@ LiveAnswer taken(const ScoreQuestion& question) {
 // What the game shows on the screen alone
 LiveAnswer camps(const ScoreQuestion& question) { return question.say("score.camps"); }
 LiveAnswer wards(const ScoreQuestion& question) { return question.say("score.wards"); }
+// How many he has killed without dying, or below zero how often he has died without a kill
+int streak_of(const LivePlayer& player, const LiveMatch& match) {
+    int streak = 0;
+    for (const LiveEvent& event : match.events) {
+        if (event.kind != LiveEvent::Kind::champion_kill) continue;
+        if (event.killer == player.place) streak = std::max(streak, 0) + 1;
+        if (event.victim == player.place) streak = std::min(streak, 0) - 1;
+    }
+    return streak;
+}
 LiveAnswer bounty(const ScoreQuestion& question) {
+    constexpr int long_streak = 3, several_deaths = 2;
+    const bool is_of_all = question.plan["wish"] == Json("most");
     // It grows with what somebody has done.
-    const LiveAnswer score =
-        question.plan["wish"] == Json("most") ? scores::strongest(question) : scores::kill_score(question);
-    return question.say("score.bounty", fmt::arg("score", score.conclusion));
+    const LiveAnswer score = is_of_all ? scores::strongest(question) : scores::kill_score(question);
+    const LivePlayer* player = question.named() ? question.named() : question.match().me();
+    const int streak = is_of_all || !player ? 0 : streak_of(*player, question.match());
+    return question.say(streak >= long_streak       ? "worry.bounty.high"
+                        : streak <= -several_deaths ? "worry.bounty.low"
+                                                    : "score.bounty",
+                        fmt::arg("score", score.conclusion), fmt::arg("count", std::abs(streak)));
 }
 LiveAnswer respawn(const ScoreQuestion& question) {
     // "Now that I'm dead, how long?" is said like "if I die now".

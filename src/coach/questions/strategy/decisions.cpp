@@ -4,6 +4,7 @@
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
+#include "coach/facts/damage_kinds.hpp"
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/own_answers.hpp"
@@ -55,5 +56,39 @@ LiveAnswer alone_there(const ScoreQuestion& question) {
 }
 
 LiveAnswer keep_spell(const ScoreQuestion& question) { return question.say("decide.spell"); }
+
+LiveAnswer siege(const ScoreQuestion& question) {
+    constexpr std::size_t most = 2;
+    const LiveMatch& match = question.match();
+    LivePlayers breakers;  // who hit towers hard with plain attacks, the marksman first
+    for (const LivePlayer* player : players_of(match, match.own_team))
+        if (damage_kind_of(*player) == DamageKind::physical && !is_tank(*player))
+            breakers.insert(player->role == MatchRole::adc ? breakers.begin() : breakers.end(), player);
+    if (breakers.empty()) return question.say("worry.siege.slow");
+    if (breakers.front() == match.me()) return question.say("worry.siege.you");
+    std::vector<std::string> names;
+    for (const LivePlayer* player : breakers)
+        if (player != match.me() && names.size() < most) names.push_back(question.name_of(*player));
+    return question.say("worry.siege", fmt::arg("list", question.list(names)));
+}
+
+LiveAnswer their_goal(const ScoreQuestion& question) {
+    const std::string goal = likely_goal(question);
+    return goal.empty() ? question.say("worry.goal.none")
+                        : plain_answer("team_plan", "worry.goal", goal, question.locale);
+}
+
+std::string likely_goal(const ScoreQuestion& question) {
+    constexpr double soon = 90;
+    const double now = question.context.game_time;
+    const LivePlayer* enemy = question.enemy();
+    if (enemy && enemy->role != MatchRole::jungle && now < laning_ends) return {};  // he stays in his lane
+    const ObjectiveTimerSet timers = objective_timers(question.match(), now);
+    const ObjectiveTimer* goal = next_goal(timers, now);
+    if (!goal || wait_for(*goal, now) > soon) return {};
+    const bool is_missing =
+        enemy && enemy->dead == true && enemy->respawns_in.value_or(0) > wait_for(*goal, now) + soon;
+    return is_missing ? std::string() : at_pit(question, *goal, "worry.goal").conclusion;
+}
 
 }

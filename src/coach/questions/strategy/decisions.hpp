@@ -9,5 +9,10 @@ LiveAnswer way_in(const ScoreQuestion& question);        // "from the front or f
 LiveAnswer will_contest(const ScoreQuestion& question);  // whether they come for a great monster
 LiveAnswer alone_there(const ScoreQuestion& question);   // whether a friend holds his lane by himself
 LiveAnswer keep_spell(const ScoreQuestion& question);    // "ignite now or save it?"
+LiveAnswer siege(const ScoreQuestion& question);         // whether the team brings towers down, and who does it
+LiveAnswer their_goal(const ScoreQuestion& question);    // what the enemies want next
+
+// Where the enemy whom he names is drawn next, as to a dragon that appears soon; empty for nowhere
+std::string likely_goal(const ScoreQuestion& question);
 
 }

@@ -262,6 +262,10 @@ LiveAnswer jumped(const ScoreQuestion& question, const LivePlayer& enemy) {
     return about(question, duel_with(question, enemy).score > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
                  enemy);
 }
+// "What do I do when Gangplank ults bot?"
+LiveAnswer elsewhere(const ScoreQuestion& question, const LivePlayer& enemy) {
+    return about(question, "worry.elsewhere", enemy);
+}
 LiveAnswer freezes(const ScoreQuestion& question, const LivePlayer& enemy) {
     return about(question, "enemy.freezes", enemy);
 }
@@ -291,6 +295,7 @@ struct Aim {
 };
 constexpr Aim aims[] = {{"hides", hides},
                         {"freezes", freezes},
+                        {"elsewhere", elsewhere},
                         {"ultimate", against_ultimate},
                         {"tough", kill_tough},
                         {"reach", reach},
