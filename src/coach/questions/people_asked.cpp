@@ -285,7 +285,7 @@ const Json* friend_accompanied(const Said& said) {
     constexpr Phrase accompanies[] = {" stay with", " staying with", " stick with",  " sticking with",
                                       " follow",    " peel for",     " play around", " sit with",
                                       "跟",         "跟着",          "陪",           "陪着",
-                                      "保",         "守着"};
+                                      "保",         "守着",          "围着",         "围绕"};
     return friend_behind(said, accompanies);
 }
 

@@ -10,8 +10,8 @@ namespace {
 
 using Phrase = std::string_view;
 
-constexpr Phrase resistances[] = {"护甲",     "魔抗", "抗性",           "布甲鞋",      "水银鞋", " ARMOR ",
-                                  " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
+constexpr Phrase resistances[] = {"护甲",    "魔抗",     "抗性", "双抗",           "布甲鞋",      "水银鞋",
+                                  " ARMOR ", " ARMOUR ", " MR ", " MAGIC RESIST ", " STEELCAPS ", " TABIS "};
 constexpr Phrase magic_resist[] = {"魔抗", " MR ", " MAGIC RESIST "};
 constexpr Phrase magic_resist_items = "魔抗装备（含魔抗鞋）";
 constexpr Phrase their_resistances[] = {"对面魔抗", "对面护甲", "他们魔抗", "他们护甲", "谁出护甲", "谁出魔抗"},
