@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "base/core/words.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "base/game/player_champion.hpp"
@@ -161,6 +162,25 @@ bool add_spell(Json& plan, const Said& said) {
             plan.set("spell", spell->value);
             return true;
         }
+    return false;
+}
+// "Is Ghost up?", "点燃好了吗", and neither "does the dragon heal if we back off" nor "I'd have Flash up"
+bool add_spell_that_may_be_ready(Json& plan, const Said& said) {
+    constexpr std::string_view asks[] = {"is", "my", "his", "her", "the", "until", "till", "til"},
+                               ready[] = {"up",     "ready",  "back",   "off cooldown", "cooldown", "cd",       "down",
+                                          "好了吗", "好没",   "好了没", "好了么",       "还有多久", "还要多久", "冷却",
+                                          "转好",   "多久好", "多久转", "什么时候好",   "cd多久",   "还有多长"};
+    for (const auto& word : said.sentence) {
+        const auto* spell = word.as("spell");
+        if (!spell) continue;
+        const std::string before = ascii_lower(trim(said.before(word))), after = ascii_lower(trim(said.behind(word)));
+        const auto words_before = split_white_space(before);
+        const bool is_asked = words_before.empty() || !is_ascii(after) || is_one(words_before.back(), asks);
+        if (!is_asked || std::ranges::none_of(ready, [&](std::string_view end) { return after.starts_with(end); }))
+            continue;
+        plan.set("spell", spell->value);
+        return true;
+    }
     return false;
 }
 bool add_lane(Json& plan, const Said& said) {
@@ -373,6 +393,7 @@ constexpr Named all_named[] = {
     {"a dragon", [](Json&, const Said& said) { return said.monsters() == std::vector<std::string>{"dragon"}; }},
     {"item", add_item},
     {"spell", add_spell},  // a summoner's
+    {"spell that may be ready", add_spell_that_may_be_ready},
     {"lane", add_lane},
     {"lanes", add_lanes},  // between which he chooses
     {"another lane", [](Json&, const Said& said) { return names_another_lane(said); }},
