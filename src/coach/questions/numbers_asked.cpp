@@ -164,6 +164,13 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
                 add_ability_of(plan, said, player);
                 if (known["slot"].is_text()) plan.erase("effect");
             }
+    // "How many seconds until Volibear is back?" names none.
+    constexpr Phrase returns[] = {" BACK ", " ALIVE ", " DEAD ", "回来", "复活", "起来", "活"};
+    const bool is_of_ability = known["slot"].is_text() || known["effect"].is_text() || known["spell"].is_text();
+    if (about == "cooldown" && known["targetRef"].is_text() && !is_of_ability && said.words.say(returns)) {
+        plan.set("family", "whereabouts");
+        plan.set("about", "respawn");
+    }
     // "How much gold do they have?"
     if (about == "gold" && !known["targetRef"].is_text() && said.one_of("they")) {
         plan.set("about", "lead");

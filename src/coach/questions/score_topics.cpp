@@ -124,7 +124,6 @@ void add_buff(Json& plan, const QuestionWords& said) {
     if (said.say(lasts) && !said.say(still)) plan.set("wish", "length");
 }
 
-constexpr Phrase returns[] = {" BACK ", " ALIVE ", " DEAD ", "回来", "复活", "起来", "活"};
 constexpr Phrase own[] = {"我", " MY ", " I ", " MINE "};
 
 // Of which ability he wants to know the time
@@ -141,11 +140,6 @@ void add_ability(Json& plan, const QuestionWords& said) {
     const bool is_named = known["targetRef"].is_text() || known["allyRef"].is_text();
     const bool is_known = known["slot"].is_text() || known["effect"].is_text();
     if (!is_named && !said.say(own) && (!is_known || said.say(the_enemies))) plan.set("family", "not_question");
-    // "How many seconds until Volibear is back?" names none.
-    if (known["targetRef"].is_text() && !known["slot"].is_text() && said.say(returns)) {
-        plan.set("family", "whereabouts");
-        plan.set("about", "respawn");
-    }
 }
 
 constexpr Phrase living[] = {"活着", "还剩几", "剩几", "剩多少", " ALIVE ", " LEFT ", " STILL UP "};

@@ -278,5 +278,27 @@ TEST_F(NumbersAsked, ChancePhrasesAreNone) {
     }
 }
 
+// What he says beside it doesn't turn a question that was understood into another one.
+TEST_F(NumbersAsked, KeepWhatWasUnderstood) {
+    struct Case {
+        const char *words, *family, *about;
+    };
+    const Case cases[] = {{"we just aced them, where are the other two", "scoreboard", "missing"},
+                          {"i'm stuck under tower, how many dragons till soul", "scoreboard", "dragons"},
+                          {"how big is our lead", "scoreboard", "lead"},
+                          {"is darius's stun back up yet", "scoreboard", "cooldown"},
+                          {"龙坑里几个人", "scoreboard", "missing"},
+                          {"诺手往哪跑了", "whereabouts", ""},
+                          {"out of pots, do i recall", "push_wave", "recall"}};
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    for (const auto& [words, family, about] : cases) {
+        Json understood = Json::object({{"family", family}, {"targetRef", facts["laneOpponent"]}});
+        if (*about) understood.set("about", about);
+        const Json plan = plan_with_words(Said(words, facts), understood, context.match());
+        EXPECT_EQ(text_of(plan["family"]), family) << words;
+        EXPECT_EQ(text_of(plan["about"]), about) << words;
+    }
+}
+
 }
 }
