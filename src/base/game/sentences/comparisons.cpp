@@ -15,12 +15,17 @@ bool compares(const Word& word) {
 
 bool is_side(const Word& word, std::string_view value) { return word.as("side") && word.as("side")->value == value; }
 
-bool is_of_mate(const Word& word) { return word.as("role") && word.as("friend"); }
+// Of those at the bottom the marksman counts.
+bool is_bottom(const Word& word) { return !word.as("role") && word.as("lane") && word.as("lane")->value == "bot"; }
+bool is_of_mate(const Word& word) { return word.as("friend") && (word.as("role") || is_bottom(word)); }
 bool is_of_enemy(const Word& word) {
-    return word.as("role") && word.as("foe") && !means_any(word, {"unsided", "opponent", "him"});
+    const bool is_theirs = word.as("person") && !word.as("person")->value.starts_with("哪方");
+    return word.as("foe") && (word.as("role") || is_bottom(word)) && is_theirs &&
+           !means_any(word, {"unsided", "opponent", "him"});
 }
 
 std::string_view name_of_role(const Word& word) {
+    if (is_bottom(word)) return "射手";
     constexpr std::pair<std::string_view, std::string_view> names[] = {
         {"TOP", "上单"}, {"JUNGLE", "打野"}, {"MID", "中单"}, {"ADC", "射手"}, {"SUPPORT", "辅助"}};
     const auto found = std::ranges::find(names, std::string_view(word.as("role")->value),
@@ -57,12 +62,12 @@ std::optional<Compared> compared_mates(Part when) {
     Compared two{find(is_of_mate), find(is_of_enemy)};
     const bool is_lead = says_any(clause, {"ahead", "behind", "levels_up"});
     // "Their jungler is 2 levels up": whoever asks for a lead of somebody else means the other of his role.
-    const bool is_jungler = two.theirs && two.theirs->as("role")->value == "JUNGLE";
+    const bool is_jungler = two.theirs && two.theirs->as("jungler");
     if (!two.ours && !two.theirs && is_lead) two.ours = find([](const Word& word) { return word.as("unsided"); });
     const bool names_other = (two.ours && two.theirs) ||
                              (two.ours && (is_lead || find([](const Word& word) { return is_side(word, "enemy"); }))) ||
                              (is_jungler && is_lead);
-    if (!names_other || (two.ours && !two.ours->as("role"))) return {};
+    if (!names_other) return {};
     const Word &first = two.ours ? *two.ours : *two.theirs, &second = two.theirs ? *two.theirs : *two.ours;
     two.our_role = name_of_role(first);
     two.their_role = name_of_role(second);
@@ -84,7 +89,7 @@ std::optional<bool> player_has_more(Part when) {
     // "我比对位 | 有 | 钱"
     const auto has_gold = [](const Word& word, const Word& next) { return word.text == "有" && next.text == "钱"; };
     const bool is_richer = says_any(when, {"than"}) && std::ranges::adjacent_find(when, has_gold) != when.end();
-    const bool more = is_richer || says_any(when, {"more", "ahead", "first", "outlevel"}),
+    const bool more = is_richer || says_any(when, {"more", "ahead", "first", "outlevel", "levels_up"}),
                less = says_any(when, {"less", "behind"});
     // "被他拉开" turns it round.
     const auto is_passive = [](const Word& word) { return word.as("by") && !is_ascii(word.text); };

@@ -34,7 +34,8 @@ bool is_preceded(Part before, Part rest) {
     const bool ends = rest.empty() || means_any(rest.front(), {"ask", "then", "stop", "negation"});
     return one_of(before.back().text, {"过", "再过", "过个"}) ||
            (ends && (one_of(before.back().text, {"后", "之后", "以后"}) ||
-                     (happens(before.back()) && before.back().text.ends_with("了"))));
+                     (happens(before.back()) &&
+                      (before.back().text.ends_with("了") || (!rest.empty() && rest.front().as("negation"))))));
 }
 
 }
@@ -43,6 +44,10 @@ std::optional<double> take_delay(std::vector<Word>& words) {
     if (std::ranges::none_of(words, happens) && !says_any(words, {"objective", "gold"})) return {};
     for (std::size_t at = 0; at < words.size(); ++at) {
         const Meaning* time = words[at].as("time");
+        // "If he's | not back | 30 seconds after he died"
+        if (time && at > 1 && words[at - 2].as("negation") && means_any(words[at - 1], {"back", "respawn"}) &&
+            at + 1 < words.size() && ascii_equal(words[at + 1].text, "after"))
+            words[at - 1].meanings = words[at - 2].meanings = {{"fill", ""}};
         const Part all = words;
         if (!time ||
             (!is_followed(all.first(at), all.subspan(at + 1)) && !is_preceded(all.first(at), all.subspan(at + 1))))

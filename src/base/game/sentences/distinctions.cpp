@@ -260,8 +260,9 @@ void heed_denied_level(std::vector<Word>& when) {
     if (other == when.end() || says_any({level + 1, other}, {"ask", "die", "time"})) return;
     const auto next = std::find_if_not(other + 1, when.end(), is_light);
     if (next == when.end()) return;
-    const bool is_denied = means_any(*next, {"negation", "not"}) && (next + 1 == when.end() || level_of(next[1]) > 0 ||
-                                                                     means_any(next[1], {"stop", "ask", "then"}));
+    const bool is_denied = means_any(*next, {"negation", "not"}) &&
+                           (next + 1 == when.end() || level_of(next[1]) > 0 ||
+                            means_any(next[1], {"stop", "ask", "then"}) || is_called(next[1], {"say"}));
     // "They're five and we're four" counts people.
     const bool is_player = level->as("level") || means_any(*other, {"self", "him", "opponent", "role", "champion"});
     const bool is_lower = is_player && level_of(*next) > 0 && level_of(*next) < level_of(*level);
@@ -301,8 +302,9 @@ void heed_level_race(std::vector<Word>& when) {
 
 void name_theirs(std::vector<Word>& words) {
     for (std::size_t at = 1; at < words.size(); ++at) {
-        const bool is_theirs = is_called(words[at], {"theirs"});
-        if (!is_theirs && !is_called(words[at], {"ours"})) continue;
+        const bool is_theirs = is_called(words[at], {"theirs"}),
+                   is_mine = is_called(words[at], {"mine"}) && words[at - 1].as("outlevel");
+        if (!is_theirs && !is_mine && !is_called(words[at], {"ours"})) continue;
         const auto before = std::find_if(words.rend() - static_cast<std::ptrdiff_t>(at), words.rend(),
                                          [](const Word& word) { return word.as("role") && word.as("person"); });
         if (before == words.rend()) continue;
@@ -336,12 +338,57 @@ void tell_unseen_amounts(std::vector<Word>& words) {
                                });
     for (std::size_t at = 0; at < words.size(); ++at) {
         const Word* next = at + 1 < words.size() ? &words[at + 1] : nullptr;
-        const bool is_stack = next && is_called(*next, {"stacks", "stack", "层", "ap", "法强", "ability power",
-                                                        "attack damage", "攻击力"});
+        const bool is_stack = next && is_called(*next, {"stacks", "stack", "souls", "marks", "层", "ap", "法强",
+                                                        "ability power", "attack damage", "攻击力"});
         if (!words[at].as("number") || !(is_stack || (is_of_monster && words[at].as("gold")))) continue;
         if (is_stack && value_in(words[at], "number") < 10) continue;  // "3 ap" champions
         std::erase_if(words[at].meanings, [](const Meaning& each) { return each.group != "number"; });
         words[at].plain.push_back({is_stack ? "stacks" : "its_health", ""});
+    }
+}
+
+void mark_not_yet(std::vector<Word>& words) {
+    for (std::size_t at = 1; at < words.size(); ++at) {
+        if (!words[at].as("moment")) continue;
+        std::size_t before = at - 1;
+        while (before > 0 && is_called(words[before], {"到", "even", "yet", "满"})) --before;
+        const bool is_denied = before < at - 1 && means_any(words[before], {"negation", "not"});
+        if (!is_denied && !is_called(words[at - 1], {"还没到", "没到", "还不到"})) continue;
+        const std::string until(words[at].as("moment")->value);
+        std::erase_if(words[at].meanings, [](const Meaning& each) {
+            return one_of(each.group, {"time", "moment", "match_minute", "notice"});
+        });
+        words[at].plain.push_back({"until_minute", until});
+        for (std::size_t word = before; word < at; ++word) words[word].meanings = {{"fill", ""}};
+        return;
+    }
+}
+
+void mark_few(std::vector<Word>& words) {
+    constexpr std::string_view counted[] = {"kills", "deaths", "assists", "gold"};
+    const auto is_other_amount = [](const Word& word) {
+        return means_any(word, {"moment", "until_minute", "kills", "deaths", "assists", "level"});
+    };
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const bool is_less = at > 0 && means_any(words[at - 1], {"low", "less"}) &&
+                             !means_any(words[at - 1], {"above", "behind", "lose"});
+        // "死 | 不到 | 三次"
+        const bool is_death = is_less && at > 1 && words[at].as("times") && words[at - 2].as("die");
+        std::string_view group = is_death ? "deaths" : "";
+        for (const std::string_view each : counted)
+            if (const Meaning* amount = words[at].as(each); amount && !words[at].as("number"))
+                if (is_less || (each == "assists" && amount->value == "0")) group = each;
+        if (group.empty()) continue;
+        Word few = words[at];
+        const double count = value_in(few, is_death ? "times" : group);
+        words[at].meanings.clear();
+        if (std::ranges::none_of(words, is_other_amount)) {
+            words[at] = std::move(few);
+            continue;
+        }
+        words[at].plain.push_back({fmt::format("few_{}", group), fmt::format("{:.0f}", std::max(1.0, count))});
+        for (std::size_t before = at - (is_death ? 2 : is_less ? 1 : 0); before < at; ++before)
+            words[before].meanings = {{"fill", ""}};
     }
 }
 

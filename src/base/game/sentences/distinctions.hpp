@@ -14,6 +14,12 @@ void name_theirs(std::vector<Word>& words);
 // "Smite at | 1200", "300 | stacks", "小龙剩 | 一千 | 血": neither gold nor his own health
 void tell_unseen_amounts(std::vector<Word>& words);
 
+// "10 kills and | less than | 3 deaths", "15分钟还是 | 零助攻": that goes on beside something else.
+void mark_few(std::vector<Word>& words);
+
+// "还没 | 到 | 十分钟", "not even | 10 minutes": until then, beside something else
+void mark_not_yet(std::vector<Word>& words);
+
 // "They hit 6 | before | us", "对面比 | 我们 | 先到六": of whoever is only compared with nothing is said.
 void heed_level_race(std::vector<Word>& when);
 

@@ -168,6 +168,12 @@ void heed_doer(Fitted& reminder, Part when) {
 
 // "Less than 900 gold", "不到一千块": what has to be reached isn't
 bool is_less(Part when) {
+    // "还没 | 到 | 六级"
+    const auto is_unreached = [&](const Word& word, const Word& next) {
+        return word.as("negation") && one_of(next.text, {"到", "升到", "满"}) && &next != &when.back() &&
+               (&next)[1].as("level");
+    };
+    if (std::ranges::adjacent_find(when, is_unreached) != when.end()) return true;
     const auto has_less = [](const Word& word, const Word& next) {
         const bool is_still =
             next.as("level") && one_of(ascii_lower(word.text), {"still", "only", "才", "只有", "还是"});
@@ -282,7 +288,9 @@ void heed_whose_health(Fitted& reminder, Part when) {
 // "前十分钟 | 每分钟提醒我补刀", but "小龙前一分钟"
 bool is_about_first_minutes(Part when) {
     for (std::size_t at = 0; at + 1 < when.size(); ++at)
-        if (one_of(when[at].text, {"前", "头"}) && when[at + 1].as("moment") && (at == 0 || when[at - 1].as("stop")))
+        if (when[at + 1].as("moment") &&
+            ((one_of(when[at].text, {"前", "头"}) && (at == 0 || when[at - 1].as("stop"))) ||
+             (ascii_equal(when[at].text, "first") && at > 0 && when[at - 1].as("fill"))))
             return true;
     return false;
 }
@@ -386,8 +394,8 @@ bool is_after_monster(Part when) {
         if (at + 1 < when.size() && one_of(when[at + 1].text, {"之后", "以后", "后", "过后"})) return true;
         std::size_t before = at;
         while (before > 0 && means_any(when[before - 1], {"fill", "nth"})) --before;
-        if (before > 0 && ascii_equal(when[before - 1].text, "after"))
-            return at + 1 == when.size() || when[at + 1].as("stop");
+        if (before > 0 && one_of(ascii_lower(when[before - 1].text), {"after", "after every", "after each"}))
+            return at + 1 == when.size() || means_any(when[at + 1], {"stop", "joint"});
     }
     return false;
 }
@@ -431,6 +439,11 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
         last != when.end())
         return is_last_enemy(when, last) ? "more_alive" : "fewer_alive";
     if (const auto kind = kind_comparing_mates(when)) return kind;
+    // "When I've more health than him"
+    const bool is_health =
+        std::ranges::any_of(when, [](const Word& word) { return word.as("bar") && word.as("bar")->value == "血量"; });
+    if (is_health && says_any(when, {"than"}) && says_any(when, {"opponent", "him"}) && says_any(when, {"self"}))
+        if (const auto more = player_has_more(when)) return *more ? "can_beat" : "cant_beat";
     if (says_any(when, {"kill_gap"})) {  // who is ahead, he may not say
         const auto more = player_has_more(when);
         return !more ? "gold_gap" : *more ? "team_ahead" : "team_behind";
@@ -614,7 +627,6 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         reminder.kind = "we_do";
     const std::string_view kind = reminder.kind;
     if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
-    if (kind == "at_time" && says_any(when, {"used"}) && has_flash_again(when)) reminder.kind = "cant";
     const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
     if (one_of(kind, {"spawns_soon", "at_time"}) && std::ranges::adjacent_find(when, is_interval) != when.end())
         reminder.kind = "every";
@@ -698,6 +710,8 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
     if (one_of(kind, {"gold", "cs", "kills", "assists", "deaths"}) && is_less(when))
         reminder.kind = kind == "cs" ? "cs_below" : "cant";
     if (said && *said != (is_lead || is_ours)) reminder.kind = text_of(reminder_table()["kinds"][kind]["opposite"]);
+    // "He flashed at 6:20, tell me when he has it again"
+    if (reminder.kind == "at_time" && says_any(when, {"used"}) && has_flash_again(when)) reminder.kind = "cant";
     return reminder.kind;
 }
 

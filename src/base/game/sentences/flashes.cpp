@@ -12,15 +12,21 @@ bool is_flash(const Word& word) {
 
 bool says_it_is_back(std::span<const Word> part) {
     const auto has_it = [&](const Word& word, const Word& next) {
-        return word.as("has") && (is_flash(next) || one_of(ascii_lower(next.text), {"it", "one"}));
+        return (word.as("has") && (is_flash(next) || one_of(ascii_lower(next.text), {"it", "one"}))) ||
+               (one_of(word.text, {"能", "又能", "可以"}) && is_flash(next));
     };
     return std::ranges::adjacent_find(part, has_it) != part.end() || std::ranges::any_of(part, [](const Word& word) {
                return means_any(word, {"ready", "ready_word"}) ||
-                      one_of(ascii_lower(word.text), {"again", "returns", "又有", "再有", "有了"});
+                      one_of(ascii_lower(word.text), {"again", "returns", "does", "able", "又有", "再有", "有了"});
            });
 }
 
 bool has_flash_again(std::span<const Word> when) {
+    // "对面中单 | 能 | 闪的时候"
+    const auto is_able = [](const Word& word, const Word& next) {
+        return one_of(ascii_lower(word.text), {"能", "又能", "可以", "can"}) && is_flash(next);
+    };
+    if (std::ranges::adjacent_find(when, is_able) != when.end() && !says_any(when, {"not", "negation"})) return true;
     const auto spent = std::ranges::find_if(when, is_flash);
     return spent != when.end() && says_it_is_back({spent + 1, when.end()});
 }

@@ -419,6 +419,8 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     words = join_people(std::move(words));
     name_theirs(words);
     tell_unseen_amounts(words);
+    mark_not_yet(words);
+    mark_few(words);
     add_plain_meanings(words, text);
     return words;
 }
@@ -495,8 +497,10 @@ std::string_view without_time(std::string_view text, Sentence sentence) {
                            one_of(ascii_lower((end - 2)->text), {"at", "by", "@"});
     if (is_minute && end != sentence.end() && end->as("clause")) last -= 2;
     for (auto word = begin + 1; word + 1 < end; ++word)
-        if (is_set_apart(*(word - 1), *word) && is_amount(word[1]) && one_of(word->text, {"到", "等到", "过"}))
+        if (is_set_apart(*(word - 1), *word) && ((is_amount(word[1]) && one_of(word->text, {"到", "等到", "过"})) ||
+                                                 (is_amount(*word) && one_of(word[1].text, {"后", "以后", "之后"}))))
             last = std::min(last, word);
+    while (last - begin > 1 && means_any(*(last - 1), {"first_levels", "first_waves"})) --last;
     while (last - begin > 1 && one_of(next, {"before", "after", "until", "from"}) &&
            one_of(ascii_lower((last - 1)->text), {"but", "not", "only"}))
         --last;

@@ -279,6 +279,12 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
         // "30 seconds | before the first cannon wave" tells when.
         const bool begins_before = texts.size() > 1 && !inside.empty() && says_any(inside, {"plates"}) &&
                                    ascii_equal(inside.front().text, "before");
+        // "30s before | first cannon wave"
+        const bool is_mere_wave =
+            texts.size() > 1 && !inside.empty() && inside.front().text.data() != sentence.front().text.data() &&
+            std::ranges::all_of(inside,
+                                [](const Word& word) { return word.as("plates") && value_in(word, "plates") < 300; }) &&
+            says_any(sentence, {"before", "after"});
         // "我血回满了 | 说一声"
         const bool is_state =
             texts.size() > 1 && says_any(inside, {"healthy"}) && std::ranges::all_of(inside, [](const Word& word) {
@@ -293,12 +299,15 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
                             std::ranges::all_of(inside, [](const Word& word) { return word.as("when_to") != nullptr; });
         // "Ahri flashed, tell me when | it's ready"
         const auto tells_return = [](const Word& word) {
-            return means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
+            return is_flash(word) || means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
         };
-        const bool is_spent = texts.size() > 1 && !text.empty() && has_flash_again(sentence) &&
-                              (is_spent_flash(text, sentence) ||
-                               (std::ranges::all_of(inside, tells_return) && !says_any(sentence, {"time"})));
-        if (is_due || is_spent || begins_before || is_state || comes_back || is_mere_time(inside) ||
+        std::vector<Word> flashed = sentence;
+        tell_flash_time(flashed);
+        const bool is_from_now = says_any(sentence, {"time"}) && !says_any(flashed, {"flash_back_at"});
+        const bool is_spent =
+            texts.size() > 1 && !text.empty() && has_flash_again(sentence) &&
+            (is_spent_flash(text, sentence) || (std::ranges::all_of(inside, tells_return) && !is_from_now));
+        if (is_due || is_spent || is_mere_wave || begins_before || is_state || comes_back || is_mere_time(inside) ||
             is_forbidden_state(text, sentence) || is_place(text, sentence) ||
             (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
             continue;

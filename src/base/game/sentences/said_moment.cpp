@@ -239,8 +239,10 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
             when[at - 1].as("until") || when[at].as("times") ||
             one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
             (means_any(when[at - 1], {"moment", "level"}) && when[at].as("before") && !is_ascii(when[at].text)) ||
-            (when[at - 1].as("moment") && one_of(when[at].text, {"内", "以内", "之内"})) || when[at].as("to_minute") ||
-            when[at - 1].as("from_minute");
+            (when[at - 1].as("moment") && one_of(when[at].text, {"内", "以内", "之内"})) ||
+            (when[at].as("moment") &&
+             one_of(ascii_lower(when[at - 1].text), {"within", "by", "before", "不到", "没到"})) ||
+            when[at].as("to_minute") || when[at - 1].as("from_minute");
         // "对面两个人 | 复活了": who does it isn't parted from what he does.
         // "我方中塔 | 血量不到一半"
         const bool is_its_health = means_any(when[at], {"bar", "hurt"}) &&
@@ -555,6 +557,13 @@ bool tell_difference(std::vector<Word>& when) {
     for (Word& word : when)
         if (means_any(word, {"number", "people", "foes", "friends"})) counts.push_back(&word);
     if (counts.size() != 2) return false;
+    // "3 of them are | dead | and we have 4 alive": he waits for the deaths.
+    if (const auto die = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
+        die != when.end()) {
+        const bool is_first = std::abs(counts[0] - &*die) <= std::abs(counts[1] - &*die);
+        counts[is_first ? 1 : 0]->meanings = {{"fill", ""}};
+        return true;
+    }
     const auto count = [](const Word& word) {
         for (const char* group : {"number", "people", "foes", "friends"})
             if (word.as(group)) return value_in(word, group);
@@ -835,7 +844,8 @@ void forget_lacking(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
         const bool is_missing = at + 1 < when.size() && ascii_equal(when[at + 1].text, "more") &&
                                 says_any(Part(when).first(at), {"lacking"});
-        const bool is_before = at > 0 && one_of(when[at - 1].text, {"差", "还差", "还缺", "就差", "只差"});
+        const bool is_before =
+            at > 0 && one_of(when[at - 1].text, {"差", "还差", "还缺", "就差", "只差", "再有", "再来", "再攒"});
         const bool is_after = at + 1 < when.size() && says_any(when, {"item", "thing", "category"}) &&
                               one_of(ascii_lower(when[at + 1].text), {"short", "short of", "off"});
         if (when[at].as("gold") && (is_before || is_after || is_missing)) when[at].meanings = {{"fill", ""}};
@@ -1088,6 +1098,7 @@ void count_the_fallen(std::vector<Word>& when) {
     const bool is_open = left == of_nexus && tier == "门牙塔";
     if (is_open) {
         named->meanings = {{"structure", "turret"}};
+        for (Word& word : when) std::erase_if(word.plain, [](const Meaning& each) { return each.group == "tier"; });
         tier.clear();
     }
     const bool is_inhibitor = std::ranges::any_of(
@@ -1150,8 +1161,10 @@ void share_limit(std::vector<Word>& when) {
 // "He's under 40% and | I'm above | half": that is his own.
 void tell_own_share(std::vector<Word>& when) {
     for (std::size_t at = 1; at < when.size(); ++at)
-        if ((when[at].as("percent") && ((when[at - 1].as("above") && !when[at - 1].as("low")) ||
-                                        (at + 1 < when.size() && when[at + 1].text == "以上"))) ||
+        if ((when[at].as("percent") &&
+             ((when[at - 1].as("above") && !when[at - 1].as("low")) ||
+              (at + 1 < when.size() && when[at + 1].text == "以上") ||
+              (at + 2 < when.size() && when[at + 1].as("bar") && when[at + 2].text == "以上"))) ||
             one_of(when[at].text, {"过半", "一半以上"}))
             when[at].meanings = {{"own_share", ""}};
 }
@@ -1187,7 +1200,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     mark_unsided(when);
     if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths", several})) count_more_than(when);
     if (kind == "dies") forget_living(when);
-    if (one_of(kind, {"buys", "comes"})) forget_owner(when);  // "when | she | leaves mid"
+    const bool is_of_mate = kind == "cant" && says_any(when, {"mate"}) && says_any(when, {"spell"});
+    if (one_of(kind, {"buys", "comes"}) || is_of_mate) forget_owner(when);  // "when | she | leaves mid"
     if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);
     if (one_of(kind, {"buys", "i_buy"})) name_boots(when);
     if (one_of(kind, {"cs_behind", "cs_ahead"})) tell_minute_from_farm(when);

@@ -78,8 +78,9 @@ std::string_view without_scrap(std::string_view text, const std::vector<Word>& w
     while (last > words.begin() + 1 && begins_in(text, *(last - 2))) {
         const Word &end = *(last - 1), &before = *(last - 2);
         // "Go base | when i | just pushed the wave in"
-        const bool leads_on = one_of(ascii_lower(end.text), {"i", "im", "i'm", "we", "they", "he", "she"}) &&
-                              one_of(ascii_lower(before.text), {"when", "whenever", "if", "once"});
+        const bool leads_on =
+            one_of(ascii_lower(end.text), {"i", "im", "i'm", "its", "it's", "it", "we", "they", "he", "she"}) &&
+            one_of(ascii_lower(before.text), {"when", "whenever", "if", "once"});
         const bool is_scrap =
             is_ascii(text)
                 ? leads_on || one_of(ascii_lower(end.text), {"i", "at", "around", "about", "by", "because", "and",

@@ -28,6 +28,12 @@ void part_range(std::vector<Word>& when, std::size_t at) {
 }
 
 void tell_range(std::vector<Word>& when) {
+    // "Every minute | until | 14"
+    for (std::size_t at = 1; at < when.size(); ++at)
+        if (when[at - 1].as("until") && when[at].as("match_minute") && !when[at].as("time")) {
+            when[at].meanings = {{"to_minute", std::string(when[at].as("match_minute")->value)}};
+            when[at - 1].meanings = {{"fill", ""}};
+        }
     const auto minute_of = [](const Word& word) {
         const Meaning* time = word.as("moment") ? word.as("moment") : word.as("match_minute");
         return time ? std::string(time->value) : std::string();
@@ -52,14 +58,19 @@ void tell_range(std::vector<Word>& when) {
 }
 
 void tell_time_again(std::vector<Word>& when) {
-    const auto first = std::ranges::find_if(when, [](const Word& word) { return word.as("moment") != nullptr; });
+    const auto minute_of = [](const Word& word) {
+        return word.as("moment") ? word.as("moment") : word.as("match_minute");
+    };
+    const auto first = std::ranges::find_if(when, [&](const Word& word) { return minute_of(word) != nullptr; });
     if (first == when.end()) return;
     for (auto word = first + 1; word != when.end(); ++word) {
         const bool is_later = word + 1 != when.end() && ascii_equal(word[1].text, "later"),
-                   is_again = word->as("time") && one_of((word - 1)->text, {"过", "再过"}) && word + 1 != when.end() &&
-                              one_of(word[1].text, {"再", "又"});
+                   is_again = word->as("time") && word + 1 != when.end() &&
+                              ((one_of((word - 1)->text, {"过", "再过"}) && one_of(word[1].text, {"再", "又"})) ||
+                               (when.end() - word > 2 && one_of(word[1].text, {"后", "以后"}) && word[2].text == "再"));
         if (!word->as("time") || !(is_later || is_again)) continue;
-        word->meanings = {{"moment", fmt::format("{:.0f}", value_in(*first, "moment") + value_in(*word, "time"))}};
+        word->meanings = {{"moment", fmt::format("{:.0f}", parse_f64(minute_of(*first)->value).value_or(0) +
+                                                               value_in(*word, "time"))}};
         word[1].meanings = {{"and", ""}};
         // What stands between them belongs to neither.
         when.erase(std::remove_if(first + 1, word, [](const Word& each) { return !each.as("and"); }), word);

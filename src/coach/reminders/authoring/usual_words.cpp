@@ -119,6 +119,7 @@ private:
         if (condition_kind(condition) == ConditionKind::objective_spawn && !is_one && number_of(condition) < minute)
             details.push_back(".seconds");
         if (is_one && is_any(condition["lane"]) && is_any(condition["tier"])) details.push_back(".some");
+        if (number_of(condition) == 0) details.push_back(".even");
         details.push_back(is_one ? ".one" : ".several");
         details.push_back("");
         return details;
