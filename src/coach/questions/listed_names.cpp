@@ -269,13 +269,6 @@ bool names_another_lane(const Said& said) {
     const auto own = role_lane_word(match_role_named(text_of(said.facts["role"])));
     return std::ranges::any_of(lanes_named(said.words), [&](std::string_view lane) { return own != lane; });
 }
-// Sylas, who takes others' ultimates
-bool names_thief_of_ultimates(const Said& said) {
-    return std::ranges::any_of(said.sentence, [](const auto& word) {
-        const auto* champion = word.as("champion");
-        return champion && ascii_lower(champion->value) == "sylas";
-    });
-}
 bool add_lanes(Json& plan, const Said& said) {
     const auto lanes = lanes_named(said.words);
     if (lanes.size() < 2) return false;
@@ -362,7 +355,6 @@ constexpr Named all_named[] = {
     {"nobody", [](Json&, const Said& said) { return players_named(said).empty(); }},
     {"no enemy", [](Json&, const Said& said) { return !first_of("enemy", players_named(said)); }},
     {"no friend", [](Json&, const Said& said) { return !first_of("ally", players_named(said)); }},
-    {"thief of ultimates", [](Json&, const Said& said) { return names_thief_of_ultimates(said); }},
     // Himself
     {"himself",
      [](Json& plan, const Said& said) {

@@ -253,7 +253,8 @@ private:
     // "薇古丝一套多少伤害" is about hers, "女警一套能秒吗" about the player's.
     bool begins_with_their_combo() const {
         const std::size_t combo = words_.all.find("一套");
-        return combo != words_.all.npos && says(std::string_view(words_.all).substr(combo), phrases::how_much) &&
+        const std::string_view rest = std::string_view(words_.all).substr(std::min(combo, words_.all.size()));
+        return (says(rest, phrases::how_much) || says(rest, phrases::kills_me)) &&
                champion_id_by_name(std::string_view(words_.all).substr(0, combo)) &&
                std::as_const(plan_)["assassinTargetExplicit"] == Json(true);
     }

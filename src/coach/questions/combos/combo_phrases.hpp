@@ -152,7 +152,8 @@ constexpr Phrase kills_my_opponent[] = {"杀我对", "秒我对", "死我对", "
 constexpr Phrase about_damage[] = {"打我", "伤害", "多少"};
 constexpr Phrase how_much[] = {"多少", "几滴血", "疼", "打我"};
 constexpr Phrase opponents[] = {"对面", "对方", "敌人", "他"};
-constexpr Phrase kills_me[] = {"我能活", "我活得", "我会死", "秒我", "杀我", "打死我", "得掉我", "得死我", "带走我"};
+constexpr Phrase kills_me[] = {"我死", "我能活", "我活得", "我会死", "秒我",
+                               "杀我", "打死我", "得掉我", "得死我", "带走我"};
 constexpr Phrase killers[] = {"", "他", "她", "对面", "对方", "敌人", "人"};
 constexpr Phrase killed[] = {"秒", "杀", "打死", "单杀", "带走", "一套带走"};
 constexpr Phrase counts_both[] = {"算上", "加上", "考虑"};
