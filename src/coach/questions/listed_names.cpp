@@ -336,6 +336,13 @@ constexpr Named all_named[] = {
     {"friend who comes", add_friend_who_comes},
     {"friend in danger", add_friend_in_danger},
     {"friends", add_friends},
+    {"several",
+     [](Json& plan, const Said& said) {
+         const auto players = players_named(said);
+         if (players.size() < 2) return false;
+         set_players(plan, players);
+         return true;
+     }},
     {"two friends",
      [](Json& plan, const Said& said) {
          return add_several(plan, ids_of("ally", players_named(said, NamedBy::role)));

@@ -47,6 +47,8 @@ TEST_F(ExactAnswers, TellWhichAndWho) {
             {"who does syndra ult", "Probably"},
             {"who of us can kill darius", "Darius"},
             {"who falls off late", "late"},
+            {"who outranges who caitlyn or jinx", "Jinx has about"},
+            {"我该护着谁", "保"},
             {"which lane has the most kills", "Kills: top"},
             {"shadowflame or void staff first", "first"},
             {"what will syndra buy next", "I can't see that before it's bought"}});

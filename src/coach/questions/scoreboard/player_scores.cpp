@@ -205,6 +205,7 @@ LiveAnswer next_spike(const ScoreQuestion& question) {
                                     fmt::arg("s", ultimate - *player->level == 1 ? "" : "s"));
         return question.say("score.spike.items");
     };
+    if (question.plan["wish"] == Json("rank")) return next_level();  // of his ultimate
     constexpr std::string_view phases[] = {"early", "mid", "late"};
     for (const int phase : {2, 1, 0})
         if (question.named() && champion_usual_strength(*player, phase) == 1) {
