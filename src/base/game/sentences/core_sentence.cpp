@@ -19,7 +19,9 @@ bool tells_why(const Word& word) { return one_of(ascii_lower(word.text), {"so", 
 }
 
 std::string_view core_of(std::span<const Word> sentence) {
-    const auto asks = [](const Word& word) { return means_any(word, {"ask", "forbid"}); };
+    const auto asks = [](const Word& word) {
+        return means_any(word, {"ask", "forbid"}) || one_of(ascii_lower(word.text), {"say", "说"});
+    };
     const At ask = std::ranges::find_if(sentence, asks);
     if (ask == sentence.end()) return {};
     At begin = ask, end = std::find_if(ask, sentence.end(), ends_sentence);

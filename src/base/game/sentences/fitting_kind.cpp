@@ -48,8 +48,11 @@ std::optional<bool> player_levels_first(Part when) {
         if (means_any(*word, {"self", "we", "side", "champion", "role", "companion", "opponent", "him", "person"}))
             doer = &*word;
     }
-    if (!doer || means_any(*doer, {"self", "we"})) return true;
-    return doer->as("friend") ? std::nullopt : std::optional(false);
+    // "If | not | level 2 first", "没 | 抢到二级": then the other one is.
+    const auto is_no = [](const Word& word) { return means_any(word, {"not", "negation"}); };
+    const bool is_denied = std::any_of(when.begin(), std::min(first, level), is_no);
+    if (!doer || means_any(*doer, {"self", "we"})) return !is_denied;
+    return doer->as("friend") ? std::nullopt : std::optional(is_denied);
 }
 
 // "我比对位 | 强", "对位比我 | 厉害"
@@ -318,7 +321,12 @@ bool names_clock(Part when) {
         return one_of(ascii_lower(word.text), {"at", "@"}) && is_clock(next);
     };
     if (std::ranges::adjacent_find(when, is_at) != when.end() && !says_any(when, {"before", "left"})) return true;
-    return !says_any(when, {"before", "left", "soon", "notice"}) && std::ranges::any_of(when, is_clock);
+    // "5 min drake, | ward": nobody wants to hear so long before it.
+    constexpr double long_before = 180;
+    const auto is_late = [&](const Word& word) {
+        return is_clock(word) || (word.as("moment") && value_in(word, "moment") > long_before);
+    };
+    return !says_any(when, {"before", "left", "soon", "notice", "every"}) && std::ranges::any_of(when, is_late);
 }
 
 bool compares_numbers(Part when) {

@@ -335,6 +335,44 @@ std::string_view said_after_moment(Sentence sentence) {
     return is_plain ? std::string_view(text.front().text.data(), text.back().text.end()) : std::string_view();
 }
 
+// "I want | my first item | by minute 11"
+std::string_view wanted_by_then(Sentence sentence) {
+    if (says_any(sentence, {"clause", "every", "often", "negation", "not"})) return {};
+    const auto goal = std::ranges::find_if(sentence, [](const Word& word) { return word.as("goal") != nullptr; });
+    const auto begin = std::find_if(goal, sentence.end(), [](const Word& word) { return !word.as("goal"); });
+    const auto time =
+        std::find_if(begin, sentence.end(), [](const Word& word) { return word.as("moment") != nullptr; });
+    const auto end = std::find_if(begin, time, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"by", "at", "before", "in"});
+    });
+    if (time == sentence.end() || begin == end || !is_ascii(begin->text) || says_any({begin, end}, {"stop", "ask"}) ||
+        !says_any({begin, end}, {"item", "category", "things", "ward"}))
+        return {};
+    return {begin->text.data(), (end - 1)->text.end()};
+}
+
+// "Killed 3 times by the same guy: | buy armor", "boots -> | roam": the one tells when, the other what.
+std::string_view said_after_mark(Sentence sentence) {
+    const auto is_mark = [](const Word& word) { return one_of(word.text, {":", "：", "→", "=", ">"}); };
+    const auto mark = std::ranges::find_if(sentence, is_mark);
+    if (mark == sentence.begin() || sentence.end() - mark < 2 || std::any_of(mark + 1, sentence.end(), is_mark) ||
+        says_any(sentence, {"ask", "forbid"}))
+        return {};
+    const Sentence when(sentence.begin(), mark), text(mark + 1, sentence.end());
+    const auto tells = [](const Word& word) {
+        return tells_when(word) || is_amount(word) || means_any(word, {"objective", "back"});
+    };
+    // "First 10 min: farm. Then: dragon", "six, eleven: …"
+    const bool tells_more = says_any(text, {"clause", "time", "moment", "every", "until", "exception", "question"}) ||
+                            std::ranges::any_of(text, [](const Word& word) {
+                                return one_of(ascii_lower(word.text), {".", "。", "say", "说"});
+                            });
+    if (std::ranges::none_of(when, tells) || tells_more || !names_something(text)) return {};
+    auto end = text.end();
+    while (end != text.begin() && (end - 1)->as("stop")) --end;
+    return {text.front().text.data(), (end - 1)->text.end()};
+}
+
 // "就说 | 下路小心", "喊下 | 下条别放": a request takes no word apart.
 std::vector<Word> read_words(const Vocabulary& vocabulary, std::string_view text) {
     constexpr std::string_view lower = "下";
@@ -563,8 +601,8 @@ void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
 
 std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     constexpr std::size_t most = 5, shortest = 2;
-    for (const std::string_view plain :
-         {quoted_in(sentence), said_before_moment(sentence), said_after_moment(sentence)})
+    for (const std::string_view plain : {quoted_in(sentence), said_before_moment(sentence), said_after_moment(sentence),
+                                         said_after_mark(sentence), wanted_by_then(sentence)})
         if (!plain.empty()) return {{plain, 0}};
     const TextLikelihood likelihood(sentence);
     const std::size_t count = likelihood.tokens.size();

@@ -23,8 +23,12 @@ constexpr double likely_wish = 0.5;  // he rather wants a reminder than none
 double least_wanted(std::span<const Word> words, WrittenIn place) {
     constexpr double of_note = 0.35, of_order = 0.05;
     if (place == WrittenIn::talk) return likely_wish;
-    const auto colon = std::ranges::find_if(words, [](const Word& word) { return one_of(word.text, {":", "："}); });
-    const bool is_telegram = colon != words.end() && std::any_of(words.begin(), colon, tells_when);
+    // "Baron comes up? Everybody mid", "death: check the map"
+    const auto mark = std::ranges::find_if(words, [](const Word& word) {
+        return one_of(word.text, {":", "：", "?", "？", "→"});
+    });
+    const bool is_telegram = mark != words.end() && mark + 1 != words.end() && !says_any(words, {"about_program"}) &&
+                             std::any_of(words.begin(), mark, tells_when);
     return is_telegram || is_order_to_himself(words) ? of_order : says_any(words, {"question"}) ? likely_wish : of_note;
 }
 
@@ -33,7 +37,15 @@ bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     // "Every death: what did you do wrong?" is what he wants to hear.
     const auto colon = std::ranges::find_if(words, [](const Word& word) { return one_of(word.text, {":", "："}); });
     const bool is_heard = colon != words.end() && names_something({words.begin(), colon});
-    const bool asks = !is_heard && (trim(said).ends_with('?') || trim(said).ends_with("？"));
+    // "At 900 gold say boots, | ok?"
+    auto last = std::find_if_not(words.rbegin(), words.rend(), [](const Word& word) { return word.as("stop"); });
+    const auto clause = std::find_if(last, words.rend(), [](const Word& word) { return word.as("stop"); });
+    const bool is_courtesy = clause != words.rend() && std::all_of(last, clause, [](const Word& word) {
+                                 return means_any(word, {"polite", "please", "particle"}) ||
+                                        one_of(ascii_lower(word.text), {"ok", "okay", "right", "yeah", "got it",
+                                                                        "alright", "好", "行", "吗", "懂"});
+                             });
+    const bool asks = !is_heard && !is_courtesy && (trim(said).ends_with('?') || trim(said).ends_with("？"));
     const auto says_something = [](const Word& word) {
         return !means_any(word, {"ask", "told", "joint", "stop", "polite", "please", "then", "self", "particle", "no"});
     };

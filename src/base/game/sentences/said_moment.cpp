@@ -738,10 +738,11 @@ void tell_first_minutes(std::vector<Word>& when) {
 void tell_span(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
         const std::string before = at > 0 ? ascii_lower(when[at - 1].text) : "";
-        const bool is_span = one_of(before, {"for", "in", "over", "within", "超过", "连续"}) ||
-                             (at + 1 < when.size() && !says_any(when, {"item", "category", "thing"}) &&
-                              !when[at + 1].text.starts_with("还") &&  // "十二分钟 | 还没": by then
-                              means_any(when[at + 1], {"negation", "not", "no", "untold"}));
+        const bool is_span =
+            one_of(before, {"for", "in", "over", "more than", "longer than", "within", "超过", "连续"}) ||
+            (at + 1 < when.size() && !says_any(when, {"item", "category", "thing"}) &&
+             !when[at + 1].text.starts_with("还") &&  // "十二分钟 | 还没": by then
+             means_any(when[at + 1], {"negation", "not", "no", "untold"}));
         if (when[at].as("time") && is_span)
             std::erase_if(when[at].meanings, [](const Meaning& each) {
                 return one_of(each.group, {"moment", "match_minute"});
@@ -1336,6 +1337,10 @@ std::optional<Conditions> moment_of(std::string_view kind, std::string_view text
 std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<Word>& sentence,
                                        MomentsOfParts& known) {
     const std::vector<Word> when = words_for(several, text, sentence);
+    // "I want my first item by minute 11": one goal
+    if (says_any(when, {"goal"}) && says_any(when, {"moment"}) &&
+        !says_any(when, {"clause", "and", "or", "whenever", "every"}))
+        return {};
     std::vector<TwoMoments> all;
     for (const Halves& halves : halves_of(when, known)) {
         auto conditions = both_in(halves, when);

@@ -179,8 +179,8 @@ std::string_view with_its_if(std::string_view text, const std::vector<Word>& wor
     const At first = first_word(text, words);
     if (first == words.begin() || first == words.end() || !one_of(ascii_lower((first - 1)->text), {"if", "whether"}))
         return text;
-    const bool is_asked = std::any_of(words.begin(), first,
-                                      [](const Word& word) { return ascii_lower(word.text).starts_with("ask me"); });
+    const bool is_asked =
+        std::any_of(words.begin(), first, [](const Word& word) { return ascii_lower(word.text).starts_with("ask"); });
     return is_asked ? between((first - 1)->text.data(), text.end()) : text;
 }
 
