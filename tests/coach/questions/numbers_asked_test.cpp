@@ -266,6 +266,7 @@ TEST_F(NumbersAsked, ChancePhrasesAreNone) {
         {"高地塔还剩几个", "高地塔会自己回血吗"},
         {"打诺手不疼", "诺手打人疼不疼"},
         {"蓝buff能给我吗", "蓝buff谁拿了"},
+        {"am i a burden", "sorry, that was my fault"},
         {"龙会被抢吗", "龙被抢了大家也别吵"}};
     const Json facts = build_live_match_facts(context, 1000, 1000);
     const Json lesson = Json::object({{"family", "not_question"}, {"isLesson", true}});
