@@ -54,6 +54,14 @@ void join_numbers(std::vector<Word>& words) {
     }
 }
 
+// "At 4 | n | 8 min"
+void join_list(std::vector<Word>& words) {
+    for (std::size_t at = 1; at + 1 < words.size(); ++at)
+        if (is_called(words[at], {"n"}) && means_any(words[at - 1], {"number", "time"}) &&
+            means_any(words[at + 1], {"number", "time"}))
+            words[at].meanings = {{"and", ""}};
+}
+
 // "先六", "抢二", "抢到二级": the first of two players to have that level
 void mark_level_race(std::vector<Word>& words) {
     constexpr std::pair<std::string_view, const char*> races[] = {{"先六", "6"}, {"先二", "2"}, {"先三", "3"}};
@@ -319,6 +327,7 @@ void name_theirs(std::vector<Word>& words) {
 
 void mark_distinctions(std::vector<Word>& words) {
     join_numbers(words);
+    join_list(words);
     join_halves(words);
     mark_sight(words);
     mark_level_race(words);

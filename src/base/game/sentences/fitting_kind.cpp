@@ -162,6 +162,13 @@ void heed_doer(Fitted& reminder, Part when) {
         reminder.kind = is_several ? "deaths" : "i_die";
     for (const Doing& doing : doings)
         if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
+    // "When | bobby | dies"
+    const auto death = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
+    const bool is_of_somebody = death != when.end() && death - when.begin() > 1 && is_ascii(death->text) &&
+                                (death - 1)->meanings.empty() && (death - 1)->plain.empty() &&
+                                !ascii_lower((death - 1)->text).starts_with("you") &&
+                                means_any(*(death - 2), {"clause", "when"});
+    if (reminder.kind == "i_die" && is_of_somebody) reminder.kind = "cant";
     const bool is_own_death =
         reminder.kind == "i_die" || (reminder.kind == "respawns_soon" && !says_any(when, {"respawn"})) ||
         (reminder.kind == "cant" &&
@@ -261,7 +268,8 @@ void heed_whose_health(Fitted& reminder, Part when) {
     // "对面血比我少一半": whoever is named before "than" is the one who is low.
     const auto than = std::ranges::find_if(when, [](const Word& word) { return word.as("than"); });
     const Part before_than(when.begin(), than);
-    if (kind == "my_health" && than != when.end() && !says_any(before_than, {"self"}) &&
+    const bool is_lower = kind == "cant" && tells_health && says_any(when, {"less", "low"}) && !is_building;
+    if ((kind == "my_health" || is_lower) && than != when.end() && !says_any(before_than, {"self"}) &&
         says_any(before_than, {"side", "him", "opponent", "champion", "role"}))
         reminder.kind = "his_health";
     // "我血 | 比 | 他少": nobody compares them.
@@ -282,6 +290,12 @@ void heed_whose_health(Fitted& reminder, Part when) {
     }
     if (one_of(kind, {"my_health", "his_health", "mates_health"}) && is_building && !is_of_somebody &&
         !says_any(when, {"bar", "hurt"}))
+        reminder.kind = "cant";
+    // "When our turret is | about to | fall"
+    const auto is_falling = [](const Word& word, const Word& next) { return word.as("soon") && next.as("fall"); };
+    if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_building &&
+        !says_any(when, {"respawn", "people", "number", "plates"}) &&
+        std::ranges::adjacent_find(when, is_falling) != when.end())
         reminder.kind = "cant";
     if (one_of(kind, {"our_tower", "their_tower", "tower", "spawns_soon", "spawned"}) && tells_health &&
         !says_any(when, {"self", "time", "notice"}))
@@ -306,7 +320,7 @@ bool is_at_monster(Part when) {
         if (!when[monster].as("objective")) continue;
         const std::string verb = ascii_lower(when[at].text);
         const bool lasts = monster + 1 < when.size() && one_of(when[monster + 1].text, {"的时候", "时候", "时"});
-        if (one_of(verb, {"start", "starts", "starting", "doing", "do", "在打", "正在打", "在开"}) ||
+        if (one_of(verb, {"start", "starts", "starting", "taking", "doing", "do", "在打", "正在打", "在开"}) ||
             (lasts && one_of(verb, {"打", "开", "偷", "去打", "去开"})))
             return true;
     }
@@ -567,6 +581,12 @@ bool is_unknowable(std::string_view found, Part when) {
     const auto is_last_time = [](const Word& word, const Word& next) { return word.text == "后" && next.as("time"); };
     const bool says_last = std::ranges::any_of(when, [](const Word& word) { return word.text == "最"; });
     if (found == "at_time" && says_last && std::ranges::adjacent_find(when, is_last_time) != when.end()) return true;
+    // "When I have | 200 | armor": his own figures, and no gold
+    const auto is_figure = [](const Word& word, const Word& next) {
+        return word.as("number") && one_of(ascii_lower(next.text), {"armor", "armour", "mr", "magic resist", "ap", "ad",
+                                                                    "ability power", "护甲", "魔抗"});
+    };
+    if (found == "gold" && std::ranges::adjacent_find(when, is_figure) != when.end()) return true;
     // "Before | their second item": nothing tells that it's about to come.
     const auto is_before_item = [](const Word& word, const Word& next) {
         const auto is_item = [](const Word& each) { return means_any(each, {"item", "category"}); };
@@ -650,6 +670,13 @@ std::string_view fitting_kind(std::string_view found, std::span<const Word> when
         says_any(when, {"low", "less", "negation", "not"}) && says_any(when, {"cs", "rate", "number", "people"}))
         reminder.kind = "cs_below";
     if (kind == "cant" && says_any(when, {"no_deaths"})) reminder.kind = "kills";  // "when I'm 5/0"
+    // "If I'm not | 6 | at 7 minutes"
+    const auto is_not_yet = [](const Word& word, const Word& next) {
+        return means_any(word, {"not", "negation"}) && next.as("small") && !next.as("cs");
+    };
+    if (kind == "cs_below" && says_any(when, {"self"}) && !says_any(when, {"cs", "cs_word", "rate"}) &&
+        std::ranges::adjacent_find(when, is_not_yet) != when.end())
+        reminder.kind = "before_level";
     // "When we have more kills than them", "when I'm two kills up"
     if (one_of(kind, {"cant", "kills", "others_kills"}) || kind.ends_with("_ahead") || kind.ends_with("_behind"))
         if (const auto more = has_more_kills(when)) {

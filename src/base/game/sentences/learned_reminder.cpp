@@ -138,6 +138,8 @@ void mark_own_champion(std::vector<Word>& words) {
         const bool is_own =
             (one_of(before, {"拿", "选"}) && at > 1 && words[at - 2].text == "我") ||
             one_of(before, {"玩", "我玩", "我", "用", "as", "play", "playing", "main", "im", "i'm", "i am"}) ||
+            (before == "on" && at > 2 && one_of(ascii_lower(words[at - 2].text), {"im", "i'm", "i am"}) &&
+             words[at - 3].as("clause")) ||
             one_of(after, {"玩家", "game", "main"});
         // "我妹 | 玩琴女"
         const bool is_somebodys =
@@ -572,6 +574,29 @@ void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
                    one_of(word.text, {"直到", "until", "till"});
         });
     });
+    // "Their jungler just | flashed, | remind me when | it's back"
+    const auto is_when_back = [&](const LikelyText& each) {
+        const auto first =
+            std::ranges::find(sentence, each.text.data(), [](const Word& word) { return word.text.data(); });
+        return first != sentence.end() && first != sentence.begin() && means_any(*(first - 1), {"clause", "when"}) &&
+               one_of(ascii_lower(each.text),
+                      {"its back", "it's back", "its up", "it's up", "its ready", "it's ready"});
+    };
+    std::erase_if(texts, [&](const LikelyText& each) {
+        return is_when_back(each) || one_of(ascii_lower(each.text),
+                                            {"flashed", "just flashed", "used flash", "交了闪", "交闪了", "刚交了闪"});
+    });
+    // "If I still | don't have boots | at 8 remind me": what he lacks then is no order.
+    const auto clause_at = std::ranges::find_if(sentence, [](const Word& word) { return word.as("clause"); });
+    const auto last_ask = std::find_if(clause_at, sentence.end(), [](const Word& word) { return word.as("ask"); });
+    std::erase_if(texts, [&](const LikelyText& each) {
+        if (last_ask == sentence.end() || each.text.empty() || each.text.data() < clause_at->text.data() ||
+            each.text.data() >= last_ask->text.data())
+            return false;
+        const std::string said = ascii_lower(each.text);
+        return std::ranges::any_of(Words{"dont have", "don't have", "do not have", "have no ", "havent got"},
+                                   [&](std::string_view lack) { return said.starts_with(lack); });
+    });
     for (std::size_t ask = 0; ask < sentence.size(); ++ask) {
         const std::size_t who = sentence[ask].as("ask") ? others_deed(sentence, ask) : sentence.size();
         if (who == sentence.size()) continue;
@@ -591,8 +616,16 @@ void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
         });
         if (first == clause) continue;
         const char *begin = first->text.data(), *end = (clause - 1)->text.end();
+        // "When my team | starts dragon | remind me to zone"
+        const auto condition = std::find_if(sentence.begin(), word, [](const Word& each) {
+            return means_any(each, {"clause", "when", "whenever"});
+        });
+        const bool is_told = !means_any(*first, {"clause", "when", "him"});
         std::erase_if(texts, [&](const LikelyText& each) {
-            return !each.text.empty() && each.text.data() > begin && each.text.data() < end;
+            const bool is_inside = each.text.data() > begin && each.text.data() < end,
+                       is_condition = is_told && condition != word && each.text.data() > condition->text.data() &&
+                                      each.text.end() <= word->text.data();
+            return !each.text.empty() && (is_inside || is_condition);
         });
     }
 }
@@ -786,6 +819,12 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
                             !says_any(when, {"side", "enemy_structure", "my_structure", "take"});
     if (is_defence)
         for (const char* kind : {"their_tower", "tower"}) take_for(moments, kind, "our_tower");
+    // "门牙塔没了叫我 | 一波": where he ends the match, it is theirs.
+    const bool is_end = (says_deed(text, {" end", "finish", "一波", "推水晶", "点水晶", "推基地", "拆基地"}) ||
+                         ascii_lower(text).starts_with("end")) &&
+                        !is_defence && !says_any(when, {"side", "self", "we", "take"});
+    if (is_end)
+        for (const char* kind : {"our_tower", "tower"}) take_for(moments, kind, "their_tower");
     // "水晶掉了提醒我 | 推过去" may be either one.
     const bool is_attack = says_deed(text, {"push", "推"}) && !is_defence &&
                            !says_any(when, {"side", "self", "enemy_structure", "my_structure", "take"});

@@ -147,6 +147,52 @@ std::string forbidden_deed(Sentence sentence) {
     return joined(is_chinese ? "别" : "don't", between(begin->text.data(), (end - 1)->text.end()));
 }
 
+std::string broken_habit(std::string_view said) {
+    const std::string all = ascii_lower(said);
+    const std::size_t request = all.find(" not to");
+    const std::string_view after = std::string_view(all).substr(std::min(all.size(), request + 7));
+    const bool is_whole =
+        request != all.npos && (after.empty() || !after.starts_with(' ') ||
+                                std::ranges::any_of(Words{" when", " if", " every", " please"},
+                                                    [&](auto end) { return after.starts_with(end); }));
+    if (!is_whole) return {};
+    for (const std::string_view habit :
+         {"i always ", "i keep ", "i usually ", "i often ", "i tend to ", "i love to "}) {
+        const std::size_t at = all.find(habit);
+        if (at == all.npos || at > request) continue;
+        const std::size_t begin = at + habit.size();
+        std::size_t end = request;
+        for (const std::string_view next :
+             {" when", " if", " and ", " so ", ",", ".", ";", " every time", " after", " remind", " tell"})
+            end = std::min(end, all.find(next, begin));
+        const std::string_view deed = trim(said.substr(begin, end - begin));
+        if (deed.empty()) continue;
+        const bool goes_on = deed.substr(0, deed.find(' ')).ends_with("ing");
+        return fmt::format("{} {}", goes_on ? "Stop" : "Don't", deed);
+    }
+    return {};
+}
+
+std::string_view left_undone(std::string_view wanted, Sentence sentence) {
+    const auto denies = [](std::string_view word) { return one_of(ascii_lower(word), {"dont", "don't"}); };
+    const std::size_t space = wanted.find(' ');
+    const bool begins_so = space != wanted.npos && denies(wanted.substr(0, space));
+    const auto first =
+        std::ranges::find_if(sentence, [&](const Word& word) { return word.text.data() >= wanted.data(); });
+    const bool stands_so = first != sentence.begin() && first != sentence.end() && denies((first - 1)->text);
+    const bool is_condition = std::any_of(sentence.begin(), first, [](const Word& word) {
+        return means_any(word, {"clause", "when"});
+    });
+    const auto last =
+        std::find_if(first, sentence.end(), [&](const Word& word) { return word.text.data() >= wanted.end(); });
+    const auto asks = [](const Word& word) { return word.as("ask") != nullptr; };
+    const bool is_last = std::any_of(last, sentence.end(), asks) && std::all_of(last, sentence.end(), [&](auto& word) {
+                             return asks(word) || says_nothing(word);
+                         });
+    if (!is_condition || !is_last || (!begins_so && !stands_so)) return {};
+    return begins_so ? trim(wanted.substr(space)) : wanted;
+}
+
 namespace {
 
 // "取消小龙提醒", "delete the one about herald", "make it every 5 minutes instead", but "turn off chat before it

@@ -49,7 +49,11 @@ bool may_be_reminder(std::string_view said, std::span<const Word> words) {
     const auto says_something = [](const Word& word) {
         return !means_any(word, {"ask", "told", "joint", "stop", "polite", "please", "then", "self", "particle", "no"});
     };
-    return trim(said).size() > 1 && words.size() <= most_words && (!asks || says_any(words, {"ask"})) &&
+    // "If I haven't warded in 2 minutes say wards?"
+    const bool is_said = says_any(words, {"clause"}) && std::ranges::any_of(words, [](const Word& word) {
+                             return one_of(ascii_lower(word.text), {"say", "就说"});
+                         });
+    return trim(said).size() > 1 && words.size() <= most_words && (!asks || is_said || says_any(words, {"ask"})) &&
            std::ranges::any_of(words, says_something);
 }
 

@@ -362,7 +362,7 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     // "对面中单没闪 | 而且残血": nobody else is spoken of since.
     const bool is_same = doer != first.end() && doer->as("foe") && other.kind == "my_health" &&
                          one_of(one.kind, {"no_flash", "his_health", "others_level", "near_me"}) &&
-                         !says_any(second, {"person"});
+                         !says_any(second, {"person", "self", "we"});
     if (is_same) rest.insert(rest.begin(), *doer);
     if (!add_condition(conditions, is_same ? "his_health" : kind_beside(other, second, one, first), rest)) {
         if (doer == first.end() || !one_of(other.kind, {"no_flash", "his_health", "unseen"})) return {};
@@ -757,6 +757,27 @@ void tell_clock(std::vector<Word>& when) {
             when[at].meanings = {{"looked_at", time->value}};
 }
 
+// "If bot tower is still up | at 12", "if I still don't have boots | at 10": minutes go without saying.
+void tell_bare_minute(std::vector<Word>& when) {
+    if (says_any(when, {"time", "moment"})) return;
+    for (std::size_t at = 1; at < when.size(); ++at)
+        if (const Meaning* minute = when[at].as("match_minute");
+            minute && one_of(ascii_lower(when[at - 1].text), {"at", "by"}) &&
+            says_any(Part(when).first(at), {"not", "no", "negation", "untold", "still_up"})) {
+            when[at].meanings = {{"moment", std::string(minute->value)}};
+            return;
+        }
+}
+
+// "Use my trinket | when it's ready": what is ready stands in the text.
+void name_ward(std::vector<Word>& when, std::string_view text, Part sentence) {
+    if (!says_any(when, {"him"}) || !says_any(when, {"ready", "ready_word"}) ||
+        says_any(when, {"spell", "ability", "item", "ward"}))
+        return;
+    std::ranges::copy_if(sentence, std::back_inserter(when),
+                         [&](const Word& word) { return begins_in(text, word) && word.as("ward"); });
+}
+
 // "In 5 minutes", "五分钟后": from now on
 void mark_time_from_now(std::vector<Word>& when) {
     if (says_any(when, {"not", "negation"})) return;  // "if I haven't backed in 5 minutes"
@@ -860,13 +881,16 @@ void mark_time_of_chore(std::vector<Word>& when, Part sentence) {
         const auto place =
             std::ranges::find(sentence, word.text.data(), [](const Word& each) { return each.text.data(); });
         if (!word.as("time") || place == sentence.end()) continue;
-        // "外卖 | 半小时左右到"
-        const auto is_light = [](const Word& each) { return means_any(each, {"fill", "particle", "left", "go"}); };
+        // "外卖 | 半小时左右到", "洗衣机 | 还要 | 15分钟 | 洗完"
+        const auto is_light = [](const Word& each) {
+            return means_any(each, {"fill", "particle", "left", "go", "in", "take", "copula", "soon"}) ||
+                   one_of(each.text, {"好", "好了", "就好"});
+        };
         auto before = place;
         while (before != sentence.begin() && is_light(*(before - 1))) --before;
         const auto after = std::find_if_not(place + 1, sentence.end(), is_light);
         const bool begins = before == sentence.begin() || means_any(*(before - 1), {"stop", "chore"}),
-                   ends = after == sentence.end() || means_any(*after, {"stop", "ask", "please"});
+                   ends = after == sentence.end() || means_any(*after, {"stop", "ask", "please", "chore"});
         if (begins && ends) word.meanings.push_back({"from_now", word.as("time")->value});
     }
 }
@@ -941,7 +965,7 @@ void begin_at_when(std::vector<Word>& when) {
     }
 }
 
-// "More than 5 kills" are 6.
+// "More than 5 kills" are 6, and "死超过三次" is the fourth.
 void count_more_than(std::vector<Word>& when) {
     for (std::size_t at = 1; at < when.size(); ++at) {
         const std::string before = ascii_lower(when[at - 1].text);
@@ -950,10 +974,11 @@ void count_more_than(std::vector<Word>& when) {
             when[at].meanings = {{"fill", ""}};
             continue;
         }
-        if (!before.ends_with("more than") && !before.ends_with("over")) continue;
+        const bool is_chinese = one_of(before, {"超过", "超过了", "多于"}) && (at < 2 || when[at - 2].text != "不");
+        if (!before.ends_with("more than") && !before.ends_with("over") && !is_chinese) continue;
         for (Meaning& meaning : when[at].meanings)
             if (const auto count = parse_u64(meaning.value);
-                count && one_of(meaning.group, {"kills", "deaths", "assists", "people", "number", "times"}))
+                count && one_of(meaning.group, {"kills", "deaths", "assists", "people", "number", "times", "foes"}))
                 meaning.value = std::to_string(*count + 1);
     }
 }
@@ -1179,10 +1204,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         tell_earliest(when);
         tell_range(when);
     }
-    if (kind == "at_time") {
-        heed_called_time(when, text);
-        mark_time_of_chore(when, sentence);
-    }
+    if (kind == "at_time") heed_called_time(when, text);
+    if (one_of(kind, {"at_time", "cant"})) mark_time_of_chore(when, sentence);
     if (one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
         heed_called_amount(when);
     end_at_request(when);
@@ -1199,7 +1222,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     begin_at_when(when);
     if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
     mark_unsided(when);
-    if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths", several})) count_more_than(when);
+    if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths", "near_me", several}))
+        count_more_than(when);
     if (kind == "dies") forget_living(when);
     const bool is_of_mate = kind == "cant" && says_any(when, {"mate"}) && says_any(when, {"spell"});
     if (one_of(kind, {"buys", "comes"}) || is_of_mate) forget_owner(when);  // "when | she | leaves mid"
@@ -1253,6 +1277,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "cant") {
         name_flash(when, text, sentence);
         tell_flash_time(when);
+        name_ward(when, text, sentence);
+        tell_bare_minute(when);
         end_at_then(when);
         tell_span(when);
         mark_time_from_now(when);
@@ -1401,7 +1427,9 @@ std::optional<Conditions> known_half_of(std::string_view text, const std::vector
         sureness = sure;
         best = std::move(conditions);
     };
-    const auto joins = [](const Word& word) { return means_any(word, {"and", "stop", "clause", "when", "then"}); };
+    const auto joins = [](const Word& word) {
+        return means_any(word, {"and", "stop", "clause", "when", "then"}) || one_of(word.text, {"而", "而且", "并且"});
+    };
     const auto is_mark = [](const Word& word) { return word.as("stop") != nullptr; };
     for (std::size_t at = 1; at < when.size(); ++at) {
         // Beyond a comma may stand anything.

@@ -34,6 +34,11 @@ std::string_view without_courtesies(std::string_view text, const std::vector<Wor
     for (auto word = words.rbegin(); word != words.rend(); ++word) {
         if (!begins_in(text, *word)) continue;
         if (!means_any(*word, {"polite", "stop", "ask"}) || word->text.data() == text.data()) break;
+        // "Say its | ok"
+        const bool is_said = word + 1 != words.rend() && !word->as("stop") &&
+                             one_of(ascii_lower((word + 1)->text), {"its", "it's", "it is", "thats", "that's", "is",
+                                                                    "im", "i'm", "youre", "you're", "are", "be"});
+        if (is_said) break;
         text = {text.data(), word->text.data()};
     }
     // "Shout baron | at me"

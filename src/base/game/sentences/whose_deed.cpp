@@ -57,6 +57,12 @@ bool is_player_killed(Part when) {
         while (clause != when.begin() && !ends_clause(*(clause - 1))) --clause;
         const bool is_taken = verb - clause > 1 && (verb - 1)->as("self") && (verb - 2)->text == "把";
         const bool is_done_by_him = std::any_of(clause, verb, [](const Word& word) { return word.as("self"); });
+        // "被同一个人 | 杀三次": of nobody else is said who did it.
+        const auto by = std::find_if(clause, verb, [](const Word& word) { return word.text == "被"; });
+        const bool is_passive = by != verb && !(by + 1)->as("self") && std::all_of(clause, by, [](const Word& word) {
+                                    return means_any(word, {"self", "fill", "particle", "when"});
+                                });
+        if (is_passive) return true;
         const auto object = verb + 1;
         const bool is_object =
             object != when.end() && (ascii_equal(object->text, "me") || (object->text == "我" && !is_done_by_him));

@@ -113,6 +113,9 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                                       "whether i should",
                                       "if i should",
                                       "play a sound",
+                                      "call out",
+                                      "call it out",
+                                      "shout it out",
                                       "make a sound",
                                       "beep",
                                       "down",
@@ -420,6 +423,19 @@ std::string spoken_whole(std::string text, const std::vector<Word>& words) {
     return whole.is_text() ? std::string(text_of(whole)) : text;
 }
 
+// "提醒我 | 小鱼人能躲我大": a habit is all that he says after the request.
+std::string_view whole_habit(std::string_view text, const std::vector<Word>& words) {
+    const auto asks = [](const Word& word) { return word.as("ask") != nullptr; };
+    const auto begin = std::ranges::find_if_not(words, [](const Word& word) {
+        return means_any(word, {"ask", "told", "please", "polite"});
+    });
+    const bool is_plain = !words.empty() && asks(words.front()) && std::ranges::count_if(words, asks) == 1 &&
+                          !says_any(words, {"stop", "then", "forbid"});
+    return is_plain && begin != words.end() && begin->text.data() < text.data() && !is_ascii(text)
+               ? between(begin->text.data(), text.end())
+               : text;
+}
+
 // "对面有人超神了提醒我离 | 他 | 远点": the match tells who it is.
 std::string with_player(std::string text, const Json& phrases) {
     if (phrases.size() != 1 || !text_of(phrases[0]).contains("敌方任意英雄")) return text;
@@ -477,9 +493,14 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     if (std::string danger = danger_named(whole, reading.conditions.left_out); !danger.empty())
         return {std::move(danger), heard, true};
     if (std::string deed = forbidden_deed(whole); !deed.empty()) return {std::move(deed), heard, true};
+    if (std::string deed = broken_habit(said); !deed.empty()) return {std::move(deed), heard, true};
     if (!heard.empty() && !is_left) {
-        const std::string_view his = with_clean_edges(heard, whole, reading.conditions.left_out);
+        const bool is_habit = reading.kind == "every" && !reading.conditions.missing.empty();
+        const std::string_view clean = with_clean_edges(heard, whole, reading.conditions.left_out),
+                               his = is_habit ? whole_habit(clean, whole) : clean;
         if (follows_say(his, whole)) return {with_its_name(his, whole), heard, true};
+        if (const std::string_view deed = left_undone(his, whole); !deed.empty())
+            return {with_its_name(deed, whole), heard, true};
         std::string text = with_its_no(whole, his);
         if (text == his) text = with_its_subject(his, whole);
         text = text == his ? with_its_name(his, whole) : without_undone(std::move(text), said);

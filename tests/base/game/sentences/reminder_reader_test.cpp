@@ -121,7 +121,7 @@ TEST(ReminderReader, MakesNoScraps) {
     const std::pair<const char*, const char*> cases[] = {
         {"对面中单往下走了就说 下路小心", "对面中单游走或消失且可能赶到我附近: 下路小心"},
         {"开局提醒我买出门装 我经常忘", "对局开始: 买出门装"},
-        {"一局里死超过7次就说下把换英雄", "我死亡数至少7: 下把换英雄"},
+        {"一局里死超过7次就说下把换英雄", "我死亡数至少8: 下把换英雄"},
         {"35分钟说死一次就没了啊", "开局2100秒: 死一次就没了啊"},
         {"助攻到十个的时候说辛苦了", "我助攻数至少10: 辛苦了"},
         {"炮车来了喊我一下 老是漏", "炮车波刷出"},
@@ -341,6 +341,10 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
         {"对面亚索出现在中路以外地方喊我", "对面「亚索」游走或消失且可能赶到我附近"},
         {"对面上路推过河了就叫我去抓", "敌方上路压过河道至少5秒: 去抓"},
         {"我们三个人都在下路的时候喊我过去", "也许：我方打野在下半区: 过去"},
+        {"if i have two wards and dont place them remind me", "也许：每隔180秒: Place wards"},
+        {"i always flame when i die, remind me not to", "我阵亡: Don't flame"},
+        {"when zed is 6 and im low tell me to leave", "哪方「劫」等级达到6, 我的血量低于30%: Leave"},
+        {"门牙塔掉了就喊推水晶", "敌方门牙塔被摧毁: 推水晶"},
     };
     for (const Case& c : whose_deeds) EXPECT_EQ(reminder_reading(c.said), c.understood) << c.said;
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀");
@@ -394,6 +398,31 @@ TEST(ReminderReader, WatchesWhomHeMeans) {
         {"twelve thirty, herald, ask lee", "开局750秒: Ask lee"},
     };
     for (const auto& [said, understood] : cases) EXPECT_EQ(reminder_reading(said), understood) << said;
+}
+
+// Whoever plays in the other language gets the same moment.
+TEST(ReminderReader, UnderstandsBothLanguagesAlike) {
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {"when their support has ult tell me to back off", "对面辅助有大招了就让我往后站"},
+        {"when im on a killing spree remind me to ward", "我连杀的时候提醒我做视野"},
+        {"when a teammate disconnects remind me to play safe", "有队友掉线了提醒我打稳点"},
+        {"when i have more than 3 deaths tell me to chill", "我死超过三次就让我冷静点"},
+        {"if the same guy kills me twice tell me to run", "被同一个人杀两次就让我跑"},
+        {"if my laner levels up before me tell me to stay back", "对面比我先升级就让我往后站"},
+        {"if im winning lane tell me to roam", "线上赢了就提醒我游走"},
+        {"when my laner is half hp tell me to go in", "对线半血就叫我上"},
+        {"after my second item tell me to group", "第二件出完提醒我抱团"},
+        {"if one of them is alive say end", "对面就剩一个人了就喊一波"},
+        {"when theyre in our base tell me to defend", "对面打到家里了就让我回防"},
+        {"when i miss a bunch of cs tell me to focus", "漏了好多刀就让我专心点"},
+        {"every couple of minutes remind me to look at the map", "过几分钟就提醒我看看地图"},
+        {"when jax goes back tell me to freeze", "武器回家了让我控线"},
+    };
+    const auto moment_of = [](std::string_view said) {
+        const std::string read = reminder_reading(said);
+        return replace_all(read.substr(0, read.find(": ")), "也许：", "");
+    };
+    for (const auto& [english, chinese] : cases) EXPECT_EQ(moment_of(english), moment_of(chinese)) << english;
 }
 
 TEST(ReminderReader, TakesSettingsApart) {
