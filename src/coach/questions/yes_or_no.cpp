@@ -36,8 +36,8 @@ constexpr Phrase at_full_health[] = {" ONE SHOT ", " ONESHOT ", " 1 SHOT ", " ON
 constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",      " WINNABLE ", " BEAT ",   " KILL ",
                             " TAKE ",  " FIGHT ",   " ENGAGE ",   " V ",        " VS ",     " STRONGER ",
                             " STILL ", " STAND ",   " STANDING ", " LEAD ",     " BETTER ", " HAVE ",
-                            " UP ",    " SPAWNED ", "领先",       "优势",       "赢",       "更强",
-                            "还在",    "龙魂",      "还有",       "带走",       "带得走"};
+                            " UP ",    " SPAWNED ", " OURS ",     "领先",       "优势",     "赢",
+                            "更强",    "还在",      "龙魂",       "还有",       "带走",     "带得走"};
 constexpr Phrase us[] = {"我", "咱"}, soul[] = {" SOUL ", "龙魂"};
 // Answers that say it themselves
 constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开", "还", "Not "};
@@ -70,7 +70,8 @@ Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
         if (is_one(rest[1], anybody)) return plan;
         // "Is Ahri ahead of me?" is about her.
         const bool names_enemy = std::as_const(plan)["targetRef"].is_text() && !plan.contains("allyRef");
-        is_about_them = is_one(rest[1], them) || (names_enemy && !is_one(rest[1], own));
+        constexpr Phrase ours[] = {" OURS "};  // "is the soul ours?"
+        is_about_them = !said.say(ours) && (is_one(rest[1], them) || (names_enemy && !is_one(rest[1], own)));
     }
     plan.set("asksWhether", true);
     if (std::as_const(plan)["about"] == Json("dragons") && said.say(soul) && !said.say(soul_point) &&

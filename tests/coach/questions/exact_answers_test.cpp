@@ -73,12 +73,15 @@ TEST_F(ExactAnswers, BeginWithYesOrNo) {
             {"is it too late to come back", "No, your chance"},
             {"can lee sin solo the dragon", "Yes, Lee Sin can"},
             {"am i the lowest level", "Yes, you're"},
+            {"is it too early to buy a control ward", "No, always carry one"},
+            {"is the soul ours", "No, nobody has the soul yet"},
             {"can we win 5v5", "It could go either way"},
             {"isnt warding threshs job", "Yes. Thresh's first"}});
 }
 
 TEST_F(ExactAnswers, SayWhenAndWhere) {
-    expect({{"how long until level 11", "2 more levels, you're level 9. About"},
+    expect({{"when do i get my ult", "Your R takes"},
+            {"how long until level 11", "2 more levels, you're level 9. About"},
             {"我到11级大概要几分钟", "照这个速度大概要"},
             {"where does baron spawn", "In the upper river"},
             {"小龙在哪", "在下河道"}});

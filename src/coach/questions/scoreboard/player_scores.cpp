@@ -9,6 +9,7 @@
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/purchases.hpp"
 #include "coach/questions/scoreboard/match_clocks.hpp"
 #include "coach/questions/scoreboard/pace.hpp"
@@ -196,6 +197,12 @@ LiveAnswer next_spike(const ScoreQuestion& question) {
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
     if (!player || !player->level) return question.say("score.unknown");
     const bool is_me = player == question.match().me();
+    // "When do I get my ult?" is about its cooldown once he has learned it.
+    constexpr std::uint64_t first_rank = 6;
+    if (question.plan["wish"] == Json("first_rank") && *player->level >= first_rank) {
+        const Json plan = Json::object({{"slot", "R"}, {"allyRef", player_id(*player)}});
+        return cooldown({question.context, question.facts, plan, question.locale});
+    }
     const auto next_level = [&] {
         for (const std::uint64_t ultimate : {6U, 11U, 16U})
             if (*player->level < ultimate)

@@ -115,7 +115,9 @@ LiveAnswer potions(const ScoreQuestion& question) {
 
 LiveAnswer control_ward(const ScoreQuestion& question) {
     constexpr std::uint64_t ward = 2055;
-    return question.say(question.plan["wish"] == Json("rather") ? "buy.ward.rather" : "buy.ward",
+    return question.say(question.plan["wish"] == Json("rather")  ? "buy.ward.rather"
+                        : question.plan["wish"] == Json("early") ? "buy.ward.early"
+                                                                 : "buy.ward",
                         fmt::arg("gold", item_catalogue_entry(ward)["totalGold"].as_i64().value_or(0)));
 }
 
