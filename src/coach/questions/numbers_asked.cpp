@@ -49,7 +49,7 @@ std::size_t party_said(const Said& said) {
 void add_stage(Json& plan, const Said& said) {
     const bool says_both = said.one_of("early") && said.one_of("late");  // "is Lillia an early or a late champion?"
     const std::string_view stage = says_both ? "" : said.named("stage");
-    const Json& about = std::as_const(plan)["about"];
+    const Json about = std::as_const(plan)["about"];  // people are added to the plan before it is read again
     if (about == Json("comparison") && stage.empty()) return;
     const bool has_people = add_people(plan, said);
     plan.erase("isAboutOtherTime");
