@@ -86,10 +86,13 @@ bool is_of_kills(const Word& word) { return means_any(word, {"kills", "kills_wor
 bool leads_to_other(const Word& word) { return word.as("than") || word.text.ends_with("比"); }
 
 std::optional<bool> player_has_more(Part when) {
-    // "我比对位 | 有 | 钱"
-    const auto has_gold = [](const Word& word, const Word& next) { return word.text == "有" && next.text == "钱"; };
-    const bool is_richer = says_any(when, {"than"}) && std::ranges::adjacent_find(when, has_gold) != when.end();
-    const bool more = is_richer || says_any(when, {"more", "ahead", "first", "outlevel", "levels_up"}),
+    // "Ahead by 15 cs | but | behind in kills": the first is told.
+    const auto but = std::ranges::find_if(when, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"but", "但", "但是", "可是", "不过"});
+    });
+    if (Part before(when.begin(), but); but != when.end() && says_any(before, {"more", "ahead", "less", "behind"}))
+        when = before;
+    const bool more = says_any(when, {"more", "ahead", "first", "outlevel", "levels_up"}),
                less = says_any(when, {"less", "behind"});
     // "被他拉开" turns it round.
     const auto is_passive = [](const Word& word) { return word.as("by") && !is_ascii(word.text); };
@@ -177,6 +180,8 @@ bool is_inside_comparison(Part when, std::size_t at) {
         if (&next > first && &next <= last) return true;
     }
     const auto is_difference = [](const Word& each) { return means_any(each, {"more", "less", "ahead", "behind"}); };
+    // "他血比 | 我 | 低"
+    if (is_difference(next) && word.as("person") && at > 1 && leads_to_other(when[at - 2])) return true;
     const bool is_counted = means_any(word, {"kills", "kills_word", "level", "cs", "gold", "cs_word", "level_word"});
     const bool leads_on = is_difference(word) && is_ascii(word.text) && means_any(next, {"person", "than"});
     const bool is_told_after = is_difference(word) && means_any(next, {"kills", "level", "cs", "gold"});

@@ -10,7 +10,7 @@ using Part = std::span<const Word>;
 
 bool happens(const Word& word) {
     return means_any(word, {"die", "respawn", "spawn", "taken", "take", "fall", "destroy", "back", "leave", "in_tower",
-                            "kill", "back_in_lane"}) &&
+                            "kill", "back_in_lane", "first_blood"}) &&
            !means_any(word, {"enough", "into", "at", "missing", "when"});
 }
 

@@ -325,12 +325,32 @@ void name_theirs(std::vector<Word>& words) {
     }
 }
 
+// "The | other | jungler"
+void name_other_side(std::vector<Word>& words) {
+    for (std::size_t at = 1; at + 1 < words.size(); ++at)
+        if (is_called(words[at], {"other"}) && is_called(words[at - 1], {"the"}) && words[at + 1].as("role"))
+            words[at].meanings = {{"side", "enemy"}};
+}
+
+// "比对位 | 有 | 钱", "richer | than him": more gold
+void mark_richer(std::vector<Word>& words) {
+    const std::vector<Meaning> more{{"more", "more"}, {"gold_word", "gold"}};
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const bool is_richer = says_any(std::span(words).first(at), {"than"}) && words[at].text == "有" &&
+                               at + 1 < words.size() && words[at + 1].text == "钱";
+        if (is_richer) join_words(words, at, at + 1, more);
+        if (is_called(words[at], {"richer"})) words[at].meanings = more;
+    }
+}
+
 void mark_distinctions(std::vector<Word>& words) {
     join_numbers(words);
     join_list(words);
     join_halves(words);
     mark_sight(words);
     mark_level_race(words);
+    mark_richer(words);
+    name_other_side(words);
     mark_time_before_others(words);
     mark_last_alive(words);
     mark_spared(words);
@@ -361,7 +381,8 @@ void mark_not_yet(std::vector<Word>& words) {
         if (!words[at].as("moment")) continue;
         std::size_t before = at - 1;
         while (before > 0 && is_called(words[before], {"到", "even", "yet", "满"})) --before;
-        const bool is_denied = before < at - 1 && means_any(words[before], {"negation", "not"});
+        const bool is_yet = at + 1 < words.size() && is_called(words[at + 1], {"yet"});  // "not | 10 min | yet"
+        const bool is_denied = (before < at - 1 || is_yet) && means_any(words[before], {"negation", "not"});
         if (!is_denied && !is_called(words[at - 1], {"还没到", "没到", "还不到"})) continue;
         const std::string until(words[at].as("moment")->value);
         std::erase_if(words[at].meanings, [](const Meaning& each) {

@@ -24,9 +24,11 @@ bool says_it_is_back(std::span<const Word> part) {
 bool has_flash_again(std::span<const Word> when) {
     // "对面中单 | 能 | 闪的时候"
     const auto is_able = [](const Word& word, const Word& next) {
-        return one_of(ascii_lower(word.text), {"能", "又能", "可以", "can"}) && is_flash(next);
+        return (word.as("has") || one_of(ascii_lower(word.text), {"能", "又能", "可以", "can"})) && is_flash(next);
     };
-    if (std::ranges::adjacent_find(when, is_able) != when.end() && !says_any(when, {"not", "negation"})) return true;
+    if (std::ranges::adjacent_find(when, is_able) != when.end() &&
+        !says_any(when, {"not", "no", "nobody", "negation", "used"}))
+        return true;
     const auto spent = std::ranges::find_if(when, is_flash);
     return spent != when.end() && says_it_is_back({spent + 1, when.end()});
 }

@@ -809,6 +809,10 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
         for (const char* other : {"jungler_seen", "comes"})
             take_for(moments, is_friend ? other : "ally_place", is_friend ? "ally_place" : "jungler_seen");
     tell_whose_health(moments, text, when);
+    // "If I've 80 CS at 10 minutes | praise me": so many, and not fewer
+    if (says_deed(text, {"praise", "nice", "well done", "good job", "great", "夸", "厉害", "漂亮"}) &&
+        !says_any(when, {"low", "less", "not", "negation", "behind", "untold"}))
+        take_for(moments, "cs_below", "cs");
     // "对面辅助游走了提醒我 | 压下路": he has left, and doesn't come.
     const bool is_for_room =
         says_deed(text, {"push", "trade", "all in", "all-in", "plates", "压", "推", "换血", "镀层"}) &&

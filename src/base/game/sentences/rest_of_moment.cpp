@@ -231,12 +231,14 @@ void take_rest(Conditions& conditions, std::string_view heard, const std::vector
         return std::ranges::any_of(std::as_const(conditions.phrases).items(),
                                    [&](const Json& phrase) { return text_of(phrase).contains(part); });
     };
-    const bool compares_levels = has_phrase("比对位等级"), compares_lives = has_phrase("活着的人比对方");
+    const bool compares_levels = has_phrase("比对位等级"), compares_lives = has_phrase("活着的人比对方"),
+               compares_health = has_phrase("单挑");
     const auto is_held = [&](Part part) {
         return std::ranges::any_of(part, [&](const Word& word) {
             return (left.holds(word.text) && !means_any(word, {"self", "him"})) ||
                    (compares_levels && means_any(word, {"level", "small"})) ||
-                   (compares_lives && means_any(word, {"foes", "friends", "people"}));
+                   (compares_lives && means_any(word, {"foes", "friends", "people"})) ||
+                   (compares_health && means_any(word, {"bar", "less", "more"}));
         });
     };
     const bool has_place = text_of(std::as_const(conditions.phrases)[0]).contains("露过头");

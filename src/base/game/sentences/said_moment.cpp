@@ -242,6 +242,7 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
             (when[at - 1].as("moment") && one_of(when[at].text, {"内", "以内", "之内"})) ||
             (when[at].as("moment") &&
              one_of(ascii_lower(when[at - 1].text), {"within", "by", "before", "不到", "没到"})) ||
+            (when[at - 1].as("objective") && one_of(when[at].text, {"不到", "还有", "还剩", "只剩"})) ||
             when[at].as("to_minute") || when[at - 1].as("from_minute");
         // "对面两个人 | 复活了": who does it isn't parted from what he does.
         // "我方中塔 | 血量不到一半"
@@ -1186,13 +1187,16 @@ void share_limit(std::vector<Word>& when) {
 
 // "He's under 40% and | I'm above | half": that is his own.
 void tell_own_share(std::vector<Word>& when) {
-    for (std::size_t at = 1; at < when.size(); ++at)
-        if ((when[at].as("percent") &&
-             ((when[at - 1].as("above") && !when[at - 1].as("low")) ||
-              (at + 1 < when.size() && when[at + 1].text == "以上") ||
-              (at + 2 < when.size() && when[at + 1].as("bar") && when[at + 2].text == "以上"))) ||
-            one_of(when[at].text, {"过半", "一半以上"}))
-            when[at].meanings = {{"own_share", ""}};
+    constexpr double full = 90;
+    const auto is_above = [&](std::size_t at) { return at < when.size() && when[at].text == "以上"; };
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        const bool is_told_before = at > 0 && when[at - 1].as("above") && !when[at - 1].as("low");
+        const bool is_told_after =
+            is_above(at + 1) || (at + 1 < when.size() && when[at + 1].as("bar") && is_above(at + 2));
+        const bool is_high =
+            when[at].as("percent") && (value_in(when[at], "percent") > full || is_told_before || is_told_after);
+        if (is_high || one_of(when[at].text, {"过半", "一半以上"})) when[at].meanings = {{"own_share", ""}};
+    }
 }
 
 // What he says of when, as the phrases of that kind take it
@@ -1237,10 +1241,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind.starts_with("gold_") || kind.starts_with("team_") || one_of(kind, {"cant", several}))
         tell_worth_of_kills(when);
     if (kind == "every") part_time(when);
-    if (kind == "cs_below") {
-        tell_rate(when);
-        tell_farm_from_time(when);
-    }
+    if (one_of(kind, {"cs", "cs_below"})) tell_rate(when);
+    if (kind == "cs_below" || (kind == "cs" && says_any(when, {"rate"}))) tell_farm_from_time(when);
     if (kind == "gold") forget_lacking(when);
     if (one_of(kind, {"gold", several})) tell_prices(when);
     if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
@@ -1273,7 +1275,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
     if (kind == "his_health") tell_own_share(when);
-    if (kind == "my_health" && says_any(when, {"both_low", "percent"})) share_limit(when);
+    if (one_of(kind, {"my_health", "mates_health"}) && says_any(when, {"both_low", "me_and"})) share_limit(when);
     if (kind == "cant") {
         name_flash(when, text, sentence);
         tell_flash_time(when);

@@ -48,7 +48,8 @@ void tell_range(std::vector<Word>& when) {
         const bool begins =
             !is_ascii(when[at].text) || (at > 0 && one_of(ascii_lower(when[at - 1].text), {"between", "from"}));
         const std::string first = minute_of(when[at]), last = minute_of(when[end]);
-        if (!begins || first.empty() || !when[end].as("moment") ||
+        const bool is_time = when[end].as("moment") || (is_ascii(when[at].text) && !last.empty());
+        if (!begins || first.empty() || !is_time ||
             !one_of(ascii_lower(when[joint].text), {"and", "to", "till", "until", "到", "至"}))
             continue;
         when[at].meanings = {{"from_minute", first}};

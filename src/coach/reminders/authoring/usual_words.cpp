@@ -112,7 +112,9 @@ private:
     std::vector<std::string_view> details_of(const Json& condition) const {
         std::vector<std::string_view> details;
         if (moment_.is_either) details.push_back(".any");
-        if (moment_.delay >= is_soon_back && comes_back(condition))
+        if (condition_kind(condition) == ConditionKind::flash_down && moment_.delay > 0)
+            details.push_back(".back");  // "he flashed 30 seconds ago"
+        else if (moment_.delay >= is_soon_back && comes_back(condition))
             details.push_back(moment_.delay >= is_back ? ".back" : ".soon");
         const bool is_one = std::abs(number_of(condition)) == 1;
         constexpr std::int64_t minute = 60;  // who wants to know it later than that counts the seconds
