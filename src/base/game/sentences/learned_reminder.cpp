@@ -98,6 +98,11 @@ bool is_on_his_side(const std::vector<Word>& words, std::size_t champion) {
     while (verb > 0 && is_one(verb - 1, {"a", "an", "the", "个", "一个", "到", "了"})) --verb;
     if (verb < 2) return false;
     const Word &deed = words[verb - 1], &who = words[verb - 2];
+    // "My support | is | Lulu", "我家辅助 | 是 | 璐璐"
+    const bool is_mate =
+        who.as("role") && verb > 2 &&
+        (words[verb - 3].as("self") || (words[verb - 3].as("side") && words[verb - 3].as("side")->value != "enemy"));
+    if (is_mate && one_of(ascii_lower(deed.text), {"is", "是"})) return true;
     const bool is_we = means_any(who, {"self", "we"}) || one_of(who.text, {"队里", "我方", "我队", "我们队"}) ||
                        (who.as("side") && who.as("side")->value != "enemy");
     return is_we && one_of(ascii_lower(deed.text), {"got", "get", "have", "on", "pick", "picked", "'ve got", "有",

@@ -373,7 +373,50 @@ bool is_beyond_doubt(const std::optional<Wish>& wish) {
            std::ranges::none_of(phrases, [](const Json& phrase) { return text_of(phrase).starts_with(perhaps); });
 }
 
+bool asks_to_say(const Word& word) {
+    return means_any(word, {"ask", "forbid"}) || one_of(ascii_lower(word.text), {"say", "说"});
+}
+
+// "When I die say breathe, | and when I respawn say buy", "at 5 ward, | at 10 group": two reminders. He gets the first,
+// and hears that.
+std::optional<Wish> first_of_two(std::string_view said, std::span<const Word> words) {
+    const auto is_time = [](const Word& word) { return means_any(word, {"moment", "match_minute"}); };
+    const bool is_note = std::ranges::none_of(words, asks_to_say);
+    if (is_note ? std::ranges::count_if(words, is_time) < 2 : std::ranges::count_if(words, asks_to_say) < 2) return {};
+    const auto is_plain = [](const std::optional<Wish>& wish) {
+        return is_beyond_doubt(wish) && wish->has_own_text && wish->kind != "every" &&
+               !wish->conditions.left_out.held.empty();
+    };
+    const auto is_needed = [&](const Word& word) { return is_note ? is_time(word) : asks_to_say(word); };
+    const auto parts = [](const Word& word) { return means_any(word, {"stop", "and"}); };
+    for (auto mark = words.begin(); mark != words.end(); ++mark) {
+        const auto next = std::find_if_not(mark, words.end(), parts);
+        if (next == mark || next == words.end() || std::none_of(words.begin(), mark, is_needed) ||
+            std::none_of(next, words.end(), is_needed))
+            continue;
+        const auto end = is_note ? std::find_if(next, words.end(), parts) : words.end();
+        auto first = understand_whole({said.data(), mark->text.data()}, WrittenIn::editor);
+        if (!is_plain(first)) return {};
+        const auto second = understand_whole({next->text.data(), (end - 1)->text.end()}, WrittenIn::editor);
+        if (!is_plain(second) || are_alike(first->conditions, second->conditions)) return {};
+        // "Say ward at 3, and say ward at 6"
+        const bool is_same = first->text == second->text && first->conditions.phrases.size() == 1 &&
+                             second->conditions.phrases.size() == 1 && !first->conditions.delay &&
+                             !second->conditions.delay;
+        if (is_same) {
+            first->conditions.phrases.push(std::as_const(second->conditions.phrases)[0]);
+            first->conditions.joined = "or";
+        } else {
+            first->conditions.why = "one_at_a_time";
+        }
+        return first;
+    }
+    return {};
+}
+
 std::optional<Wish> understand(std::string_view said, WrittenIn place) {
+    if (place == WrittenIn::editor)
+        if (auto first = first_of_two(said, words_of_reminder(said))) return first;
     auto whole = understand_whole(said, place);
     if (place == WrittenIn::talk || is_beyond_doubt(whole)) return whole;
     const std::string_view core = core_of(words_of_reminder(said));

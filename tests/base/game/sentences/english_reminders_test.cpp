@@ -701,6 +701,8 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"Baron comes up? Everybody mid.", "大龙已经刷新且还没被拿: Everybody mid"},
         {"I want my first item by minute 11", "开局660秒: My first item"},
         {"I forget to upgrade my boots. At 900 gold, say boots. Ok?", "我金币至少900: Boots"},
+        {"when i die say breathe, and when i respawn say buy", "我阵亡: Breathe"},
+        {"if my support is Lulu tell me to go in", "我方阵容有Lulu: Go in"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }
