@@ -17,13 +17,15 @@ void add_side(Json& plan, const Json& usual, const Said& said) {
 namespace {
 
 // What was learned says that nobody here can know it. A phrase knows better where it is about all that he says, as "how
-// much armor do I have": "can her black shield block a stun" isn't answered by who can stun.
+// much armor do I have": "can her black shield block a stun" isn't answered by who can stun. One that is told "surely"
+// by its phrases alone is about nothing else, whatever he says beside them.
 bool may_overrule(const Json& known, const Json& question, const Said& said) {
     // A strange word beside an item or a deed makes it another one: "silver serpent", "ignore my harpoons".
     const Json& plan = question["plan"];
     const std::size_t most = plan["about"] == Json("describe") || plan["wish"] == Json("kill") ? 0 : 1;
     const bool tells_fact = one_of(plan["family"], {"scoreboard", "next_item", "flash_state"});
-    return known["isLesson"] != Json(true) || !tells_fact || said.count_strange_words(question) <= most;
+    return known["isLesson"] != Json(true) || !tells_fact || question["surely"] == Json(true) ||
+           said.count_strange_words(question) <= most;
 }
 
 }
