@@ -31,8 +31,9 @@ constexpr Phrase opposites[] = {" LOSE ", " LOSING ",   " LOST ",  " BEHIND ", "
 constexpr Phrase blames[] = {" USELESS ", " FAULT ", " PROBLEM ", " TO BLAME ", "没用", "太坑", "很坑", "算坑",
                              "坑不坑",    "拖后腿",  "崩了",      "的锅",       "废了", "很烂", "太菜", "很菜"};
 // Whoever asks this means an enemy whom nobody has hurt yet.
-constexpr Phrase at_full_health[] = {" ONE SHOT ", " ONESHOT ", " 1 SHOT ", " ONE COMBO ", " FULL HP ", " FULL HEALTH ",
-                                     " ENOUGH ",   "满血",      "一套",     "秒",          "够"};
+constexpr Phrase at_full_health[] = {
+    " ONE SHOT ",    " ONESHOT ", " 1 SHOT ", " ONE COMBO ", " FULL HP ", " FROM FULL ",
+    " FULL HEALTH ", " ENOUGH ",  "满血",     "一套",        "秒",        "够"};
 constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",      " WINNABLE ", " BEAT ",   " KILL ",
                             " TAKE ",  " FIGHT ",   " ENGAGE ",   " V ",        " VS ",     " STRONGER ",
                             " STILL ", " STAND ",   " STANDING ", " LEAD ",     " BETTER ", " HAVE ",
