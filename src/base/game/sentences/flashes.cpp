@@ -16,6 +16,9 @@ bool says_it_is_back(std::span<const Word> part) {
                (one_of(word.text, {"能", "又能", "可以"}) && is_flash(next));
     };
     return std::ranges::adjacent_find(part, has_it) != part.end() || std::ranges::any_of(part, [](const Word& word) {
+               // "闪现在 | cd": it isn't back then.
+               if (one_of(ascii_lower(word.text), {"cd", "on cd", "cooldown", "on cooldown", "冷却", "在冷却"}))
+                   return false;
                return means_any(word, {"ready", "ready_word"}) ||
                       one_of(ascii_lower(word.text), {"again", "returns", "does", "able", "又有", "再有", "有了"});
            });
