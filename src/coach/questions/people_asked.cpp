@@ -218,12 +218,15 @@ bool asks_about_them(const Said& said) {
 
 const Json* friend_who_comes(const Said& said) {
     constexpr Phrase asking[] = {"is", "can", "could", "will", "would", "our", "my"};
-    constexpr Phrase coming[] = {
-        " come",      " coming",  " help",         " gank",    " get to",        " get here",   " make it",
-        " reach",     " join us", " free to come", " able to", " going to roam", " gonna roam", " going to be there",
-        "能来",       "会来",     "能不能来",      "会不会来", "来不来",         "过来",        "能过来",
-        "能赶",       "赶得",     "来得及",        "能帮",     "来帮",           "能支援",      "来支援",
-        "什么时候来", "来一趟"};
+    constexpr Phrase coming[] = {" come",         " coming",        " help",         " gank",
+                                 " get to",       " get here",      " make it",      " reach",
+                                 " join us",      " free to come",  " able to come", " able to gank",
+                                 " able to help", " able to get",   " able to make", " able to reach",
+                                 " able to join", " going to roam", " gonna roam",   " going to be there",
+                                 "能来",          "会来",           "能不能来",      "会不会来",
+                                 "来不来",        "过来",           "能过来",        "能赶",
+                                 "赶得",          "来得及",         "能帮",          "来帮",
+                                 "能支援",        "来支援",         "什么时候来",    "来一趟"};
     // "Is it worth calling Viego top?"
     constexpr Phrase calling[] = {"call", "calling", "ask", "asking", "ping", "pinging"};
     constexpr Phrase here[] = {" to gank",  " to come", " to help", " for a gank", " for gank",
