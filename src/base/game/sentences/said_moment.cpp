@@ -62,7 +62,7 @@ std::vector<std::string> same_for_others(std::string_view kind, Part when, Filli
         const auto [first, last] = std::minmax(at, *fellow);
         // "6级11级16级都提醒我"
         const bool are_levels = std::ranges::all_of(when.subspan(first, last - first + 1), [](const Word& word) {
-            return means_any(word, {"level", "small"});
+            return means_any(word, {"level", "small"}) || (word.as("moment") && !is_ascii(word.text));
         });
         bool are_listed = !is_ascii(when[at].text) && (are_levels || (last == first + 1 && !is_amount(when[at])));
         std::size_t end = last;

@@ -448,6 +448,15 @@ std::string with_player(std::string text, const Json& phrases) {
     return text;
 }
 
+// "没 | 推线别游走": a habit begins with what has to be there first.
+std::string_view with_what_lacks(std::string_view text, const std::vector<Word>& words) {
+    if (text.empty() || is_ascii(text)) return text;
+    const auto before = std::ranges::find_if(words, [&](const Word& word) { return word.text.end() == text.data(); });
+    return before != words.end() && one_of(before->text, {"没", "没有", "无"})
+               ? between(before->text.data(), text.end())
+               : text;
+}
+
 // What he says beside the request: the longer end of the text
 std::string_view rest_of(std::string_view text, std::string_view asked) {
     if (text.data() >= asked.data() && text.end() <= asked.end()) return {};
@@ -477,6 +486,7 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     if (constexpr std::string_view about = "about "; ascii_lower(heard).starts_with(about))
         heard.remove_prefix(about.size());  // "remind me | about the dragon"
     if (!heard.empty() && !is_ascii(heard)) heard = without_purpose(heard, reading.kind, words);
+    if (reading.kind == "every") heard = with_what_lacks(heard, words);
     if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) || holds_until(reading, heard, words) ||
         is_excepted(heard, words) || is_others_purpose(heard, whole) ||
         (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))
