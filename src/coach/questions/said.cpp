@@ -58,6 +58,12 @@ std::string letters_apart(std::string_view said) {
         spaced = replace_all(std::move(spaced), fmt::format(" {} ", ultimate), " R ");
     return spaced;
 }
+// "收集者好不好" has become "收集者好？", and the phrases say "好吗".
+std::string asked_plainly(std::string_view without_choices) {
+    constexpr std::string_view mark = "？";
+    if (without_choices.ends_with(mark)) without_choices.remove_suffix(mark.size());
+    return fmt::format("{}吗", without_choices);
+}
 
 // What can be said of something, and what has such a phrase in it by chance: "疼不疼" isn't "不疼".
 struct PhraseList {
@@ -127,7 +133,7 @@ Said::Said(std::string_view asked, const Json& match_facts)
       text(sentences::without_choices(question)),
       sentence(sentences::read_question(text, facts)),
       words(sentences::without_champions(question, sentence)),
-      spaced_(letters_apart(words.all)) {}
+      spaced_(letters_apart(text == question ? words.all : asked_plainly(words.all))) {}
 
 bool Said::one_of(std::string_view list) const {
     const auto found = phrase_lists().find(list);
