@@ -771,12 +771,14 @@ void tell_bare_minute(std::vector<Word>& when) {
 }
 
 // "Use my trinket | when it's ready": what is ready stands in the text.
-void name_ward(std::vector<Word>& when, std::string_view text, Part sentence) {
-    if (!says_any(when, {"him"}) || !says_any(when, {"ready", "ready_word"}) ||
-        says_any(when, {"spell", "ability", "item", "ward"}))
+void name_what_is_ready(std::vector<Word>& when, std::string_view text, Part sentence) {
+    const bool is_ready = says_any(when, {"ready", "ready_word"}), expires = says_any(when, {"expires"});
+    if (!says_any(when, {"him"}) || (!is_ready && !expires) ||
+        says_any(when, {"spell", "ability", "item", "ward", "objective"}))
         return;
+    const char* const named = expires ? "objective" : "ward";  // "use herald | before it expires"
     std::ranges::copy_if(sentence, std::back_inserter(when),
-                         [&](const Word& word) { return begins_in(text, word) && word.as("ward"); });
+                         [&](const Word& word) { return begins_in(text, word) && word.as(named); });
 }
 
 // "In 5 minutes", "五分钟后": from now on
@@ -1279,7 +1281,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "cant") {
         name_flash(when, text, sentence);
         tell_flash_time(when);
-        name_ward(when, text, sentence);
+        name_what_is_ready(when, text, sentence);
         tell_bare_minute(when);
         end_at_then(when);
         tell_span(when);

@@ -82,6 +82,7 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
     // "Tell me | whenever I level up"
     const std::string said = replace_all(ascii_lower(text), "'", "");
     const auto parts = split_white_space(said);
+    if (one_of(said, {"its ok", "its okay", "its alright", "thats ok", "thats okay"})) return false;  // a comfort
     const bool is_state =
         parts.size() > 1 && parts[0] == "when" &&
         one_of(parts[1], {"it", "its", "he", "hes", "she", "shes", "they", "theyre", "i", "im", "ive", "ill"});

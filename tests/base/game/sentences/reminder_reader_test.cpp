@@ -423,6 +423,9 @@ TEST(ReminderReader, UnderstandsBothLanguagesAlike) {
         {"when i miss a bunch of cs tell me to focus", "漏了好多刀就让我专心点"},
         {"every couple of minutes remind me to look at the map", "过几分钟就提醒我看看地图"},
         {"when jax goes back tell me to freeze", "武器回家了让我控线"},
+        {"can you tell me when i can gank", "能抓人的时候告诉我"},
+        {"remind me to use herald before it expires", "先锋快过期了提醒我放"},
+        {"if i havent seen anyone for 15 seconds say careful", "15秒没看到人就说小心"},
     };
     const auto moment_of = [](std::string_view said) {
         const std::string read = reminder_reading(said);
