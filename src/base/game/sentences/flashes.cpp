@@ -13,7 +13,8 @@ bool is_flash(const Word& word) {
 bool says_it_is_back(std::span<const Word> part) {
     const auto has_it = [&](const Word& word, const Word& next) {
         return (word.as("has") && (is_flash(next) || one_of(ascii_lower(next.text), {"it", "one"}))) ||
-               (one_of(word.text, {"能", "又能", "可以"}) && is_flash(next));
+               (one_of(word.text, {"能", "又能", "可以"}) && is_flash(next)) ||
+               (word.text == "一" && next.text == "有");
     };
     return std::ranges::adjacent_find(part, has_it) != part.end() || std::ranges::any_of(part, [](const Word& word) {
                // "闪现在 | cd": it isn't back then.

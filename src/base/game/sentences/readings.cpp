@@ -299,7 +299,8 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
                             std::ranges::all_of(inside, [](const Word& word) { return word.as("when_to") != nullptr; });
         // "Ahri flashed, tell me when | it's ready"
         const auto tells_return = [](const Word& word) {
-            return is_flash(word) || means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
+            return is_flash(word) || one_of(ascii_lower(word.text), {"as soon as", "one"}) ||
+                   means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
         };
         std::vector<Word> flashed = sentence;
         tell_flash_time(flashed);

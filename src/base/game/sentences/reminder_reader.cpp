@@ -23,22 +23,13 @@ constexpr double likely_wish = 0.5;  // he rather wants a reminder than none
 double least_wanted(std::span<const Word> words, WrittenIn place) {
     constexpr double of_note = 0.35, of_order = 0.05;
     if (place == WrittenIn::talk) return likely_wish;
-    // "Tell me how many kills I have", "提醒我 | 他射程比我远"
-    const auto first = std::ranges::find_if_not(words, [](const Word& word) {
-        return means_any(word, {"please", "polite", "stop"});
-    });
-    const bool is_asked = first != words.end() && first->as("ask") &&
-                          (first->text.ends_with("我") || ascii_lower(first->text).ends_with(" me") ||
-                           (first + 1 != words.end() && one_of(ascii_lower(first[1].text), {"me", "我"})));
     // "Baron comes up? Everybody mid", "death: check the map"
     const auto mark = std::ranges::find_if(words, [](const Word& word) {
         return one_of(word.text, {":", "：", "?", "？", "→"});
     });
     const bool is_telegram = mark != words.end() && mark + 1 != words.end() && !says_any(words, {"about_program"}) &&
                              std::any_of(words.begin(), mark, tells_when);
-    return is_asked || is_telegram || is_order_to_himself(words) ? of_order
-           : says_any(words, {"question"})                       ? likely_wish
-                                                                 : of_note;
+    return is_telegram || is_order_to_himself(words) ? of_order : says_any(words, {"question"}) ? likely_wish : of_note;
 }
 
 bool may_be_reminder(std::string_view said, std::span<const Word> words) {
@@ -351,7 +342,7 @@ std::optional<Wish> understand_whole(std::string_view said, WrittenIn place) {
     Conditions& conditions = meant.conditions;
     if (half) conditions = *half;
     // "1300 now" is talk, but "their jungler's dead, take dragon" is worth hearing.
-    if (is_editor && wanted < likely_wish && !meant.has_own_text && !says_any(words, {"ask"})) return {};
+    if (is_editor && wanted < likely_wish && !meant.has_own_text) return {};
     if (is_editor && choices.may_be_repeated(conditions, is_order_to_himself(words)))
         if (auto advice = repeated_advice(said)) return advice;
     if (!conditions.refusal.empty()) {
@@ -392,6 +383,11 @@ std::optional<Wish> first_of_two(std::string_view said, std::span<const Word> wo
     const auto is_time = [](const Word& word) { return means_any(word, {"moment", "match_minute"}); };
     const bool is_note = std::ranges::none_of(words, asks_to_say);
     if (is_note ? std::ranges::count_if(words, is_time) < 2 : std::ranges::count_if(words, asks_to_say) < 2) return {};
+    // "六分钟之前 | 别 | 说, 小龙刷了提醒我去": a silence is no first reminder.
+    const auto hushes = [](const Word& word, const Word& next) {
+        return one_of(word.text, {"别", "先别", "不要", "不用"}) && asks_to_say(next);
+    };
+    if (std::ranges::adjacent_find(words, hushes) != words.end()) return {};
     const auto is_plain = [](const std::optional<Wish>& wish) {
         return is_beyond_doubt(wish) && wish->has_own_text && wish->kind != "every" &&
                !wish->conditions.left_out.held.empty();

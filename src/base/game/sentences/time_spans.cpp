@@ -84,7 +84,14 @@ bool is_never_before(std::span<const Word> when) {
         return (means_any(word, {"not", "no"}) && one_of(ascii_lower(next.text), {"before", "until", "till", "b4"})) ||
                (ascii_equal(word.text, "only") && one_of(ascii_lower(next.text), {"after", "from", "past"}));
     };
-    return std::ranges::adjacent_find(when, is_it) != when.end();
+    // "20分钟之前 | 不用", "以前 | 不用 | 管", but "14分钟之前 | 不用 | 回城" is a deed.
+    const auto none_needed = std::ranges::find_if(when, [](const Word& word) {
+        return one_of(word.text, {"不用", "不用管", "别管", "不管", "不用提醒"});
+    });
+    const bool is_told_off =
+        none_needed > when.begin() && none_needed != when.end() && (none_needed - 1)->as("before") &&
+        (none_needed + 1 == when.end() || one_of((none_needed + 1)->text, {"管", "说", "提醒", "叫", "喊", "了"}));
+    return is_told_off || std::ranges::adjacent_find(when, is_it) != when.end();
 }
 
 void tell_earliest(std::vector<Word>& when) {
