@@ -56,6 +56,7 @@ TEST_F(NumbersAsked, AreTold) {
         {"how many more dragons until we get soul", "3 more for the soul, you have 1."},
         {"which of our towers are still up", "You have 10 left. Next in each lane: top outer, mid inner, bot outer."},
         {"who has a sweeper", "Lee Sin has Oracle Lens."},
+        {"do i have a sweeper", "No, you don't."},
         {"can we surrender yet", "Not yet: you can vote from 15:00 on, in 40s."},
         {"how much longer do plates last", "The plates fell at 14:00."},
         {"if i die now how long am i gone", "A death at level 9 takes about 28s now."},

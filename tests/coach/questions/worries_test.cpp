@@ -41,6 +41,8 @@ TEST_F(Worries, AreAnsweredByWhatTheMatchShows) {
         {"队里没几个物理，塔推得动吗", "主要靠金克丝"},
         {"this game still playable", "chance of winning"},
         {"is jinx trolling", "Jinx"},
+        {"is it safe to leave jinx alone", "Jinx"},
+        {"队友喷我 他们说得对吗", "比辛德拉落后"},
         {"金克丝缺啥装备", "金克丝"},
         {"what do i do when lee sin ults bot", "Lee Sin has no ultimate for you"},
         {"what do i do when lee sin ults mid", "Lee Sin"},
@@ -51,7 +53,8 @@ TEST_F(Worries, AreAnsweredByWhatTheMatchShows) {
 
 // Words of blame are said of much else, too.
 TEST_F(Worries, AreAboutPlayersAlone) {
-    for (const char* words : {"do my autos matter on minions", "龙坑吗", "is my q useless", "why is the tower gone"})
+    for (const char* words : {"do my autos matter on minions", "龙坑吗", "is my q useless", "why is the tower gone",
+                              "让他们自己打自己吗", "我这辅助装任务做完了没有"})
         EXPECT_EQ(plan_of(words)["family"], Json("not_question")) << words;
 }
 

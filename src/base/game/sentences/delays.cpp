@@ -27,9 +27,12 @@ bool is_followed(Part before, Part rest) {
 
 // "死了以后再过 | 四分钟", "我复活了 | 二十秒，提醒我"
 bool is_preceded(Part before, Part rest) {
+    // "大龙 | 后 | 一分钟"
+    const bool is_after_monster = before.size() > 1 && before[before.size() - 2].as("objective") &&
+                                  one_of(before.back().text, {"后", "之后", "以后"});
     // "攒到1500 | 过 | 两分钟"
     const bool is_reached = says_any(before, {"gold"}) && one_of(before.back().text, {"过", "再过"});
-    if (std::ranges::none_of(before, happens) && !is_reached) return false;
+    if (std::ranges::none_of(before, happens) && !is_reached && !is_after_monster) return false;
     // "小龙刷了 | 30秒 | 还没人打就喊我去"
     const bool ends = rest.empty() || means_any(rest.front(), {"ask", "then", "stop", "negation"});
     return one_of(before.back().text, {"过", "再过", "过个"}) ||

@@ -154,6 +154,21 @@ void mark_spared(std::vector<Word>& words) {
     }
 }
 
+// "我们 | 四个 | 对面 | 五个": whose each number is stands before it.
+void part_counts(std::vector<Word>& words) {
+    constexpr std::string_view enemies = "对面";
+    for (std::size_t at = 1; at + 1 < words.size(); ++at) {
+        const Word count = words[at];
+        if (!count.as("foes") || !count.text.ends_with(enemies) || !words[at - 1].as("side") ||
+            !means_any(words[at + 1], {"people", "number"}))
+            continue;
+        const std::size_t end = count.text.size() - enemies.size();
+        words[at] = {count.text.substr(0, end), {{"people", std::string(count.as("foes")->value)}}};
+        words.insert(words.begin() + static_cast<std::ptrdiff_t>(at) + 1,
+                     {count.text.substr(end), {{"side", "enemy"}}});
+    }
+}
+
 // "看到 | 下路残血": when he sees it, and not where somebody shows up
 void mark_sight(std::vector<Word>& words) {
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
@@ -286,9 +301,62 @@ void heed_denied_level(std::vector<Word>& when) {
     for (auto word = level + 1; word != end; ++word) word->meanings = {{word == level + 1 ? "first" : "fill", ""}};
 }
 
+// "他 | 比我 | 晚到 | 六", "I hit 6 | after him": then the other one is first. "我 | 晚 | 他一级": the other one
+// is ahead.
+void turn_late_level(std::vector<Word>& when) {
+    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
+    const auto is_person = [](const Word& word) { return word.as("person") != nullptr; };
+    if (when.size() < 3) return;
+    for (auto late = when.begin() + 1; late + 1 != when.end(); ++late) {
+        const auto next = late + 1;
+        if (late->text == "晚" && is_person(*next) && next + 1 != when.end() && is_level(next[1])) {
+            if (is_person(*(late - 1))) std::swap((late - 1)->meanings, next->meanings);
+            late->meanings = {{"levels_up", ""}};
+            continue;
+        }
+        const Meaning* order = late->as("late");
+        const bool is_after =
+            is_called(*late, {"after"}) && is_person(*next) && std::any_of(when.begin(), late, is_level) &&
+            (next + 1 == when.end() || means_any(next[1], {"stop", "ask", "then", "clause", "copula"}));
+        if (!is_after && !(order && std::any_of(next, when.end(), is_level))) continue;
+        const auto doer = std::find_if(when.begin(), late, is_person);
+        const auto other = is_after ? next : std::find_if(doer == late ? late : doer + 1, late, is_person);
+        if (doer == late || (!is_after && other == late)) continue;
+        if (is_after || order->value == "late") std::swap(doer->meanings, other->meanings);
+        late->meanings = {{"first", ""}};
+        if (is_after) other->meanings = {{"fill", ""}};
+        return;
+    }
+}
+// "He | isn't | 6 yet and | I | am", "他 | 还没 | 六级 | 我六级了": the one who has it is first.
+void turn_missing_level(std::vector<Word>& when) {
+    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
+    const auto is_person = [](const Word& word) { return word.as("person") != nullptr; };
+    const auto is_light = [](const Word& word) { return means_any(word, {"fill", "and", "stop", "copula"}); };
+    for (std::size_t at = 1; at + 2 < when.size(); ++at) {
+        if (!means_any(when[at], {"not", "negation"}) || !is_person(when[at - 1]) || !is_level(when[at + 1])) continue;
+        const auto level = when.begin() + static_cast<std::ptrdiff_t>(at) + 1;
+        const auto other = std::find_if_not(level + 1, when.end(), is_light);
+        if (other == when.end() || !is_person(*other)) return;
+        const auto next = other + 1;
+        const bool has_it =
+            next != when.end() && (is_level(*next) || is_called(*next, {"am", "is", "are", "does", "do"}));
+        const bool is_short =
+            !has_it && (next == when.end() || means_any(*next, {"ask", "stop"})) && is_ascii(other->text);
+        if (!has_it && !is_short) return;
+        when[at - 1].meanings = other->meanings;
+        when[at].meanings = {{"first", ""}};
+        other->meanings = {{"fill", ""}};
+        if (has_it) next->meanings = {{"fill", ""}};
+        return;
+    }
+}
+
 }
 
 void heed_level_race(std::vector<Word>& when) {
+    turn_missing_level(when);
+    turn_late_level(when);
     heed_denied_level(when);
     const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
     const auto is_light = [](const Word& word) { return means_any(word, {"fill", "copula"}); };
@@ -347,6 +415,7 @@ void mark_distinctions(std::vector<Word>& words) {
     join_numbers(words);
     join_list(words);
     join_halves(words);
+    part_counts(words);
     mark_sight(words);
     mark_level_race(words);
     mark_richer(words);

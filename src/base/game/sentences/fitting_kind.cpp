@@ -4,6 +4,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/agreement.hpp"
 #include "base/game/sentences/comparisons.hpp"
 #include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/flashes.hpp"
@@ -81,14 +82,18 @@ bool runs_out(Part when) {
 
 // Whose building falls; nothing where both are named
 std::optional<bool> is_own_building(Part when) {
+    // "Mid lost | his | tower" may be anybody's.
+    const auto is_him = [](const Word& word) {
+        return means_any(word, {"him", "opponent"}) && !one_of(ascii_lower(word.text), {"his", "her", "its", "it"});
+    };
     const bool is_ours = says_any(when, {"self", "we", "my_structure"}),
-               is_theirs = says_any(when, {"enemy_structure"}) || is_enemys(when);
+               is_theirs = says_any(when, {"enemy_structure"}) || is_enemys(when) || std::ranges::any_of(when, is_him);
     // "When the enemy takes | a tower": it's ours.
     const auto take = std::ranges::find_if(when, [](const Word& word) { return means_any(word, {"take", "destroy"}); });
     const Part before(when.begin(), take), after(take, when.end());
-    const bool is_taken = take != when.end() && is_ours != is_theirs && says_any(before, {"side", "we", "self"}) &&
-                          says_any(after, {"structure", "tier"}) &&
-                          !says_any(after, {"my_structure", "enemy_structure", "fall"});
+    const bool is_taken =
+        take != when.end() && is_ours != is_theirs && says_any(before, {"side", "we", "self", "him", "opponent"}) &&
+        says_any(after, {"structure", "tier"}) && !says_any(after, {"my_structure", "enemy_structure", "fall"});
     if (is_taken) return is_theirs;
     if (is_ours == is_theirs || !says_any(when, {"lose"})) return {};
     return is_ours;
@@ -111,6 +116,7 @@ struct Doing {
 };
 bool is_person(const Word& word) {
     return means_any(word, {"champion", "companion", "self"}) ||
+           (word.as("him") && !ascii_lower(word.text).starts_with("it")) ||
            (means_any(word, {"role", "opponent"}) && !word.as("lane"));
 }
 
@@ -349,6 +355,38 @@ bool compares_numbers(Part when) {
                            "people", "friends", "foes", "die", "negation", "not", "no"});
 }
 
+// "我们 | 四个 | 对面 | 五个", "we're | 4 | and they're | 5", "it's | 5 | v | 4 | for us", "numbers in | their |
+// favor": whose number is the greater one
+std::optional<bool> more_are_ours(Part when) {
+    const auto is_favor = [](const Word& word, const Word& next) {
+        return word.as("side") && one_of(ascii_lower(next.text), {"favor", "favour", "advantage"});
+    };
+    if (const auto owner = std::ranges::adjacent_find(when, is_favor); owner != when.end())
+        return owner->as("side")->value != "enemy";
+    struct Count {
+        double number = 0;
+        std::optional<bool> is_ours;
+    };
+    std::vector<Count> counts;
+    std::optional<bool> is_ours;
+    for (const Word& word : when) {
+        for (const char* group : {"number", "people", "foes", "friends"})
+            if (word.as(group)) {
+                counts.push_back({value_in(word, group), is_ours});
+                break;
+            }
+        if (word.as("side")) is_ours = word.as("side")->value != "enemy";
+    }
+    if (counts.size() != 2 || counts[0].number == counts[1].number) return {};
+    const bool is_first = counts[0].number > counts[1].number;
+    if (counts[0].is_ours && counts[1].is_ours && counts[0].is_ours != counts[1].is_ours)
+        return is_first == *counts[0].is_ours;
+    const bool is_versus = std::ranges::any_of(when, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"v", "vs", "versus", "against", "打", "对"});
+    });
+    return is_versus && !counts[0].is_ours ? std::optional(is_first == is_ours.value_or(true)) : std::nullopt;
+}
+
 // "We have two more alive", "对面少一个人", "the enemy | has numbers"; nothing where that isn't plain
 std::optional<bool> we_are_more(Part when) {
     // "4 of us are alive | and 2 of them"
@@ -358,6 +396,7 @@ std::optional<bool> we_are_more(Part when) {
     };
     if (const double ours = count_of("friends"), theirs = count_of("foes"); ours > 0 && theirs > 0 && ours != theirs)
         return ours > theirs;
+    if (const auto ours = more_are_ours(when)) return ours;
     std::optional<bool> is_theirs;  // whoever is named first has more, or less; but not who stands after "than"
     bool is_compared = false;
     for (const Word& word : when) {
@@ -604,7 +643,8 @@ bool is_kill_of_enemy(Part when) {
 
 }
 
-std::string_view fitting_kind(std::string_view found, std::span<const Word> when) {
+std::string_view fitting_kind(std::string_view likely, std::span<const Word> when) {
+    const std::string_view found = agreeing_kind(likely, when);
     if (found == "i_kill" && is_kill_of_enemy(when)) return "others_kills";
     if (const auto kind = kind_of_side(found, when)) return *kind;
     if (is_unsaid(found, when)) return {};

@@ -5,6 +5,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/agreement.hpp"
 #include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/exceptions.hpp"
 #include "base/game/sentences/fitting_kind.hpp"
@@ -467,6 +468,9 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     mark_not_yet(words);
     mark_few(words);
     add_plain_meanings(words, text);
+    mark_contrasts(words);
+    carry_side(words);
+    mark_healthy(words);
     return words;
 }
 
@@ -795,6 +799,7 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     });
     if (tells_of_flash(text, sentence) && says_any(when, {"spell", "time"}) && !tells_more) return {{"cant", 1}};
     heed_level_race(when);
+    forget_own_flash(when);
     std::vector<LikelyMoment> moments = fitted(chances_of(traits_of_moment(telling, text)), when);
     // "14分钟之前提醒我 | 去吃镀层": once, in time. What is forbidden until then is said again and again.
     const auto is_before = [](const Word& word, const Word& next) { return word.as("moment") && next.as("before"); };

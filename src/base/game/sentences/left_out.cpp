@@ -279,7 +279,8 @@ LeftOut left_out(std::string_view kind, Part when, std::span<const Slot> says, c
         const auto is_part = [&](std::size_t each) {
             return !is_held(each) &&
                    (is_number(when[each]) || !tells_when(when[each]) || !goes_with(kind, when[each])) &&
-                   !means_any(when[each], {"stop", "when", "clause", "whenever", "then", "joint", "and"});
+                   !means_any(when[each], {"stop", "when", "clause", "whenever", "then", "joint", "and"}) &&
+                   !ascii_equal(when[each].text, "say");
         };
         const char *end = when[at].text.end(), *next = when[other].text.data();
         return is_part(at) && is_part(other) && end <= next && trim({end, next}).empty();

@@ -180,6 +180,13 @@ Word alone(Word word, const std::vector<Word>& before) {
 
 }
 
+void take_side(Word& player, std::string_view side) {
+    std::erase_if(player.meanings, [](const Meaning& each) {
+        return one_of(each.group, {"person", "friend", "foe", "rival", "mate", "laner", "ally", "unsided", "jungler"});
+    });
+    name_person(player, side);
+}
+
 std::vector<Word> join_people(std::vector<Word> words) {
     complete_lanes(words);
     name_mages(words);

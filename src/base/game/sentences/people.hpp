@@ -9,4 +9,6 @@ namespace tarnivel::sentences {
 // map) and "jungler" (theirs).
 std::vector<Word> join_people(std::vector<Word> words);
 
+void take_side(Word& player, std::string_view side);  // "我方" or "敌方"
+
 }

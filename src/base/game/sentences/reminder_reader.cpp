@@ -23,13 +23,22 @@ constexpr double likely_wish = 0.5;  // he rather wants a reminder than none
 double least_wanted(std::span<const Word> words, WrittenIn place) {
     constexpr double of_note = 0.35, of_order = 0.05;
     if (place == WrittenIn::talk) return likely_wish;
+    // "Tell me how many kills I have", "提醒我 | 他射程比我远"
+    const auto first = std::ranges::find_if_not(words, [](const Word& word) {
+        return means_any(word, {"please", "polite", "stop"});
+    });
+    const bool is_asked = first != words.end() && first->as("ask") &&
+                          (first->text.ends_with("我") || ascii_lower(first->text).ends_with(" me") ||
+                           (first + 1 != words.end() && one_of(ascii_lower(first[1].text), {"me", "我"})));
     // "Baron comes up? Everybody mid", "death: check the map"
     const auto mark = std::ranges::find_if(words, [](const Word& word) {
         return one_of(word.text, {":", "：", "?", "？", "→"});
     });
     const bool is_telegram = mark != words.end() && mark + 1 != words.end() && !says_any(words, {"about_program"}) &&
                              std::any_of(words.begin(), mark, tells_when);
-    return is_telegram || is_order_to_himself(words) ? of_order : says_any(words, {"question"}) ? likely_wish : of_note;
+    return is_asked || is_telegram || is_order_to_himself(words) ? of_order
+           : says_any(words, {"question"})                       ? likely_wish
+                                                                 : of_note;
 }
 
 bool may_be_reminder(std::string_view said, std::span<const Word> words) {
@@ -342,7 +351,7 @@ std::optional<Wish> understand_whole(std::string_view said, WrittenIn place) {
     Conditions& conditions = meant.conditions;
     if (half) conditions = *half;
     // "1300 now" is talk, but "their jungler's dead, take dragon" is worth hearing.
-    if (is_editor && wanted < likely_wish && !meant.has_own_text) return {};
+    if (is_editor && wanted < likely_wish && !meant.has_own_text && !says_any(words, {"ask"})) return {};
     if (is_editor && choices.may_be_repeated(conditions, is_order_to_himself(words)))
         if (auto advice = repeated_advice(said)) return advice;
     if (!conditions.refusal.empty()) {

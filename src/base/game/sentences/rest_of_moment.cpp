@@ -3,6 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/agreement.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/said_moment.hpp"
 
@@ -19,11 +20,6 @@ bool is_but(const Word& word) {
 bool joins(const Word& word) {
     if (word.as("elsewhere")) return false;  // "anywhere | but | mid"
     return means_any(word, {"and", "clause"}) || is_but(word) || one_of(word.text, {"的时候", "时候", "时", "的话"});
-}
-
-// "小兵进塔了 | 我不在线上": who is spoken of next begins another clause.
-bool begins_anew(const Word& before, const Word& word) {
-    return before.text.ends_with("了") && word.as("person") && !is_ascii(word.text);
 }
 
 std::vector<Part> clauses_of(Part condition) {
@@ -111,8 +107,27 @@ std::string_view whose_health(Part clause) {
         return means_any(word, {"person", "low", "hurt", "fill", "copula", "particle"}) && !word.as("time");
     };
     const auto who = std::ranges::find_if(clause, [](const Word& word) { return word.as("person") != nullptr; });
-    if (who == clause.end() || !says_any(clause, {"low", "hurt"}) || !std::ranges::all_of(clause, is_known)) return {};
+    const bool is_mana = std::ranges::any_of(
+        clause, [](const Word& word) { return word.as("hurt") && word.as("hurt")->value == "蓝量"; });
+    if (who == clause.end() || is_mana || !says_any(clause, {"low", "hurt"}) || !std::ranges::all_of(clause, is_known))
+        return {};
     return who->as("self") ? "my_health" : who->as("friend") ? "mates_health" : who->as("foe") ? "his_health" : "";
+}
+
+// "The support is alive", "对面中单死了": whose life that is; nothing where he says more
+std::string life_of(Part clause) {
+    const auto is_known = [](const Word& word) {
+        return (means_any(word, {"person", "alive", "die", "fill", "copula", "particle"}) || word.text == "还在") &&
+               !word.as("time");
+    };
+    const auto is_person = [](const Word& word) { return word.as("person") != nullptr; };
+    const auto who = std::ranges::find_if(clause, is_person);
+    const bool stays = clause.back().text == "还在" && !says_any(clause, {"self"}),  // "璐璐还在", but "我还在 | 上路"
+        lives = stays || says_any(clause, {"alive"}), is_dead = says_any(clause, {"die"});
+    if (std::ranges::count_if(clause, is_person) != 1 || lives == is_dead || !std::ranges::all_of(clause, is_known) ||
+        !means_any(*who, {"self", "champion", "role", "him", "opponent"}) || who->as("person")->value.contains("下路"))
+        return {};
+    return fmt::format("{}{}", who->as("person")->value, lives ? "存活" : "阵亡");
 }
 
 // What goes on beside another moment and can be watched with it; what happens at once can't.
@@ -124,7 +139,8 @@ bool can_last(std::string_view kind) {
 
 void add(Conditions& conditions, std::string_view phrase) {
     const auto all = std::as_const(conditions.phrases).items();
-    if (std::ranges::find(all, Json(phrase)) == all.end()) conditions.phrases.push(phrase);
+    const auto is_same = [&](const Json& each) { return text_of(each) == phrase || text_of(each) == in_doubt(phrase); };
+    if (std::ranges::none_of(all, is_same)) conditions.phrases.push(phrase);
 }
 
 // "If their mid has no Flash and | he | is low": whoever was spoken of before
@@ -144,8 +160,13 @@ std::vector<Word> with_names(Part clause, Part when) {
 // Takes it as one more moment where it is plain.
 bool take(Conditions& conditions, Part clause) {
     constexpr double surely = 0.8;
+    if (conditions.why == "flash_back") return false;  // it comes minutes later
     if (const auto place = own_place(clause); !place.empty()) {
         add(conditions, place);
+        return true;
+    }
+    if (const std::string life = life_of(clause); !life.empty()) {
+        add(conditions, life);
         return true;
     }
     MomentsOfParts known;
@@ -167,19 +188,35 @@ bool take(Conditions& conditions, Part clause) {
 }
 
 // What he is told of as left out, clause by clause
-bool take_left_out(Conditions& conditions) {
+bool take_left_out(Conditions& conditions, const std::vector<Word>& sentence) {
     const LeftOut& left = conditions.left_out;
     const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
     // "When I'm low and | alone"
     const bool is_alone = ascii_equal(left.words, "alone") && (first.starts_with("我的") || first.starts_with("我在"));
     const std::string said = is_alone ? "i'm alone" : left.words;
-    const std::vector<Word> words = words_of_reminder(said);
+    // In its place the sentence tells whose it is.
+    std::vector<Word> words = words_of_reminder(said);
+    const std::string_view all(sentence.front().text.data(), sentence.back().text.end());
+    if (const std::size_t at = is_alone ? all.npos : all.find(said); at != all.npos) {
+        words.clear();
+        std::ranges::copy_if(sentence, std::back_inserter(words),
+                             [&](const Word& word) { return begins_in(all.substr(at, said.size()), word); });
+    }
     std::vector<Part> clauses = clauses_of(words);
     // "(小龙)刷了 | 但是我在上路", "(dragon) is up | but I'm top": the end of what is held
     const auto is_end = [](const Word& word) { return means_any(word, {"spawn", "lives", "copula", "particle"}); };
     if (clauses.size() > 1 && (!tells_more(clauses.front()) || std::ranges::all_of(clauses.front(), is_end)))
         clauses.erase(clauses.begin());
-    return !said.contains("…") && std::ranges::all_of(clauses, [&](Part clause) { return take(conditions, clause); });
+    if (said.contains("…")) return false;
+    if (std::ranges::all_of(clauses, [&](Part clause) { return take(conditions, clause); })) return true;
+    // "Lee lives but | Zed is | dead": a part of his words that is held elsewhere
+    for (const Part condition : conditions_in(sentence))
+        for (const Part clause : clauses_of(condition)) {
+            const bool is_there = !clauses.empty() && begins_in(text_of_part(clause), clauses.front().front());
+            const std::string life = is_there ? life_of(clause) : "";
+            if (!life.empty()) return add(conditions, life), true;
+        }
+    return false;
 }
 
 }
@@ -221,7 +258,7 @@ void take_rest(Conditions& conditions, std::string_view heard, const std::vector
     // "Unless I'm low" doesn't hold together with it.
     if (conditions.joined != "and" || left.twists > 0 || is_from_now) return;
     take_time(conditions, without_text(heard, sentence));
-    if (!left.words.empty() && take_left_out(conditions)) left.words.clear();
+    if (!left.words.empty() && take_left_out(conditions, without_text(heard, sentence))) left.words.clear();
     if (!left.words.empty()) return;
     std::vector<Word> when = without_text(heard, sentence);
     const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask"); });
@@ -236,11 +273,12 @@ void take_rest(Conditions& conditions, std::string_view heard, const std::vector
     const auto is_held = [&](Part part) {
         return std::ranges::any_of(part, [&](const Word& word) {
             return (left.holds(word.text) && !means_any(word, {"self", "him"})) ||
-                   (compares_levels && means_any(word, {"level", "small"})) ||
+                   (compares_levels && means_any(word, {"level", "small", "not", "negation"})) ||
                    (compares_lives && means_any(word, {"foes", "friends", "people"})) ||
                    (compares_health && means_any(word, {"bar", "less", "more"}));
         });
     };
+    carry_on(when);
     const bool has_place = text_of(std::as_const(conditions.phrases)[0]).contains("露过头");
     for (const Part condition : conditions_in(when))
         for (const Part clause : clauses_of(condition)) {

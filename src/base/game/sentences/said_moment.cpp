@@ -7,6 +7,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/agreement.hpp"
 #include "base/game/sentences/comparisons.hpp"
 #include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/exceptions.hpp"
@@ -237,7 +238,11 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
         // "Until | 6", "die | twice", "十四分钟 | 之前"
         const bool belongs_together =
             when[at - 1].as("until") || when[at].as("times") ||
-            one_of(ascii_lower(when[at - 1].text), {"i", "he", "she", "they", "we"}) ||
+            one_of(ascii_lower(when[at - 1].text),
+                   {"i", "he", "she", "they", "we", "my", "his", "her", "their", "our"}) ||
+            (means_any(when[at - 1], {"has", "not"}) && when[at].as("spell")) || when[at - 1].as("than") ||
+            (when[at].as("than") && !when[at].as("clause")) ||
+            (when[at - 1].as("person") && means_any(when[at], {"level", "small"})) ||
             (means_any(when[at - 1], {"moment", "level"}) && when[at].as("before") && !is_ascii(when[at].text)) ||
             (when[at - 1].as("moment") && one_of(when[at].text, {"内", "以内", "之内"})) ||
             (when[at].as("moment") &&
@@ -262,17 +267,26 @@ std::vector<Halves> halves_of(Part when, MomentsOfParts& known) {
         if (is_mere_name(before) || is_mere_name(after)) continue;
         const LikelyMoment one = known.likeliest(before), other = known.likeliest(after);
         const auto is_idle = [](const LikelyMoment& moment, Part words) {
-            return moment.kind == "every" && !says_any(words, {"time", "often"});
+            return (moment.kind == "every" && !says_any(words, {"time", "often"})) ||
+                   (moment.kind == "ends" && !says_any(words, {"end", "game", "outcome", "surrendered"}));
         };
-        if (is_idle(one, before) || is_idle(other, after)) continue;
+        constexpr double hardly = 0.1;
+        const bool is_unknown = known.sureness_of_known(before) < hardly || known.sureness_of_known(after) < hardly;
+        if (is_idle(one, before) || is_idle(other, after) || is_unknown) continue;
         const auto joins = [](const Word& word) {
             return means_any(word,
                              {"and", "or", "stop", "clause", "when", "then", "whenever", "every", "after", "until"});
         };
+        // "钱不到 | 一千", "2 of them | are missing"
+        const bool is_measured = means_any(when[at - 1], {"low", "less", "above", "more"}) && is_amount(when[at]),
+                   are_many = means_any(when[at - 1], {"people", "foes", "friends", "copula"}) &&
+                              means_any(when[at], {"copula", "missing", "seen"});
+        if (is_measured || are_many) continue;
         // Where a word or a mark joins them they are parted, if that makes sense at all.
         const bool is_and = means_any(when[at], {"and", "or", "stop"}) || is_joined_late(at + 1);
         const double likely = (is_and ? 4 : 1) * one.sureness * other.sureness;
-        all.push_back({before, after, one, other, likely, is_and || joins(when[at]) || joins(when[at - 1]),
+        all.push_back({before, after, one, other, likely,
+                       is_and || joins(when[at]) || joins(when[at - 1]) || begins_anew(when[at - 1], when[at]),
                        when[at].as("stop") || when[at - 1].as("stop")});
     }
     constexpr std::size_t most = 2;
@@ -339,6 +353,78 @@ void tell_who_lives(Conditions& conditions, std::size_t from, Part half) {
     conditions.phrases = std::move(phrases);
 }
 
+// "We're five and they're four", "5v4": by how many there are more; false where he compares nothing
+bool tell_difference(std::vector<Word>& when) {
+    std::vector<Word*> counts;
+    for (Word& word : when)
+        if (means_any(word, {"number", "people", "foes", "friends"})) counts.push_back(&word);
+    if (counts.size() != 2) return false;
+    // "3 of them are | dead | and we have 4 alive": he waits for the deaths.
+    if (const auto die = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
+        die != when.end()) {
+        const bool is_first = std::abs(counts[0] - &*die) <= std::abs(counts[1] - &*die);
+        counts[is_first ? 1 : 0]->meanings = {{"fill", ""}};
+        return true;
+    }
+    const auto count = [](const Word& word) {
+        for (const char* group : {"number", "people", "foes", "friends"})
+            if (word.as(group)) return value_in(word, group);
+        return 0.0;
+    };
+    const double difference = std::abs(count(*counts[0]) - count(*counts[1]));
+    if (difference < 1) return false;
+    counts[0]->meanings = {{"people", fmt::format("{:.0f}", difference)}};
+    counts[1]->meanings = {{"fill", "fill"}};
+    return true;
+}
+
+// "对面只剩 | 三个人", "if they're | only | 3": the others are dead, or not to be seen.
+void count_the_dead(std::vector<Word>& when) {
+    constexpr double all = 5;
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        if (!one_of(ascii_lower(when[at].text), {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"}))
+            continue;
+        for (const char* group : {"people", "foes", "friends", "number"}) {
+            if (!when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
+            when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - value_in(when[at + 1], group))}};
+            when[at].meanings = {{"die", ""}};
+            return;
+        }
+    }
+}
+
+// "When they're | 4", "one | enemy left": so many live, and the others are dead.
+void count_the_living(std::vector<Word>& when) {
+    constexpr double all = 5;
+    const auto is_difference = [](const Word& word) {
+        const std::string said = ascii_lower(word.text);
+        return one_of(said, {"少了", "hit"}) || (word.as("side") && said.ends_with(" up")) ||
+               means_any(word, {"die", "more", "less", "fewer", "advantage", "ahead", "behind", "lacking", "missing",
+                                "than", "lose", "lane", "place", "objective", "structure", "towers", "fight"});
+    };
+    if (std::ranges::any_of(when, is_difference)) return;
+    const bool says_living = says_any(when, {"alive", "left"});
+    const Word* before = nullptr;
+    for (Word& word : when) {
+        const bool is_told = says_living || (before && before->as("side"));
+        if (word.as("side") || !means_any(word, {"fill", "copula", "enough"})) before = &word;
+        for (const char* group : {"people", "foes", "friends", "number"})
+            if (is_told && word.as(group) && value_in(word, group) < all) {
+                word.meanings = {{"people", fmt::format("{:.0f}", all - value_in(word, group))}, {"die", ""}};
+                return;
+            }
+    }
+}
+
+// "They have | 3 | alive and Baron is up": two are dead.
+std::vector<Word> counted(std::string_view kind, Part part) {
+    std::vector<Word> words(part.begin(), part.end());
+    if (!one_of(kind, {"more_alive", "fewer_alive"})) return words;
+    count_the_dead(words);
+    if (!tell_difference(words)) count_the_living(words);
+    return words;
+}
+
 std::optional<Conditions> both_in(const Halves& halves, Part when) {
     const auto& [first, second, one, other, likelihood, is_joined, is_marked] = halves;
     if (one.kind == "starts" && says_any(first, {"level"})) return {};  // "一级 | 死了"
@@ -348,12 +434,12 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     };
     if (lacks_minute(one.kind, first) || lacks_minute(other.kind, second)) return {};
     Conditions conditions;
-    if (!add_condition(conditions, kind_beside(one, first, other, second), first)) return {};
+    if (!add_condition(conditions, kind_beside(one, first, other, second), counted(one.kind, first))) return {};
     tell_who_lives(conditions, 0, first);
     const std::size_t of_first = conditions.phrases.size();
     const bool is_choice = conditions.joined == "or";
     // "When Rengar is 6 and I can't see | him", "when their adc is low and | has no Flash": the same one
-    std::vector<Word> rest(second.begin(), second.end());
+    std::vector<Word> rest = counted(other.kind, second);
     const auto doer = std::ranges::find_if(first, [](const Word& word) {
         return word.as("person") && !word.as("self") && means_any(word, {"champion", "role"});
     });
@@ -372,7 +458,14 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     }
     tell_who_lives(conditions, of_first, second);
     const auto phrases = std::as_const(conditions.phrases).items();
-    const bool are_opposites = text_of(reminder_table()["kinds"][one.kind]["opposite"]) == other.kind;
+    // "Their support is dead | and the ADC is alive" are two players.
+    const auto who = [](const Json& phrase) {
+        constexpr std::size_t state = std::string_view("阵亡").size();
+        return text_of(phrase).substr(0, std::max(state, text_of(phrase).size()) - state);
+    };
+    const bool are_others =
+        one_of(one.kind, {"dies", "respawns"}) && phrases.size() > 1 && who(phrases.front()) != who(phrases.back());
+    const bool are_opposites = text_of(reminder_table()["kinds"][one.kind]["opposite"]) == other.kind && !are_others;
     if (phrases.size() > 1 && (phrases.front() == phrases.back() || (are_opposites && !says_any(when, {"or"}))))
         return {};
     // "They have Aatrox or Vladimir, and I've my first item": no reminder holds both kinds of joints.
@@ -552,69 +645,6 @@ void warn_ahead(std::vector<Word>& when) {
         time.meanings = {{"moment", fmt::format("{:.0f}", value_in(time, "moment") - ahead)}};
 }
 
-// "We're five and they're four", "5v4": by how many there are more; false where he compares nothing
-bool tell_difference(std::vector<Word>& when) {
-    std::vector<Word*> counts;
-    for (Word& word : when)
-        if (means_any(word, {"number", "people", "foes", "friends"})) counts.push_back(&word);
-    if (counts.size() != 2) return false;
-    // "3 of them are | dead | and we have 4 alive": he waits for the deaths.
-    if (const auto die = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
-        die != when.end()) {
-        const bool is_first = std::abs(counts[0] - &*die) <= std::abs(counts[1] - &*die);
-        counts[is_first ? 1 : 0]->meanings = {{"fill", ""}};
-        return true;
-    }
-    const auto count = [](const Word& word) {
-        for (const char* group : {"number", "people", "foes", "friends"})
-            if (word.as(group)) return value_in(word, group);
-        return 0.0;
-    };
-    const double difference = std::abs(count(*counts[0]) - count(*counts[1]));
-    if (difference < 1) return false;
-    counts[0]->meanings = {{"people", fmt::format("{:.0f}", difference)}};
-    counts[1]->meanings = {{"fill", "fill"}};
-    return true;
-}
-
-// "对面只剩 | 三个人", "if they're | only | 3": the others are dead, or not to be seen.
-void count_the_dead(std::vector<Word>& when) {
-    constexpr double all = 5;
-    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        if (!one_of(ascii_lower(when[at].text), {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"}))
-            continue;
-        for (const char* group : {"people", "foes", "friends", "number"}) {
-            if (!when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
-            when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - value_in(when[at + 1], group))}};
-            when[at].meanings = {{"die", ""}};
-            return;
-        }
-    }
-}
-
-// "When they're | 4", "one | enemy left": so many live, and the others are dead.
-void count_the_living(std::vector<Word>& when) {
-    constexpr double all = 5;
-    const auto is_difference = [](const Word& word) {
-        const std::string said = ascii_lower(word.text);
-        return one_of(said, {"少了", "hit"}) || (word.as("side") && said.ends_with(" up")) ||
-               means_any(word, {"die", "more", "less", "fewer", "advantage", "ahead", "behind", "lacking", "missing",
-                                "than", "lose", "lane", "place", "objective", "structure", "towers", "fight"});
-    };
-    if (std::ranges::any_of(when, is_difference)) return;
-    const bool says_living = says_any(when, {"alive", "left"});
-    const Word* before = nullptr;
-    for (Word& word : when) {
-        const bool is_told = says_living || (before && before->as("side"));
-        if (word.as("side") || !means_any(word, {"fill", "copula", "enough"})) before = &word;
-        for (const char* group : {"people", "foes", "friends", "number"})
-            if (is_told && word.as(group) && value_in(word, group) < all) {
-                word.meanings = {{"people", fmt::format("{:.0f}", all - value_in(word, group))}, {"die", ""}};
-                return;
-            }
-    }
-}
-
 // "对面打野不在 | 上半区": then he is on the other one.
 void turn_denied_half(std::vector<Word>& when) {
     constexpr std::pair<std::string_view, std::string_view> halves[] = {
@@ -695,6 +725,14 @@ void tell_alive_from_respawn(std::vector<Word>& when) {
 
 // "They have 4 top, | 1 | missing": so many, and not those who are seen
 void count_the_missing(std::vector<Word>& when) {
+    // "Nobody | is | missing"
+    const auto nobody = std::ranges::find_if(when, [](const Word& word) { return word.as("nobody") != nullptr; });
+    const auto state = std::find_if_not(nobody == when.end() ? nobody : nobody + 1, when.end(),
+                                        [](const Word& word) { return word.as("copula") != nullptr; });
+    if (state != when.end() && state->as("missing")) {
+        nobody->meanings = {{"most_unseen", "1"}};
+        return;
+    }
     const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes"}); };
     const auto is_missing = [&](const Word& word, const Word& next) { return is_count(word) && next.as("missing"); };
     const auto meant = std::ranges::adjacent_find(when, is_missing);
@@ -730,7 +768,10 @@ void tell_first_minutes(std::vector<Word>& when) {
         const bool begins = one_of(when[at].text, {"前", "头"}) && (at == 0 || when[at - 1].as("stop"));
         const Meaning* end = when[at + 1].as("moment");
         if (!end || (!begins && !ascii_equal(when[at].text, "first"))) continue;
-        when[at + 1].meanings = {{"first_minutes", end->value}};
+        // "After | the | first | 5 minutes"
+        const bool is_over = (at > 1 && ascii_equal(when[at - 2].text, "after")) ||
+                             (at + 2 < when.size() && !is_ascii(when[at + 2].text) && when[at + 2].as("after"));
+        when[at + 1].meanings = {{is_over ? "looked_at" : "first_minutes", end->value}};
         when[at].meanings = {{"fill", ""}};
     }
 }
@@ -1169,16 +1210,6 @@ void name_flash(std::vector<Word>& when, std::string_view text, Part sentence) {
     });
 }
 
-// "Our jungler is alive and | theirs is dead": who lives isn't the one who dies.
-void forget_living(std::vector<Word>& when) {
-    const auto is_and = [](const Word& word) { return means_any(word, {"and", "stop"}); };
-    for (auto alive = when.begin(); alive != when.end(); ++alive) {
-        if (!alive->as("alive") || !says_any(when, {"die"})) continue;
-        for (auto word = alive; word != when.begin() && !is_and(*(word - 1)); --word)
-            std::erase_if((word - 1)->meanings, [](const Meaning& each) { return each.group == "person"; });
-    }
-}
-
 // "When we're both under | 30%": the same for the other
 void share_limit(std::vector<Word>& when) {
     const auto share = std::ranges::find_if(when, [](const Word& word) { return word.as("percent") != nullptr; });
@@ -1210,6 +1241,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         tell_earliest(when);
         tell_range(when);
     }
+    forget_own_flash(when);
     if (kind == "at_time") heed_called_time(when, text);
     if (one_of(kind, {"at_time", "cant"})) mark_time_of_chore(when, sentence);
     if (one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
@@ -1230,7 +1262,8 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     mark_unsided(when);
     if (one_of(kind, {"kills", "deaths", "assists", "others_kills", "others_deaths", "near_me", several}))
         count_more_than(when);
-    if (kind == "dies") forget_living(when);
+    name_whom_it_meets(kind, when);
+    if (kind == several) carry_on(when);
     const bool is_of_mate = kind == "cant" && says_any(when, {"mate"}) && says_any(when, {"spell"});
     if (one_of(kind, {"buys", "comes"}) || is_of_mate) forget_owner(when);  // "when | she | leaves mid"
     if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);
@@ -1258,10 +1291,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
         tell_lead(when);
         warn_ahead(when);
     }
-    if (one_of(kind, {"more_alive", "fewer_alive"})) {
-        count_the_dead(when);
-        if (!tell_difference(when)) count_the_living(when);
-    }
+    when = counted(kind, when);
     if (kind == "several_unseen" && says_any(when, {"seen"})) {
         count_the_dead(when);  // "对面只有三个人露头"
         count_the_unseen(when);
@@ -1276,7 +1306,7 @@ std::vector<Word> words_for(std::string_view kind, std::string_view text, const 
     if (kind == "alone") count_himself(when);
     if (kind == "jungler_seen") turn_denied_half(when);
     if (one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"})) forget_tiny_shares(when);
-    if (kind == "his_health") tell_own_share(when);
+    if (one_of(kind, {"my_health", "his_health"})) tell_own_share(when);
     if (one_of(kind, {"my_health", "mates_health"}) && says_any(when, {"both_low", "me_and"})) share_limit(when);
     if (kind == "cant") {
         name_flash(when, text, sentence);
@@ -1397,7 +1427,7 @@ std::vector<TwoMoments> two_moments_of(std::string_view text, const std::vector<
 
 std::optional<Conditions> moment_by_itself(std::string_view kind, std::span<const Word> part) {
     Conditions conditions;
-    const bool is_one = add_condition(conditions, kind, part);
+    const bool is_one = add_condition(conditions, kind, counted(kind, part));
     const LeftOut& left = conditions.left_out;
     const bool is_plain = is_one && conditions.refusal.empty() && conditions.missing.empty() &&
                           conditions.joined == "and" && left.more == 0 && !left.is_denied && left.words.empty();

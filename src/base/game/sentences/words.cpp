@@ -335,6 +335,13 @@ bool is_set_apart(const Word& word, const Word& next) {
     return !is_ascii(word.text) && !is_ascii(next.text) && word.text.end() != next.text.data();
 }
 
+bool begins_anew(const Word& before, const Word& word) {
+    if (is_ascii(before.text) || !means_any(word, {"person", "objective"})) return false;
+    const bool is_done_to = means_any(before, {"kill_verb", "take", "ask", "by"}) || before.text.contains("看");
+    return !is_done_to && (means_any(before, {"die", "alive", "missing", "seen", "respawn", "hurt", "roam", "back"}) ||
+                           (word.as("person") && before.text.ends_with("了")));
+}
+
 double value_in(const Word& word, std::string_view group) { return parse_f64(word.as(group)->value).value_or(0); }
 
 void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, std::vector<Meaning> meanings) {

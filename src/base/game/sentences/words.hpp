@@ -28,6 +28,10 @@ bool says_any(std::span<const Word> words, Words groups);
 // "别让我死 大龙刷了集合": in Chinese a space is as good as a comma.
 bool is_set_apart(const Word& word, const Word& next);
 
+// "对面打野死了 | 大龙还在": who or what is spoken of next begins another clause, unless it is done to him:
+// "杀了我们ad".
+bool begins_anew(const Word& before, const Word& word);
+
 // Makes one word of these, from the first to the last.
 void join_words(std::vector<Word>& words, std::size_t first, std::size_t last, std::vector<Meaning> meanings);
 

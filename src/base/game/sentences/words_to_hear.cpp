@@ -458,6 +458,18 @@ std::string_view with_what_lacks(std::string_view text, const std::vector<Word>&
                : text;
 }
 
+// "If they roam, | warn | mid", "提醒 | 中路": that he has to do himself.
+std::string_view with_its_order(std::string_view text, const std::vector<Word>& words) {
+    const auto named = std::ranges::find_if(words, [&](const Word& word) { return begins_in(text, word); });
+    if (named == words.begin() || named == words.end() || named->text.end() != text.end() ||
+        !means_any(*named, {"role", "lane"}))
+        return text;
+    const Word& order = *(named - 1);
+    return one_of(ascii_lower(order.text), {"warn", "ping", "tell", "alert", "提醒", "告诉", "通知"})
+               ? between(order.text.data(), text.end())
+               : text;
+}
+
 // What he says beside the request: the longer end of the text
 std::string_view rest_of(std::string_view text, std::string_view asked) {
     if (text.data() >= asked.data() && text.end() <= asked.end()) return {};
@@ -488,6 +500,7 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
         heard.remove_prefix(about.size());  // "remind me | about the dragon"
     if (!heard.empty() && !is_ascii(heard)) heard = without_purpose(heard, reading.kind, words);
     if (reading.kind == "every") heard = with_what_lacks(heard, words);
+    heard = with_its_order(heard, words);
     if (says_nothing(heard, reading.kind, words) || is_threat(heard, words) || holds_until(reading, heard, words) ||
         is_excepted(heard, words) || is_others_purpose(heard, whole) ||
         (reading.conditions.refusal == "unseen" && belongs_to_moment(heard, whole)))

@@ -448,8 +448,12 @@ LiveAnswer items(const ScoreQuestion& question) {
     if (!player) return question.say("score.unknown");
     const std::string all = item_list(question, *player), champion = question.name_of(*player);
     const auto name = fmt::arg("name", champion);
-    if (const auto found = is_about_one ? asked_item_of(question, *player) : std::nullopt)
-        return question.say("score.items.yes", name, fmt::arg("item", item_name(question, *found)));
+    const auto found = is_about_one ? asked_item_of(question, *player) : std::nullopt;
+    const bool is_himself = player == question.match().me();  // "do I have a pink?"
+    if (found)
+        return question.say(is_himself ? "score.items.own" : "score.items.yes", name,
+                            fmt::arg("item", item_name(question, *found)));
+    if (is_about_one && is_himself) return question.say("score.items.own.none");
     if (all.empty()) return question.say("score.items.none", name);
     if (question.plan["wish"] == Json("next")) return question.say("score.items.next", name, fmt::arg("list", all));
     return question.say(is_about_one ? "score.items.no" : "score.items", name, fmt::arg("list", all));

@@ -85,7 +85,7 @@ namespace {
 
 // "Can we still win?"; nobody can tell it to the percent.
 LiveAnswer tell_chance(const ScoreQuestion& question, const WinningChance& chance) {
-    constexpr double unit = 5, least = 0.05, worth_playing = 0.1;
+    constexpr double unit = 5, least = 0.05, worth_playing = 0.1, fair = 0.35;
     const double percent = std::round(100 * std::clamp(chance.p, least, 1 - least) / unit) * unit;
     const std::string_view whose = chance.p < 0.5 ? "theirs" : "ours";
     const auto why = find_native_text(question.locale, fmt::format("score.chance.{}.{}", chance.reason, whose));
@@ -100,7 +100,9 @@ LiveAnswer tell_chance(const ScoreQuestion& question, const WinningChance& chanc
     LiveAnswer answer = question.say(why ? "score.chance.why" : "score.chance", fmt::arg("percent", percent),
                                      fmt::arg("why", why.value_or("")));
     // A yes to "can they still win?" would sound as if it were about the number.
-    if (question.plan["isAboutThem"] != Json(true)) answer.affirms = chance.p >= worth_playing;
+    // "Is it lost?" with a small chance is neither a yes nor a no.
+    const bool is_clear = chance.p < worth_playing || chance.p >= fair || question.plan["isOpposite"] != Json(true);
+    if (question.plan["isAboutThem"] != Json(true) && is_clear) answer.affirms = chance.p >= worth_playing;
     answer.situation = score;
     return answer;
 }

@@ -154,11 +154,10 @@ std::optional<Json> parse_side_list(std::string_view text, std::string_view team
 namespace {
 
 // Where somebody is, or that he leaves his lane, is known of some roles alone, and of each in its own way.
-std::string usual_moment_of_level(std::string_view level);
+std::string usual_moment_of_level(std::string_view phrase);
 
 std::string of_role(std::string_view side, std::string_view role, std::string_view action) {
-    if (std::string_view level = action; side != "我方" && take_start(level, "等级达到"))
-        return usual_moment_of_level(level);
+    if (const std::string usual = usual_moment_of_level(action); side != "我方" && !usual.empty()) return usual;
     constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
     std::string_view place = action;
     const bool is_ours = side == "我方", is_place = take_start(place, "在"), is_jungler = role == "打野";
@@ -169,6 +168,7 @@ std::string of_role(std::string_view side, std::string_view role, std::string_vi
     if (is_ours || (!is_place && action != leaves)) return fmt::format("{}{}{}", side, role, action);
     if (is_jungler)
         return is_place ? fmt::format("对面打野30秒内在{}露过头", place) : "对面打野最快14秒能到我（按5秒内的露头算）";
+    if (place == "任意区域") return fmt::format("{}敌方{}预计返线不超过5秒", sentences::perhaps, role);
     if (role == "射手") return fmt::format("{}对面射手已经20秒没露头", sentences::perhaps);
     return fmt::format("{}对面{}{}", is_place ? sentences::perhaps : "", role, leaves);
 }
@@ -197,15 +197,19 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
 
 namespace {
 
-// Enemies' levels are known too late, but they come at much the same time in each match.
-std::string usual_moment_of_level(std::string_view level) {
+// Enemies' levels are known too late, but they come at much the same time in each match: "等级达到6" is that minute,
+// and "等级小于6" all before it.
+std::string usual_moment_of_level(std::string_view phrase) {
+    const auto reached = split_once(phrase, "等级达到"), below = split_once(phrase, "等级小于");
+    if (!reached && !below) return {};
+    const std::string_view level = reached ? reached->second : below->second;
     constexpr PhraseWord seconds[] = {{"2", "110"},   {"3", "160"},   {"4", "210"},   {"5", "290"},   {"6", "390"},
                                       {"7", "470"},   {"8", "570"},   {"9", "680"},   {"10", "790"},  {"11", "900"},
                                       {"12", "1080"}, {"13", "1200"}, {"14", "1320"}, {"15", "1410"}, {"16", "1500"},
                                       {"17", "1640"}, {"18", "1800"}};
     const auto usual = meaning_of(seconds, level);
-    return usual ? fmt::format("{}开局{}秒", sentences::perhaps, *usual)
-                 : fmt::format("{}我到{}级", sentences::perhaps, level);
+    return usual ? fmt::format("{}{}{}秒", sentences::perhaps, reached ? "开局" : "对局时间不到", *usual)
+                 : fmt::format("{}我{}{}级", sentences::perhaps, reached ? "到" : "等级小于", level);
 }
 
 }
@@ -221,8 +225,8 @@ std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
         return {{"对面", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
     const bool is_turret = phrase.contains("哪方塔"), is_health = phrase.contains("血量");  // said in other words
     const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
-    if (const auto level = split_once(phrase, "等级达到"))
-        return {{"对面", usual_moment_of_level(level->second)}, {"我方", with("我方")}};
+    if (const std::string usual = usual_moment_of_level(phrase); !usual.empty())
+        return {{"对面", usual}, {"我方", with("我方")}};
     return {{"对面", with(is_turret || is_health ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
 }
 
@@ -250,9 +254,8 @@ std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
 }
 
 std::string phrase_known_of_role(std::string_view phrase) {
-    if (const auto level = split_once(phrase, "等级达到");
-        level && !phrase.starts_with("我方") && !phrase.starts_with("哪方"))
-        return usual_moment_of_level(level->second);
+    if (!phrase.starts_with("我方") && !phrase.starts_with("哪方"))
+        if (std::string usual = usual_moment_of_level(phrase); !usual.empty()) return usual;
     constexpr PhraseWord sides[] = {{"敌方", "对面"}, {"对面", "对面"}, {"我方", "我方"}},
                          names[] = {{"上单", "上单"}, {"打野", "打野"}, {"中单", "中单"},
                                     {"射手", "射手"}, {"AD", "射手"},   {"辅助", "辅助"}};

@@ -703,6 +703,9 @@ TEST(Reminders, AreUnderstoodInEnglish) {
         {"I forget to upgrade my boots. At 900 gold, say boots. Ok?", "我金币至少900: Boots"},
         {"when i die say breathe, and when i respawn say buy", "我阵亡: Breathe"},
         {"if my support is Lulu tell me to go in", "我方阵容有Lulu: Go in"},
+        {"Tell me how many kills I have every time I get one", "我获得击杀: You're {my_kda}"},
+        {"if their botlane roams warn mid", "对面辅助游走或消失且可能赶到我附近: Warn mid"},
+        {"tell me my cs at 5, 10 and 15", "开局300秒 or 开局600秒 or 开局900秒: You have {my_cs} CS"},
     };
     for (const auto& [said, meant] : cases) EXPECT_EQ(reminder_reading(said), meant) << said;
 }

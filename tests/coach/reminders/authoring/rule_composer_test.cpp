@@ -114,7 +114,7 @@ TEST(RuleComposer, OffersWhatAReminderCanHold) {
         std::string_view phrase, choices;  // the labels, and what the last one leads to
     };
     const Case cases[] = {
-        {"哪方「狗熊」在任意区域", "上单 打野 中单 射手 辅助: 对面辅助游走或消失且可能赶到我附近"},
+        {"哪方「狗熊」在任意区域", "上单 打野 中单 射手 辅助: 敌方辅助预计返线不超过5秒"},
         {"哪方「狗熊」在上半区", "对面 我方: 我方「狗熊」在上半区"},
         {"也许：对面「奎因」已经20秒没露头", "上单 打野 中单 射手 辅助: 对面辅助已经20秒没露头"},
         {"对面下路已经20秒没露头", "对面AD 对面辅助: 对面辅助已经20秒没露头"},
