@@ -844,7 +844,8 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
                            !says_any(when, {"side", "self", "enemy_structure", "my_structure", "take"});
     if (is_attack) take_for(moments, "our_tower", "tower");
     // "If nobody is near me tell me to | back off": nobody of his own team
-    if (says_any(when, {"no_enemies"}) && says_deed(text, {"back off", "careful", "小心"}))
+    if (says_any(when, {"no_enemies"}) &&
+        says_deed(text, {"back off", "careful", "leave", "go back", "撤", "退", "回去", "回来", "小心"}))
         take_for(moments, "near_me", "alone");
     return moments;
 }
