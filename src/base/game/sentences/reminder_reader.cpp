@@ -27,7 +27,7 @@ double least_wanted(std::span<const Word> words, WrittenIn place) {
     const auto first = std::ranges::find_if_not(words, [](const Word& word) {
         return means_any(word, {"please", "polite", "stop"});
     });
-    const bool is_asked = first != words.end() && first->as("ask") &&
+    const bool is_asked = first != words.end() && first->as("ask") && !one_of(words.back().text, {"?", "？"}) &&
                           (first->text.ends_with("我") || ascii_lower(first->text).ends_with(" me") ||
                            (first + 1 != words.end() && one_of(ascii_lower(first[1].text), {"me", "我"})));
     // "Baron comes up? Everybody mid", "death: check the map"
