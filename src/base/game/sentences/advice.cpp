@@ -62,7 +62,8 @@ bool is_order_to_himself(Sentence sentence) {
 }
 
 std::string_view advice_in(Sentence sentence) {
-    if (std::ranges::any_of(sentence, leads_to_moment) || std::ranges::any_of(sentence, is_time)) return {};
+    if (sentence.empty() || std::ranges::any_of(sentence, leads_to_moment) || std::ranges::any_of(sentence, is_time))
+        return {};
     const auto asks = [](const Word& word) { return means_any(word, {"ask", "forbid"}); };
     const auto ask = std::ranges::find_if(sentence, asks);
     Sentence text = sentence;

@@ -66,7 +66,7 @@ std::vector<Part> conditions_in(Part when) {
     return conditions;
 }
 
-std::string_view text_of_part(Part part) { return {part.front().text.data(), part.back().text.end()}; }
+std::string_view text_of_part(Part part) { return between(part.front().text.data(), part.back().text.end()); }
 
 // "血少了 | 别站着", "可以吃零食" tell what to do.
 bool tells_more(Part clause) {

@@ -1456,7 +1456,7 @@ std::optional<Conditions> known_half_of(std::string_view text, const std::vector
         if (!conditions.refusal.empty() || text_of(conditions.phrases[0]).empty() || conditions.guessed > 0 ||
             left.more > 0 || left.is_denied || is_opposite(left, sentence))
             return;
-        conditions.left_out.words.assign(other.front().text.data(), other.back().text.end());
+        conditions.left_out.words = between(other.front().text.data(), other.back().text.end());
         conditions.left_out.is_condition = true;
         sureness = sure;
         best = std::move(conditions);

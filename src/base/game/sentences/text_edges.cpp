@@ -101,6 +101,7 @@ std::string_view without_scrap(std::string_view text, const std::vector<Word>& w
 // "提醒我 | 别一直跟大家 | 打团": what stands between the request and his words belongs to them, unless it tells when.
 std::string_view from_request(std::string_view text, const std::vector<Word>& words, const LeftOut& left) {
     const At first = first_word(text, words);
+    if (first == words.end()) return text;
     const auto belongs = [&](At word) {
         const bool is_addressed = word->as("told") && word != words.begin() && (word - 1)->as("ask");
         const bool is_setting = word->text.starts_with("第") || word->text.starts_with("每");  // "第一次"
@@ -158,6 +159,7 @@ std::string_view with_addressee(std::string_view text, const std::vector<Word>& 
 std::string_view with_english_addressee(std::string_view text, const std::vector<Word>& words) {
     constexpr std::string_view tell = "tell";
     const At first = first_word(text, words);
+    if (first == words.end()) return text;
     for (At at = first; at != words.begin() && !means_any(*(at - 1), {"stop", "clause", "forbid"});) {
         --at;
         const std::string said = ascii_lower(at->text);

@@ -186,9 +186,11 @@ std::string danger_named(const std::vector<Word>& words, const LeftOut& left) {
     const auto says_more = [&](const Word& word) {
         return !left.holds(word.text) && !means_any(word, {"fill", "him"});
     };
-    if (std::none_of(begin, end, says_more) || begin->as("no") || begin->text.ends_with("ing")) return "";
+    const bool names_owner = begin != end && one_of(ascii_lower(begin->text), {"his", "her", "their"});
+    if (std::none_of(begin + (names_owner ? 1 : 0), end, says_more) || begin->as("no") || begin->text.ends_with("ing"))
+        return "";
     const auto champion = std::find_if(words.begin(), ask, [](const Word& word) { return word.as("champion"); });
-    const bool is_his = champion != ask && one_of(ascii_lower(begin->text), {"his", "her", "their"});
+    const bool is_his = champion != ask && names_owner;
     const char* named = is_his ? begin[1].text.data() : begin->text.data();
     return fmt::format("Watch out for {}{}", is_his ? capitalized(plain_name(*champion)) + "'s " : "",
                        between(named, end[-1].text.end()));

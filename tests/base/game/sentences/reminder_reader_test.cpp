@@ -469,9 +469,11 @@ TEST(ReminderReader, SaysInHisLanguageWhatHeLeftOut) {
 }
 
 TEST(ReminderReader, TakesAnyText) {
-    for (std::string_view said : {"", " ", "，", "提醒我", "remind me", "\xff\xfe", "1", "a", "提醒我提醒我提醒我",
-                                  "提醒我要", "remind me to to", "please remind me please"})
+    for (std::string_view said :
+         {"", " ", "，", "提醒我", "remind me", "\xff\xfe", "1", "a", "提醒我提醒我提醒我", "提醒我要",
+          "remind me to to", "please remind me please", "cooldown 2 minutes", "冷却两分钟"})
         EXPECT_EQ(reminder_reading(said), "none") << said;
+    EXPECT_EQ(reminder_reading("when zed is 6 warn me about their"), "哪方「劫」等级达到6") << "cut off";
     EXPECT_EQ(reminder_reading(replace_all(std::string(400, 'a'), "a", "我死")), "none");
 }
 
