@@ -10,6 +10,7 @@
 #include "base/core/resources.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/negations.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "base/game/sentences/said_moment.hpp"
 #include "support/meant_reminder.hpp"
 #include "support/sentences.hpp"

@@ -7,6 +7,7 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/question_sentence.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
 #include "base/game/sentences/wishes.hpp"
 #include "support/judge_reminders.hpp"

@@ -3,6 +3,7 @@
 #include "base/core/text.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 
 namespace tarnivel::sentences {
 
@@ -42,6 +43,10 @@ bool tells_moment(const Word& word) { return tells_when(word) || is_amount(word)
 bool is_excepted(const LeftOut& left, std::span<const Word> sentence) {
     return std::ranges::any_of(excepted_in(sentence),
                                [&](const Word& word) { return tells_moment(word) && left.holds(word.text); });
+}
+
+bool is_opposite(const LeftOut& left, const std::vector<Word>& sentence) {
+    return is_excepted(left, sentence) && without_exception(sentence).size() < sentence.size();
 }
 
 bool is_excepted(std::string_view text, std::span<const Word> sentence) {

@@ -9,6 +9,9 @@ namespace tarnivel::sentences {
 // "Fight at level 6 | unless I'm low": whether that moment is the one that he excepts
 bool is_excepted(const LeftOut& left, std::span<const Word> sentence);
 
+// The same, where it's said beside another moment: so it would come just when it shall not.
+bool is_opposite(const LeftOut& left, const std::vector<Word>& sentence);
+
 // "Every objective except | grubs": the same of words that he might want to hear
 bool is_excepted(std::string_view text, std::span<const Word> sentence);
 

@@ -7,22 +7,9 @@
 // What a sentence for a reminder may mean by its likeness to known ones
 namespace tarnivel::sentences {
 
-// With people joined
-std::vector<Word> words_of_reminder(std::string_view text);
-
 // "Dragon dead, go top" is a reminder where reminders are written, and elsewhere talk: there he must ask for one.
 enum class WrittenIn { editor, talk };
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place);  // of 1
-
-// “小龙还有三十秒到达战场”: what stands in quotes is what he wants to hear, all of it.
-std::string_view quoted_in(std::span<const Word> sentence);
-
-// What he may want to hear, the likeliest first; empty where he only wants to know that it has happened.
-struct LikelyText {
-    std::string_view text;
-    double likelihood = 0;  // the logarithm of how much likelier it is than that there is none
-};
-std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence);
 
 // A kind of moment: of "kinds" in resources/service/reminders.json, "cant", or several at once
 struct LikelyMoment {

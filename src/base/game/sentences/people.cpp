@@ -180,6 +180,8 @@ Word alone(Word word, const std::vector<Word>& before) {
 
 }
 
+bool is_pronoun(const Word& word) { return word.as("him") && !word.as("opponent"); }
+
 void take_side(Word& player, std::string_view side) {
     std::erase_if(player.meanings, [](const Meaning& each) {
         return one_of(each.group, {"person", "friend", "foe", "rival", "mate", "laner", "ally", "unsided", "jungler"});

@@ -9,6 +9,7 @@ namespace tarnivel::sentences {
 // map) and "jungler" (theirs).
 std::vector<Word> join_people(std::vector<Word> words);
 
+bool is_pronoun(const Word& word);                    // "he", but not "my opponent"
 void take_side(Word& player, std::string_view side);  // "我方" or "敌方"
 
 }

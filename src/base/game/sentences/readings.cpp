@@ -8,7 +8,9 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/likely_texts.hpp"
 #include "base/game/sentences/said_moment.hpp"
+#include "base/game/sentences/two_moments.hpp"
 #include "base/game/sentences/whole_text.hpp"
 
 namespace tarnivel::sentences {

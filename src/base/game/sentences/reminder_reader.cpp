@@ -8,8 +8,10 @@
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/reminder_answer.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "base/game/sentences/rest_of_moment.hpp"
 #include "base/game/sentences/said_moment.hpp"
+#include "base/game/sentences/two_moments.hpp"
 
 namespace tarnivel {
 

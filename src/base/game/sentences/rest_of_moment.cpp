@@ -5,7 +5,9 @@
 #include "base/core/words.hpp"
 #include "base/game/sentences/agreement.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "base/game/sentences/said_moment.hpp"
+#include "base/game/sentences/two_moments.hpp"
 
 namespace tarnivel::sentences {
 
@@ -214,7 +216,9 @@ bool take_left_out(Conditions& conditions, const std::vector<Word>& sentence) {
         for (const Part clause : clauses_of(condition)) {
             const bool is_there = !clauses.empty() && begins_in(text_of_part(clause), clauses.front().front());
             const std::string life = is_there ? life_of(clause) : "";
-            if (!life.empty()) return add(conditions, life), true;
+            if (life.empty()) continue;
+            add(conditions, life);
+            return true;
         }
     return false;
 }

@@ -7,6 +7,7 @@
 #include "base/game/sentences/advice.hpp"
 #include "base/game/sentences/delays.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "base/game/sentences/said_moment.hpp"
 #include "base/game/sentences/words_to_hear.hpp"
 

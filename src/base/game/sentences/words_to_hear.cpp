@@ -8,9 +8,11 @@
 #include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/left_lines.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/likely_texts.hpp"
 #include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/reminder_answer.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "base/game/sentences/text_edges.hpp"
 
 namespace tarnivel::sentences {

@@ -6,6 +6,7 @@
 #include "base/core/text.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"

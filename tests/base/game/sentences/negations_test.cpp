@@ -1,5 +1,6 @@
 #include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
+#include "base/game/sentences/reminder_words.hpp"
 #include "support/learned_from.hpp"
 #include "support/sentences.hpp"
 
