@@ -35,6 +35,7 @@
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
+#include "coach/questions/said_state.hpp"
 #include "coach/questions/scoreboard/pace.hpp"
 #include "coach/questions/scoreboard/scoreboard_answer.hpp"
 #include "coach/questions/strategy/decisions.hpp"
@@ -116,12 +117,26 @@ std::string danger_here(const QuestionInputs& in) {
                        fmt::arg("is", here->enemies.size() == 1 ? "is" : "are"));
 }
 
+// He can't but go home first.
+bool is_too_low(const QuestionInputs& in) {
+    constexpr double too_low = 0.3;
+    const LiveMatch& match = in.context.match();
+    return is_on_rift(in.context) && match.own_dead() != true && match.own.health_share().value_or(1) < too_low &&
+           !answer_at_home(in.context, in.locale);
+}
+
 // Whoever asks about more than this moment still has to know what it wants of him first.
 LiveAnswer with_moment(const QuestionInputs& in, LiveAnswer answer) {
     if (in.context.match().own_dead() == true) return with_respawn(in, std::move(answer));
     const std::string danger = danger_here(in);
-    const bool is_told = std::as_const(answer).evidence["matchedRule"] == Json(1);  // by a push that he'd better leave
-    return danger.empty() || is_told ? answer : answer_with_second(std::move(answer), danger);
+    const bool is_told =
+        std::as_const(answer).evidence["matchedRule"] == Json(1) ||  // by a push that he'd better leave
+        one_of(answer.stance, {"recall", "advice.dive.low"});
+    if (is_told) return answer;
+    if (!danger.empty()) return answer_with_second(std::move(answer), danger);
+    return says_he_is_weak(in.plan, in.context.match()) && is_too_low(in)
+               ? answer_with_second(std::move(answer), std::string(native_text(in.locale, "answer.low")))
+               : answer;
 }
 
 // "Do we fight now?" is about those who are here, wherever there are any.
@@ -202,10 +217,13 @@ Result<Json> answer_in_its_words(const QuestionInputs& in) {
                        evidence_of_words(in, family));
 }
 
-bool is_there(const CoachLiveContext& context, std::string_view objective) {
+bool is_there_within(const CoachLiveContext& context, std::string_view objective, double seconds) {
     const ObjectiveTimerSet timers = objective_timers(context.match(), context.game_time);
     const ObjectiveTimer* timer = timers.find(objective, context.game_time);
-    return timer && !timer->is_gone && whole_seconds(timer->spawns_at - context.game_time) == 0;
+    return timer && !timer->is_gone && whole_seconds(timer->spawns_at - context.game_time) <= seconds;
+}
+bool is_there(const CoachLiveContext& context, std::string_view objective) {
+    return is_there_within(context, objective, 0);
 }
 
 bool is_gone(const CoachLiveContext& context, std::string_view objective) {
@@ -311,7 +329,7 @@ Result<Json> answer_push(const QuestionInputs& in) {
         return written(in.context.match().own_dead() == true ? roam : with_moment(in, std::move(roam)), "push_wave");
     }
     if (in.plan["about"].as_text() == "recall") {
-        LiveAnswer recall = answer_recall(in.context, in.plan, in.purchase, in.locale, in.now_ms);
+        LiveAnswer recall = answer_recall(in.context, in.purchase, in.locale, in.now_ms);
         // "Do I go home first, or clear my camps?"
         const bool is_choice = in.plan["wish"] == Json("or_camps") && one_of(recall.stance, {"recall", "stay"});
         if (is_choice)
@@ -325,7 +343,10 @@ Result<Json> answer_push(const QuestionInputs& in) {
     const LiveAnswer push = answer_push_wave(in.context, text_or(in.plan["lane"], "own"), in.locale, in.now_ms);
     // Who has no lane of his own asks which one.
     const bool has_lane = std::ranges::find(push.unknowns, "lane_not_named") == push.unknowns.end();
-    return written(has_lane ? push : answer_lane_choice(in.context, in.locale, in.now_ms), "push_wave");
+    return written(has_lane         ? push
+                   : is_too_low(in) ? answer_recall(in.context, in.purchase, in.locale, in.now_ms)
+                                    : answer_lane_choice(in.context, in.locale, in.now_ms),
+                   "push_wave");
 }
 Result<Json> answer_ability_budget(const QuestionInputs& in) {
     AbilityAnswer answer = reckon_abilities(in.plan, in.context.match(), in.locale);
@@ -448,10 +469,8 @@ std::string way_there(const QuestionInputs& in, const std::string& on_foot) {
 }
 
 Result<Json> answer_participation(const QuestionInputs& in) {
-    constexpr double too_low = 0.3;
     const LiveMatch& match = in.context.match();
-    if (is_on_rift(in.context) && match.own_dead() == false && match.own.health_share().value_or(1) < too_low &&
-        !answer_at_home(in.context, in.locale))
+    if (is_too_low(in))
         return written(
             plain_answer("participation_brief", "recall", std::string(native_text(in.locale, "join.low")), in.locale),
             "participation_brief");
@@ -726,6 +745,23 @@ Result<Json> answer_plan(const QuestionInputs& in) {
     return written(answer_next_step(in.context, in.facts, in.purchase, in.locale, in.now_ms), family);
 }
 
+// Whoever says that he is nearly dead, or out of mana, isn't sent to fight by what the match knows of the others.
+std::optional<LiveAnswer> answer_to_weak(const QuestionInputs& in) {
+    constexpr double soon = 60;
+    const std::string_view family = text_of(in.plan["family"]);
+    const bool is_own_fight =
+        one_of(family, {"fight_assessment", "participation_brief", "mana_budget"}) ||
+        (family == "objective_fight" && is_there_within(in.context, text_or(in.plan["objective"], "next"), soon));
+    if (!is_own_fight || !is_on_rift(in.context) || !says_he_is_weak(in.plan, in.context.match()) ||
+        in.plan["isOfOthers"] == Json(true) || in.context.match().own_dead() == true ||
+        answer_at_home(in.context, in.locale))
+        return {};
+    if (auto here = answer_fight_here(in.context, in.locale)) return here;
+    return plain_answer(family, "recall",
+                        std::string(native_text(in.locale, is_too_low(in) ? "join.low" : "push.recall.no_mana")),
+                        in.locale);
+}
+
 struct Family {
     std::string_view name;
     Result<Json> (*answer)(const QuestionInputs&);
@@ -892,6 +928,7 @@ Result<Json> answer_question(const QuestionInputs& inputs) {
             family->name);
     };
     if (inputs.plan["about"] == Json("unknown_player")) return say("answer.unknown_player");
+    if (const auto weak = answer_to_weak(inputs)) return written(*weak, family->name);
     if (inputs.context.match().map == GameMap::abyss)
         if (const auto answer = answer_on_abyss(inputs)) return written(*answer, family->name);
     const bool is_worded = family->name == "team_plan" && inputs.plan["voiceLine"].is_text();  // by the service
@@ -934,7 +971,9 @@ Json tell_what_was_understood(const QuestionInputs& in, Json answer) {
 }
 
 Json name_assumed_target(const QuestionInputs& in, Json answer) {
-    if (in.plan["isTargetAssumed"] != Json(true) || in.plan["about"] == Json("group")) return answer;
+    const bool is_about_himself = one_of(std::as_const(answer)["stance"], {"recall", "retreat"});
+    if (in.plan["isTargetAssumed"] != Json(true) || in.plan["about"] == Json("group") || is_about_himself)
+        return answer;
     const LivePlayer* target = planned_enemy(in.plan, in.context.match());
     if (!target) return answer;
     const bool is_place = in.plan["family"] == Json("whereabouts");

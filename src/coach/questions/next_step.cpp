@@ -57,8 +57,7 @@ public:
         const bool is_at_home = answer_at_home(context_, locale_).has_value();
         if (is_at_home && !comes_soon) return say("home", fmt::format("next.home.{}", place_to_play(context_)));
         if (!is_at_home)
-            if (LiveAnswer recall = answer_recall(context_, Json(), purchase_, locale_, now_ms_);
-                recall.stance == "recall")
+            if (LiveAnswer recall = answer_recall(context_, purchase_, locale_, now_ms_); recall.stance == "recall")
                 return recall;
         if (comes_soon) return go_for_monster();
         if (const ExpectedFight fight = fight_of_all(context_, locale_); is_with_team() && fight.is_won())

@@ -7,6 +7,7 @@
 #include "coach/questions/numbers_asked.hpp"
 #include "coach/questions/options_asked.hpp"
 #include "coach/questions/question_topics.hpp"
+#include "coach/questions/said_state.hpp"
 #include "coach/questions/yes_or_no.hpp"
 
 namespace tarnivel::coach {
@@ -23,6 +24,7 @@ Json plan_with_words(const Said& said, const Json& plan, const LiveMatch& match)
     const bool is_order = one_of(std::as_const(full)["family"],
                                  {"push_wave", "participation_brief", "objective_fight", "gank_risk", "team_plan"});
     if (is_order && std::as_const(full)["isDoubtful"] == Json(true)) return Json::object({{"family", not_question}});
+    add_said_state(full, said);
     return plan_with_yes_or_no(said.words, std::move(full));
 }
 

@@ -30,15 +30,6 @@ void doubt_target(Json& plan, const QuestionWords& said) {
         plan.set("isTargetAssumed", true);
 }
 
-constexpr Phrase no_mana[] = {"没蓝", "蓝空", "蓝也空", "蓝都空", "没有蓝", " NO MANA ", " OOM ", " OUT OF MANA "};
-
-// What he says himself of his state holds, whatever the game told a moment ago.
-void add_state(Json& plan, const QuestionWords& said) {
-    const auto health = said.say(his_opponent) ? std::nullopt : health_said(said);
-    if (health) plan.set("ownHealth", *health);
-    if (said.say(no_mana)) plan.set("hasNoMana", true);
-}
-
 // Then it is about all who live, whoever else is named: "Garen's splitting, can we fight 4v5?"
 constexpr Phrase everybody[] = {"三打", "四打",        "五打",         "3打",    "4打",   "5打", "接团",
                                 "打团", "团战",        "开团",         "死了",   "挂了",  " 3V", " 4V",
@@ -214,7 +205,6 @@ Json plan_with_topic(const Said& question, Json plan) {
     if (is_dive && std::as_const(plan)["about"] == Json("group")) plan.set("isDive", true);
     if (const auto named = lanes_named(said); is_dive && family == "fight_assessment" && named.size() == 1)
         plan.set("lane", named.front());
-    if (family == "push_wave") add_state(plan, said);
     if (family == "scoreboard") {
         add_score_topic(plan, said);
     } else if (family == "participation_brief" && lanes_named(said).size() > 1 &&

@@ -153,6 +153,11 @@ std::optional<int> health_said(const QuestionWords& said) {
     return number_before(said.all, health);
 }
 
+std::optional<int> health_percent_said(const QuestionWords& said) {
+    constexpr std::string_view of_health[] = {"%血", "%的血", "% HP", "% HEALTH", "PERCENT HP", "PERCENT HEALTH"};
+    return number_before(said.all, of_health);
+}
+
 std::optional<int> creeps_said(const QuestionWords& said) {
     constexpr std::string_view creeps[] = {"刀", "个兵", "CS", "CREEPS", "MINIONS", "FARM"};
     constexpr int fewest = 20;  // "7 cs a minute"

@@ -23,6 +23,7 @@ std::optional<int> level_said(const QuestionWords& said);
 
 // His own health: "300 hp", "就剩三百血"
 std::optional<int> health_said(const QuestionWords& said);
+std::optional<int> health_percent_said(const QuestionWords& said);
 
 // "Is 60 cs bad?"
 std::optional<int> creeps_said(const QuestionWords& said);

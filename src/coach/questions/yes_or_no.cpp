@@ -23,10 +23,11 @@ constexpr Phrase chooses[] = {" OR ", " IF ", " MORE ", "如果", "要是", "还
 constexpr Phrase gives_up[] = {" GIVE UP ", " GIVING UP ", " SURRENDER ", " FF ", " FORFEIT ", "投", "放弃"};
 constexpr Phrase asks[] = {"吗",   "么", "是不是", "有没有", "能不能", "会不会",
                            "没有", "没", "晚不晚", "够不够", "在不在"};
-constexpr Phrase opposites[] = {" LOSE ", " LOSING ",   " LOST ",  " BEHIND ", " WORSE ",     " DOWN ",
-                                " GONE ", " WEAKER ",   " TAKEN ", " FALLEN ", " DESTROYED ", "输",
-                                "落后",   "劣势",       "打不过",  "没了",     "掉了",        "破了",
-                                "更弱",   " TOO LATE ", "晚了",    "太晚",     "晚不晚",      "来不及"};
+constexpr Phrase opposites[] = {" LOSE ", " LOSING ",   " LOST ",    " BEHIND ",    " WORSE ",     " DOWN ",
+                                " GONE ", " WEAKER ",   " TAKEN ",   " FALLEN ",    " DESTROYED ", "输",
+                                "落后",   "劣势",       "打不过",    "没了",        "掉了",        "破了",
+                                "更弱",   " TOO LATE ", "晚了",      "太晚",        "晚不晚",      "来不及",
+                                " BAIL ", " BACK OFF ", " RETREAT ", " DISENGAGE ", "撤"};
 // "Am I useless?"
 constexpr Phrase blames[] = {" USELESS ", " FAULT ", " PROBLEM ", " TO BLAME ", "没用", "太坑", "很坑", "算坑",
                              "坑不坑",    "拖后腿",  "崩了",      "的锅",       "废了", "很烂", "太菜", "很菜"};

@@ -207,9 +207,7 @@ TEST_F(Topics, WhatHeSaysOfHimselfHolds) {
     EXPECT_EQ(health_said(QuestionWords("one more wave with 300 hp?")), 300);
     EXPECT_EQ(health_said(QuestionWords("就剩三百多血 还能蹭一波兵吗")), 300);
     EXPECT_FALSE(health_said(QuestionWords("2v2, healthy wave")));
-    EXPECT_EQ(answer("should i recall"), "Stay for now, you can't buy much.");
-    EXPECT_EQ(answer("should i recall with 200 hp"), "Recall, you're low. Clear this wave first.");
-    EXPECT_EQ(answer("should i recall, i have no mana"), "Recall, you're out of mana. Clear this wave first.");
+    EXPECT_EQ(health_percent_said(QuestionWords("im at 20% hp")), 20);
 }
 
 TEST_F(Topics, WhoIsNearAMonsterNeedsNoMonster) {

@@ -205,7 +205,8 @@ Json answer_with_combo(const QuestionInputs& in, Json answer) {
     const std::string_view family = text_of(in.plan["family"]);
     const bool is_damage = family == "combat_budget";
     const bool is_told =
-        one_of(in.plan["about"], {"dive", "group", "unknown_player", "enemys_ability"});  // which is no duel
+        one_of(in.plan["about"], {"dive", "group", "unknown_player", "enemys_ability"}) ||  // which is no duel
+        one_of(std::as_const(answer)["stance"], {"recall", "retreat", "fight"});
     if ((!is_damage && family != "fight_assessment") || is_told) return answer;
     if (is_damage && in.plan["_assassinIntent"]["comboBrowse"] == Json(true)) return advise_combo(in);
     const bool is_target_known = in.plan["targetEvidence"].is_null() && in.plan["targetRef"].is_text();

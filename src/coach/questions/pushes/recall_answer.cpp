@@ -44,8 +44,8 @@ std::optional<LiveAnswer> answer_safe_at_home(const CoachLiveContext& context, s
     return plain_answer("gank_risk", "home", std::string(native_text(locale, "gank.home")), locale);
 }
 
-LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,
-                         std::string_view locale, std::uint64_t now_ms) {
+LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale,
+                         std::uint64_t now_ms) {
     constexpr double low = 0.3, weak = 0.5, no_mana = 0.1, little_mana = 0.25, worth_shopping = 1300;
     constexpr std::int64_t next_wave = 200;  // about what a wave and its time bring
     const auto say = [&](std::string_view stance, std::string_view key, const auto&... parts) {
@@ -62,18 +62,14 @@ LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, cons
     if (const auto here = fight_here(context, locale))
         return say("stay", here->odds.is_won() ? "push.recall.fight" : "push.recall.interrupted",
                    fmt::arg("name", here->enemies.front()));
-    const auto said = plan["ownHealth"].as_f64();
-    const double health =
-        said && match.own.max_health ? *said / *match.own.max_health : match.own.health_share().value_or(1);
+    const double health = match.own.health_share().value_or(1);
     if (health < low) return go_home("push.recall.low_health");
-    if (plan["hasNoMana"] == Json(true)) return go_home("push.recall.no_mana");
+    const bool needs_mana = match.own.resource_type == "MANA";
+    if (needs_mana && match.own.resource_share().value_or(1) < no_mana) return go_home("push.recall.no_mana");
     if (const auto monster = monster_before_return(context);
         monster && call_for_monster(context, monster->objective, locale, now_ms) != MonsterCall::leave)
         return say("stay", "push.recall.monster", fmt::arg("monster", monster_phrase(monster->objective, locale)),
                    fmt::arg("time", timing_phrase(monster->spawns_at - context.game_time, locale)));
-
-    const bool needs_mana = match.own.resource_type == "MANA";
-    if (needs_mana && match.own.resource_share().value_or(1) < no_mana) return go_home("push.recall.no_mana");
 
     const auto planned = trim(text_of(purchase["target"]["name"]));
     const auto begun = planned.empty() ? item_to_finish(match, locale) : std::nullopt;

@@ -8,8 +8,8 @@ namespace tarnivel::coach {
 // Whether to go home, for the reasons for which whoever asks about a push is sent there. `purchase` is what the match's
 // item plan says of the next item: see draft::build_purchase_context_for. What the player says of his own state stands
 // in the plan ("ownHealth", "hasNoMana").
-LiveAnswer answer_recall(const CoachLiveContext& context, const Json& plan, const Json& purchase,
-                         std::string_view locale, std::uint64_t now_ms);
+LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale,
+                         std::uint64_t now_ms);
 
 // For who asks about going home and is there
 std::optional<LiveAnswer> answer_at_home(const CoachLiveContext& context, std::string_view locale);

@@ -237,31 +237,43 @@ LiveAnswer guard(const ScoreQuestion& question, const LivePlayer& enemy, const L
                         fmt::arg("friend", question.name_of(mate)), fmt::arg("name", question.name_of(enemy)));
 }
 
-LiveAnswer under_tower(const ScoreQuestion& question, const LivePlayer& enemy) {
+// Who is hurt, and has to decide at once, can't count on what he'd do with full health.
+bool is_hurt(const ScoreQuestion& question) {
     constexpr double low = 0.4;
     const LiveMatch& match = question.match();
-    const bool is_low = match.own_dead() != true && match.own.health_share().value_or(1) < low;
+    return match.own_dead() != true && match.own.health_share().value_or(1) < low;
+}
+std::int64_t strength_now(const ScoreQuestion& question, const LivePlayer& enemy) {
+    return is_hurt(question) ? -clear : duel_with(question, enemy).score;
+}
+
+LiveAnswer under_tower(const ScoreQuestion& question, const LivePlayer& enemy) {
     // The tower is worth as much as a clear lead, and so is a friend.
     const std::int64_t strength = duel_with(question, enemy).score + clear + (question.ally() ? clear : 0);
-    return about(question, is_low ? "advice.dive.low" : strength > 0 ? "advice.dive.turn" : "advice.dive.leave", enemy);
+    return about(question,
+                 is_hurt(question) ? "advice.dive.low"
+                 : strength > 0    ? "advice.dive.turn"
+                                   : "advice.dive.leave",
+                 enemy);
 }
 
 LiveAnswer hides(const ScoreQuestion& question, const LivePlayer& enemy) {
     return about(question, "advice.hides", enemy);
 }
 LiveAnswer under_theirs(const ScoreQuestion& question, const LivePlayer& enemy) {
-    return about(question,
-                 duel_with(question, enemy).score >= clear ? "advice.under_theirs.wave" : "advice.under_theirs", enemy);
+    return about(question, strength_now(question, enemy) >= clear ? "advice.under_theirs.wave" : "advice.under_theirs",
+                 enemy);
 }
 LiveAnswer pressed(const ScoreQuestion& question, const LivePlayer& enemy) {
     if (!is_lane_phase(question)) return survive_as_told(question, enemy);
-    return about(question, duel_with(question, enemy).score >= clear ? "advice.pressed.push" : "advice.pressed.gank",
+    return about(question, strength_now(question, enemy) >= clear ? "advice.pressed.push" : "advice.pressed.gank",
                  enemy);
 }
 LiveAnswer jumped(const ScoreQuestion& question, const LivePlayer& enemy) {
-    return about(question, duel_with(question, enemy).score > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
+    return about(question, strength_now(question, enemy) > -clear ? "advice.jumped.turn" : "advice.jumped.leave",
                  enemy);
 }
+LiveAnswer lets_push(const ScoreQuestion& question, const LivePlayer&) { return question.say("enemy.lets_push"); }
 // "What do I do when Gangplank ults bot?"
 LiveAnswer elsewhere(const ScoreQuestion& question, const LivePlayer& enemy) {
     return about(question, "worry.elsewhere", enemy);
@@ -284,7 +296,7 @@ LiveAnswer when(const ScoreQuestion& question, const LivePlayer& enemy) {
     return answer;
 }
 LiveAnswer without_flash(const ScoreQuestion& question, const LivePlayer& enemy) {
-    return about(question, duel_with(question, enemy).score > -clear ? "enemy.no_flash" : "enemy.no_flash.stronger",
+    return about(question, strength_now(question, enemy) > -clear ? "enemy.no_flash" : "enemy.no_flash.stronger",
                  enemy);
 }
 
@@ -302,6 +314,7 @@ constexpr Aim aims[] = {{"hides", hides},
                         {"dive", under_tower},
                         {"under_tower", under_theirs},
                         {"pressed", pressed},
+                        {"lets_push", lets_push},
                         {"jumped", jumped},
                         {"deny", deny},
                         {"dodge", dodge},

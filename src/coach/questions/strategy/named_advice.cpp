@@ -8,6 +8,7 @@
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/next_step.hpp"
+#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/pushes/lane_choice.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "coach/questions/pushes/roam_answer.hpp"
@@ -239,6 +240,14 @@ LiveAnswer give_away(const ScoreQuestion& question, std::string_view monster) {
     const ObjectiveTimerSet timers = objective_timers(question.match(), question.context.game_time);
     const ObjectiveTimer* timer = timers.find(monster, question.context.game_time);
     const ExpectedFight fight = fight_in(question, timer ? wait_for(*timer, question.context.game_time) : 0);
+    if (timer && timer->is_there(question.context.game_time)) {
+        // Nobody hears the opposite of what he'd hear who asks whether to fight for it.
+        LiveAnswer verdict =
+            answer_objective_fight(question.context, timer->objective, question.locale, now_ms(question));
+        const bool is_lost = fight.outcome() == "lose";
+        if (one_of(verdict.stance, {"take", "contest"}) ? is_lost : verdict.stance == "skip" && !is_lost)
+            return verdict;
+    }
     const bool decides = timer && decides_match(timers, timer->objective);
     LiveAnswer answer = question.say(
         decides && !fight.is_won() ? "advice.give.decides" : by_odds("advice.give", fight), fmt::arg("why", fight.why),

@@ -15,6 +15,7 @@
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/plan_of_words.hpp"
+#include "coach/questions/said_state.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/questions/yes_or_no.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
@@ -201,6 +202,7 @@ private:
         if (!is_current(family)) return fail(std::string(question_stale));
         if (family == not_question) return answer_as_question();
 
+        take_said_state(plan, context_.lcu_cycle.match, facts_);
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
         const int version = document["schemaVersion"].as_text() == "live_question_plan_v2" ? 2 : 1;
