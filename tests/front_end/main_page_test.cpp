@@ -31,12 +31,14 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
     commands["runtime_mark_main_ready"] = [this](Invocation invocation) {
         const Json player = Json::object({{"gameName", "Ana"}, {"tagLine", "EUW"}});
         const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
+        // The innerText of all would depend on whether the window has been drawn yet.
+        const std::string script =
+            "[...document.querySelectorAll('nav a')].map((a) => a.textContent.trim()).join(', ')";
         invocation.window()
-            .evaluate("document.querySelector('nav').innerText.trim()",
+            .evaluate(script,
                       [=, this](const Result<Json>& places) {
-                          EXPECT_EQ(
-                              places.value(),
-                              Json("Home\nMatches\nReminders\nChampions\nGrowth\nSettings"));  // nobody offers rooms
+                          EXPECT_EQ(text_of(places.value()),  // nobody offers rooms
+                                    "Home, Matches, Reminders, Champions, Growth, Settings");
                           EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
                       })
             .value();
