@@ -56,7 +56,8 @@ Json with_things_to_buy(Json plan, const Said& said) {
     if (said.one_of("goes on after") && said.one_of("which goods")) plan.erase("item");
     const auto items = things_to_choose(said);
     if (items.size() > 1) plan.set("items", Json(items));
-    if (std::as_const(plan)["item"] == Json(std::to_string(plain_boots))) plan.set("item", items.front());
+    if (std::as_const(plan)["item"] == Json(std::to_string(plain_boots)) && !items.empty())
+        plan.set("item", items.front());
     // "Rumble is fed, do I need magic resist?"
     if (const auto players = players_named(said); players.size() == 1 && (*players.front())["side"] == Json("enemy"))
         plan.set("targetRef", (*players.front())["id"]);

@@ -55,6 +55,7 @@ LiveAnswer resistance(const ScoreQuestion& question) {
     const LivePlayer* named = question.enemy();
     if (named && damage_kind_of(*named) == DamageKind::unknown) named = nullptr;
     const LivePlayer* enemy = named ? named : fed_enemy(match, kind_to_resist(question));
+    if (!enemy) enemy = fed_enemy(match);  // against whom the other kind helps
     if (!enemy || damage_kind_of(*enemy) == DamageKind::unknown) return against_all(question);
     const bool is_ahead = is_fed(*enemy, match) || enemy->scores.kills.value_or(0) > enemy->scores.deaths.value_or(0);
     LiveAnswer answer = against(question, is_ahead ? "advice.resist.fed" : "advice.resist.later", *enemy);

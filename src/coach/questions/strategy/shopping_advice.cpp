@@ -52,10 +52,10 @@ std::string names(const ScoreQuestion& question, const LivePlayers& players) {
 
 LiveAnswer who_buys_anti_heal(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
+    if (LiveAnswer needed = anti_heal(question); needed.stance != "advice.anti_heal.yes") return needed;
     LivePlayers healers;
     for (const LivePlayer& enemy : match.enemies())
         if (question.enemy() ? &enemy == question.enemy() : heals_much(enemy)) healers.push_back(&enemy);
-    if (healers.empty()) return anti_heal(question);
     // A mage has it cheap and hits several with it, a marksman hits all the time.
     const LivePlayer* best = nullptr;
     int most = -1;
