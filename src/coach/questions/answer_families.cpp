@@ -129,12 +129,10 @@ bool is_too_low(const QuestionInputs& in) {
 LiveAnswer with_moment(const QuestionInputs& in, LiveAnswer answer) {
     if (in.context.match().own_dead() == true) return with_respawn(in, std::move(answer));
     const std::string danger = danger_here(in);
-    const bool is_told =
-        std::as_const(answer).evidence["matchedRule"] == Json(1) ||  // by a push that he'd better leave
-        one_of(answer.stance, {"recall", "advice.dive.low"});
-    if (is_told) return answer;
-    if (!danger.empty()) return answer_with_second(std::move(answer), danger);
-    return says_he_is_weak(in.plan, in.context.match()) && is_too_low(in)
+    const bool is_told = std::as_const(answer).evidence["matchedRule"] == Json(1);  // by a push that he'd better leave
+    if (!danger.empty()) return is_told ? answer : answer_with_second(std::move(answer), danger);
+    const bool sends_home = one_of(answer.stance, {"recall", "advice.dive.low"});
+    return is_too_low(in) && !sends_home
                ? answer_with_second(std::move(answer), std::string(native_text(in.locale, "answer.low")))
                : answer;
 }
@@ -721,6 +719,9 @@ constexpr Strategy strategies[] = {
 
 std::optional<LiveAnswer> answer_strategy(const QuestionInputs& in) {
     const std::string_view about = text_of(in.plan["about"]);
+    // Neither with his team nor in a side lane is he of any use then.
+    if (about == "group" && is_too_low(in))
+        return plain_answer("team_plan", "recall", std::string(native_text(in.locale, "join.low")), in.locale);
     if (one_of(about, {"group", "win", "lead"}))
         if (auto end = end_in_reach(in.context, in.locale); end && end->stance == "end") return end;
     const auto* found = std::ranges::find(strategies, about, &Strategy::about);

@@ -131,14 +131,14 @@ TEST_F(NamedAdvice, StealsNoUltimateOfTheDead) {
     EXPECT_THAT(ask("which ult should sylas steal"), StartsWith("Orianna's"));
 }
 
-// His wounds are healed by the time of the next fights.
-TEST_F(NamedAdvice, WeighsAFightAsItWillBe) {
+TEST_F(NamedAdvice, SendsNobodyInWhoIsNearlyDead) {
     constexpr const char *next = "garen engages, should i go in with him", *now = "should we back off or fight";
     at(960);
-    const std::string healthy_next = ask(next), healthy_now = ask(now);
+    EXPECT_THAT(ask(next), StartsWith("Follow Garen in"));
+    const std::string healthy_now = ask(now);
     document.member("activePlayer").member("championStats").set("currentHealth", 50.0);
     read();
-    EXPECT_EQ(ask(next), healthy_next);
+    EXPECT_THAT(ask(next), StartsWith("Don't follow Garen in"));
     EXPECT_NE(ask(now), healthy_now);
 }
 

@@ -79,8 +79,6 @@ private:
 
     std::optional<Advice> for_own_safety() const {
         constexpr double low = 0.3;
-        if (q_.health.value_or(1) < low)
-            return Advice{2, say("push.low_health"), "push.low_health.a", "push.low_health.b", "push.label.no", "hold"};
         if (const auto& names = q_.too_strong_here; !names.empty())
             return Advice{1,
                           native_text(q_.locale, "push.beside",
@@ -90,6 +88,8 @@ private:
                           "push.jungler_here.farm",
                           "push.label.no",
                           "hold"};
+        if (q_.health.value_or(1) < low)
+            return Advice{2, say("push.low_health"), "push.low_health.a", "push.low_health.b", "push.label.no", "hold"};
         if (!was_jungler_just_seen(Relation::this_side)) return {};
         if (is_at(At::enemy_turret))
             return Advice{3,

@@ -54,7 +54,9 @@ ExpectedFight fight_in(const ScoreQuestion& question, double seconds, const Live
 LiveAnswer follow_in(const ScoreQuestion& question) {
     const LivePlayer* mate = question.ally();
     if (!mate) return question.say(question.plan["wish"] == Json("lags") ? "advice.follow.lags.all" : "score.unknown");
-    const ExpectedFight fight = fight_in(question, next_time);
+    constexpr double too_low = 0.3;  // to follow anybody before he has been home
+    const bool is_low = question.match().own.health_share().value_or(1) < too_low;
+    const ExpectedFight fight = fight_in(question, is_low ? 0 : next_time);
     const bool dies = question.plan["wish"] == Json("dies") || dies_often(*mate);
     return question.say(question.plan["wish"] == Json("lags") ? "advice.follow.lags"
                         : dies                                ? "advice.follow.alone"
