@@ -321,7 +321,10 @@ Result<Json> answer_push(const QuestionInputs& in) {
     if (one_of(in.plan["about"], {"recall", "safe_recall"}))
         if (const auto home = answer_at_home(in.context, in.locale)) return written(*home, "push_wave");
     if (in.plan["about"].as_text() == "safe_recall")
-        return written(with_respawn(in, answer_safe_recall(in.facts, in.locale)), "push_wave");
+        return written(with_respawn(in, fight_here(in.context, in.locale)
+                                            ? answer_recall(in.context, in.purchase, in.locale, in.now_ms)
+                                            : answer_safe_recall(in.facts, in.locale)),
+                       "push_wave");
     if (in.plan["about"].as_text() == "roam") {
         LiveAnswer roam = answer_roam(in.context, in.locale);  // which tells the dead for how long
         return written(in.context.match().own_dead() == true ? roam : with_moment(in, std::move(roam)), "push_wave");

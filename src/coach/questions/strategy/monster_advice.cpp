@@ -12,6 +12,7 @@
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/fallen_inhibitors.hpp"
 #include "coach/questions/pushes/lane_choice.hpp"
+#include "coach/questions/pushes/recall_answer.hpp"
 #include "coach/questions/question_scene.hpp"
 #include "coach/questions/strategy/goals.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
@@ -71,6 +72,10 @@ LiveAnswer recall_in_time(const ScoreQuestion& question) {
     if (question.plan["wish"] == Json("farm"))
         return question.say(wait >= another_wave ? "map.time.yes" : "map.time.no",
                             fmt::arg("timer", timer_text(question, *monster)));
+    // Time is no reason to recall at home, or beside an enemy.
+    if (auto home = answer_at_home(question.context, question.locale)) return *std::move(home);
+    if (fight_here(question.context, question.locale))
+        return answer_recall(question.context, Json(), question.locale, now_ms(question));
     return question.say(monster->is_gone || question.match().own_dead() == true ? "map.recall.free"
                         : wait >= way_home_and_back                             ? "map.recall.yes"
                         : wait > 0                                              ? "map.recall.no"
