@@ -12,6 +12,7 @@
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/left_out.hpp"
 #include "base/game/sentences/people.hpp"
+#include "base/game/sentences/said_times.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
 #include "base/game/sentences/slots.hpp"
 
@@ -176,7 +177,9 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     // "14分钟之前提醒我 | 去吃镀层": once, in time. What is forbidden until then is said again and again.
     const auto is_before = [](const Word& word, const Word& next) { return word.as("moment") && next.as("before"); };
     const bool is_forbidden = says_any(sentence, {"forbid", "no", "every", "often"});
-    if (!is_ascii(sentence.front().text) && !is_forbidden && std::ranges::adjacent_find(when, is_before) != when.end())
+    const bool is_in_time = is_before_time(when) || (!is_ascii(sentence.front().text) &&
+                                                     std::ranges::adjacent_find(when, is_before) != when.end());
+    if (is_in_time && !is_forbidden)
         for (LikelyMoment& moment : moments)
             if (moment.kind == "until_time") moment.kind = "at_time";
     const bool names_some_jungler = std::ranges::any_of(when, [](const Word& word) {

@@ -9,6 +9,7 @@
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/left_out.hpp"
+#include "base/game/sentences/negations.hpp"
 #include "base/game/sentences/sentence_traits.hpp"
 
 namespace tarnivel::sentences {
@@ -167,6 +168,10 @@ std::string_view without_time(std::string_view text, Sentence sentence) {
     while (last - begin > 1 && one_of(next, {"before", "after", "until", "from"}) &&
            one_of(ascii_lower((last - 1)->text), {"but", "not", "only"}))
         --last;
+    // "Look at bot | between | 5 and 10 minutes"
+    if (last == end && end != sentence.end() && is_amount(*end) && is_cut(1) &&
+        one_of(ascii_lower((end - 1)->text), {"between", "from"}))
+        --last;
     const bool begins_with_time = begin != first && begin != end && first->as("first_waves");
     return {begins_with_time ? begin->text.data() : text.data(), last == end ? text.end() : (last - 1)->text.end()};
 }
@@ -273,6 +278,7 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
     for (const std::string_view plain : {quoted_in(sentence), said_before_moment(sentence), said_after_moment(sentence),
                                          said_after_mark(sentence), wanted_by_then(sentence)})
         if (!plain.empty()) return {{plain, 0}};
+    if (!forbidden_deed(sentence).empty()) return {{}};  // "stop me if I chase": the deed itself tells when
     const TextLikelihood likelihood(sentence);
     const std::size_t count = likelihood.tokens.size();
     std::vector<LikelyText> texts{{}};

@@ -66,6 +66,10 @@ bool is_order(const Word& no, const Word& before) {
                                  !means_any(before, {"copula", "carry", "when", "clause", "not", "buy", "enough"}));
 }
 
+bool is_plain_no(const Word& word) {
+    return one_of(word.text, {"别", "不要", "千万别", "不许", "不准", "别再", "不要再"});
+}
+
 // "Never ever | dive", "少 | 打架". In "血少 | 打架" it belongs to what stands before, and "I never ward" is his habit.
 const Word* refusing(Sentence before) {
     constexpr int most_described = 3;
@@ -74,17 +78,29 @@ const Word* refusing(Sentence before) {
             return nullptr;
     if (before.empty()) return nullptr;
     const Word& no = before.back();
-    const bool is_plain = one_of(no.text, {"别", "不要", "千万别", "不许", "不准", "别再", "不要再"});
-    if (before.size() == 1 || is_plain || no.as("no")->value == "own") return &no;
+    if (before.size() == 1 || is_plain_no(no) || no.as("no")->value == "own") return &no;
     const Word& last = before[before.size() - 2];
     const bool begins = means_any(last, {"stop", "ask", "told", "then", "joint", "please"});
     return begins || is_set_apart(last, no) || is_order(no, last) ? &no : nullptr;
 }
 
+// "I go back to farming", "我想单挑": what he does or wants to do, without himself
+std::string_view without_himself(std::string_view deed) {
+    const auto take_one = [&](Words beginnings) {
+        const std::string said = ascii_lower(deed);
+        const auto found =
+            std::ranges::find_if(beginnings, [&](std::string_view each) { return said.starts_with(each); });
+        if (found != beginnings.end()) deed.remove_prefix(found->size());
+        return found != beginnings.end();
+    };
+    const bool is_team = std::ranges::any_of(Words{"我们", "我方", "我家", "我队"},
+                                             [&](std::string_view team) { return deed.starts_with(team); });
+    if (!is_team && take_one({"i ", "我"})) take_one({"want to ", "wanna ", "try to ", "想要", "想"});
+    return deed;
+}
+
 std::string joined(std::string_view no, std::string_view deed) {
-    const bool is_english = is_ascii(no);
-    if (ascii_lower(deed).starts_with("i ")) deed.remove_prefix(2);  // "don't let me: I go back to farming"
-    return fmt::format("{}{}{}", no, is_english ? " " : "", trim(deed));
+    return fmt::format("{}{}{}", no, is_ascii(no) ? " " : "", without_himself(trim(deed)));
 }
 
 }
@@ -92,10 +108,11 @@ std::string joined(std::string_view no, std::string_view deed) {
 std::string with_its_no(Sentence sentence, std::string_view wanted) {
     const auto begins_after = [&](const Word& word) { return word.text.data() >= wanted.data(); };
     auto first = std::ranges::find_if(sentence, begins_after);
-    // "Don't let me | not ward", "别让我 | 不带真眼出门": he says no twice, and both count.
+    // "Don't let me | not ward", "别让我 | 不带真眼出门": he says no twice, and both count. In "拦着我 | 别打架" they
+    // are one.
     const auto is_second_no = [&](auto word) {
         return word > sentence.begin() && word < sentence.end() && word->as("no") && (word - 1)->as("forbid") &&
-               !is_set_apart(*(word - 1), *word);
+               !is_set_apart(*(word - 1), *word) && !is_plain_no(*word);
     };
     if (!wanted.empty() && first > sentence.begin() && is_second_no(first - 1)) {
         --first;
@@ -140,8 +157,10 @@ std::string forbidden_deed(Sentence sentence) {
     if (self == clause.end() || self + 1 == clause.end()) return {};
     const auto ends = [](const Word& word) { return means_any(word, {"stop", "then", "ask", "clause", "forbid"}); };
     const auto begin = self + 1, end = std::find_if(begin, clause.end(), ends);
-    const bool is_deed = begin != end && means_any(*begin, {"do", "leave", "go", "back", "push", "fight"}) &&
-                         !means_any(*begin, {"copula", "enough", "low", "die", "has"});
+    const bool is_deed =
+        begin != end &&
+        means_any(*begin, {"do", "leave", "go", "back", "push", "fight", "dive", "overextends", "crosses_river"}) &&
+        !means_any(*begin, {"copula", "enough", "low", "die", "has"});
     const bool is_chinese = !is_ascii(forbid->text);
     if (!is_deed || (is_chinese && says_any({begin, end}, {"no", "negation"}))) return {};
     return joined(is_chinese ? "别" : "don't", between(begin->text.data(), (end - 1)->text.end()));

@@ -1,5 +1,7 @@
 #include "base/game/sentences/said_times.hpp"
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
@@ -68,6 +70,22 @@ void tell_plates(std::vector<Word>& when) {
     if (is_early) next->meanings = {{"fill", ""}};
 }
 
+double seconds_in(const Word& word) {
+    for (const char* group : {"moment", "match_minute", "time"})
+        if (word.as(group)) return value_in(word, group);
+    return 0;
+}
+
+// "Three minutes | before | 20", "20分钟 | 前 | 三分钟": where these three stand
+std::optional<std::size_t> place_before_time(Part when) {
+    for (std::size_t at = 0; at + 2 < when.size(); ++at) {
+        const double first = seconds_in(when[at]), last = seconds_in(when[at + 2]);
+        const bool is_earlier = is_ascii(when[at].text) ? first < last : first > last;
+        if (when[at + 1].as("before") && first > 0 && last > 0 && is_earlier) return at;
+    }
+    return {};
+}
+
 // "A minute | before", "提前 | 一分钟"
 bool is_lead(const Word& word, const Word& next) {
     return (word.as("notice") && next.as("before")) || (word.as("before") && next.as("notice"));
@@ -75,6 +93,12 @@ bool is_lead(const Word& word, const Word& next) {
 
 // "Plates fall at 14 minutes, tell me a minute before", "提前一分钟", "出兵还有十秒": the time itself, less that
 void tell_lead(std::vector<Word>& when) {
+    if (const auto place = place_before_time(when)) {
+        const auto first = when.begin() + static_cast<std::ptrdiff_t>(*place);
+        first[2].meanings = {{"moment", fmt::format("{:.0f}", std::abs(seconds_in(first[2]) - seconds_in(*first)))}};
+        when.erase(first, first + 2);
+        return;
+    }
     const auto is_left = [](const Word& word) { return one_of(word.text, {"还有", "还剩"}); };
     const auto is_still = [&](const Word& word, const Word& next) { return is_left(word) && next.as("notice"); };
     auto found = std::ranges::adjacent_find(when, is_still);
@@ -85,10 +109,11 @@ void tell_lead(std::vector<Word>& when) {
     }
     if (found == when.end()) return;
     const auto lead = found->as("notice") ? found : found + 1;
-    const auto time =
-        std::ranges::find_if(when, [&](const Word& word) { return &word != &*lead && word.as("moment"); });
+    const auto time = std::ranges::find_if(when, [&](const Word& word) {
+        return &word != &*lead && means_any(word, {"moment", "match_minute"});
+    });
     if (time == when.end()) return;
-    time->meanings = {{"moment", fmt::format("{:.0f}", value_in(*time, "moment") - value_in(*lead, "notice"))}};
+    time->meanings = {{"moment", fmt::format("{:.0f}", seconds_in(*time) - value_in(*lead, "notice"))}};
     when.erase(found, found + 2);
 }
 
@@ -197,6 +222,8 @@ void mark_time_from_now(std::vector<Word>& when) {
 }
 
 }
+
+bool is_before_time(std::span<const Word> when) { return place_before_time(when).has_value(); }
 
 bool is_clause_mark(const Word& word) { return word.as("stop") && word.text != "、"; }
 

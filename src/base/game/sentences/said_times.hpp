@@ -10,6 +10,9 @@ namespace tarnivel::sentences {
 
 bool is_clause_mark(const Word& word);  // "两级、三级都提醒我" is one clause.
 
+// "Three minutes | before | 20": once, and not until then
+bool is_before_time(std::span<const Word> when);
+
 // As the phrases of that kind of moment take them: "a minute before plates fall" is a time of the match, too.
 void tell_times(std::string_view kind, std::vector<Word>& when);
 

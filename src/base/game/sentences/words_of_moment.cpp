@@ -97,7 +97,9 @@ void mark_unsided(std::vector<Word>& when) {
     for (std::size_t at = 0; at < when.size(); ++at) {
         const Meaning* person = when[at].as("person");
         if (person && person->value.starts_with("哪方「")) when[at].meanings.push_back({"either", person->value});
-        if (when[at].as("before") && at + 1 < when.size() && when[at + 1].as("self"))
+        // "2 levels | ahead of | me": so many more, and not earlier
+        const bool is_by_so_many = at > 0 && ascii_lower(when[at - 1].text).ends_with("levels");
+        if (when[at].as("before") && !is_by_so_many && at + 1 < when.size() && when[at + 1].as("self"))
             when[at].meanings.push_back({"first", ""});
     }
 }

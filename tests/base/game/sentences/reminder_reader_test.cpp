@@ -355,6 +355,12 @@ TEST(ReminderReader, NeverTakesTheOpposite) {
         {"i always flame when i die, remind me not to", "我阵亡: Don't flame"},
         {"when zed is 6 and im low tell me to leave", "哪方「劫」等级达到6, 我的血量低于30%: Leave"},
         {"门牙塔掉了就喊推水晶", "敌方门牙塔被摧毁: 推水晶"},
+        {"我追太深就拦着我", "我在对面半区: 别追太深"},
+        {"拦着我别打架", "每隔{missing_a}秒: 别打架"},
+        {"hold me back if i want to dive", "每隔{missing_a}秒: Don't dive"},
+        {"if my laner is 2 levels ahead of me warn me", "我比对位等级低至少2级"},
+        {"three minutes before 20 minutes say get ready for baron", "开局1020秒: Get ready for baron"},
+        {"20分钟前三分钟说准备大龙", "开局1020秒: 准备大龙"},
     };
     for (const Case& c : whose_deeds) EXPECT_EQ(reminder_reading(c.said), c.understood) << c.said;
     EXPECT_EQ(reminder_reading("大龙没了告诉我"), "大龙被击杀");
@@ -430,6 +436,9 @@ TEST(ReminderReader, UnderstandsBothLanguagesAlike) {
         {"can you tell me when i can gank", "能抓人的时候告诉我"},
         {"remind me to use herald before it expires", "先锋快过期了提醒我放"},
         {"if i havent seen anyone for 15 seconds say careful", "15秒没看到人就说小心"},
+        {"remind me to look at bot between 5 and 10 minutes", "5到10分钟提醒我看下路"},
+        {"if lux is alone tell me to kill her", "拉克丝一个人的时候提醒我去杀她"},
+        {"if i haven't died by 10 min say good job", "10分钟没死就夸我"},
     };
     const auto moment_of = [](std::string_view said) {
         const std::string read = reminder_reading(said);
