@@ -431,13 +431,16 @@ void mark_distinctions(std::vector<Word>& words) {
 }
 
 void tell_unseen_amounts(std::vector<Word>& words) {
-    const bool is_of_monster = says_any(words, {"objective"}) && std::ranges::any_of(words, [](const Word& word) {
-                                   return word.as("bar") || (word.as("spell") && word.as("spell")->value == "smite");
-                               });
+    const auto is_smite = [](const Word& word) { return word.as("spell") && word.as("spell")->value == "smite"; };
+    const bool names_monster_health =
+        says_any(words, {"objective"}) &&
+        std::ranges::any_of(words, [&](const Word& word) { return word.as("bar") || is_smite(word); });
     for (std::size_t at = 0; at < words.size(); ++at) {
         const Word* next = at + 1 < words.size() ? &words[at + 1] : nullptr;
         const bool is_stack = next && is_called(*next, {"stacks", "stack", "souls", "marks", "层", "ap", "法强",
                                                         "ability power", "attack damage", "攻击力"});
+        const bool is_of_monster =
+            names_monster_health || (at > 1 && is_smite(words[at - 2]) && is_called(words[at - 1], {"at", "@"}));
         if (!words[at].as("number") || !(is_stack || (is_of_monster && words[at].as("gold")))) continue;
         if (is_stack && value_in(words[at], "number") < 10) continue;  // "3 ap" champions
         std::erase_if(words[at].meanings, [](const Meaning& each) { return each.group != "number"; });

@@ -74,6 +74,13 @@ bool follows_say(std::string_view text, const std::vector<Word>& words) {
     return first != words.begin() && first != words.end() && one_of(ascii_lower((first - 1)->text), {"说", "say"});
 }
 
+// "Right away", "叮一下": how and how soon, and nothing to say
+bool is_idle(std::string_view text) {
+    const auto idle = split(text_of(reminder_table()["idle"]), ',');
+    const std::string said = ascii_lower(text);
+    return std::ranges::any_of(idle, [&](std::string_view each) { return trim(each) == said; });
+}
+
 // "Then", "about it": he said what he wants to hear elsewhere.
 bool says_nothing(std::string_view text, std::string_view kind, const std::vector<Word>& words) {
     // "Where's jungler, every 30 seconds": that he wants to ask himself.
@@ -105,52 +112,7 @@ bool says_nothing(std::string_view text, std::string_view kind, const std::vecto
                           one_of(said, {"check", "check me", "check on me", "check it", "check that", "看看", "看一下",
                                         "检查", "检查一下"});
     return is_mere_time || is_when || is_check || is_price || is_complaint ||
-           (kind != "every" && is_mere_question(text, words)) ||
-           one_of(ascii_lower(text), {"now",
-                                      "just now",
-                                      "shortly",
-                                      "right",
-                                      "not to",
-                                      "in the shop",
-                                      "in base",
-                                      "whether i should",
-                                      "if i should",
-                                      "play a sound",
-                                      "call out",
-                                      "call it out",
-                                      "shout it out",
-                                      "make a sound",
-                                      "beep",
-                                      "down",
-                                      "me down",
-                                      "叮一下",
-                                      "叮一声",
-                                      "响一下",
-                                      "响一声",
-                                      "滴一下",
-                                      "滴一声",
-                                      "震一下",
-                                      "位置",
-                                      "呗",
-                                      "好了",
-                                      "right away",
-                                      "immediately",
-                                      "asap",
-                                      "at once",
-                                      "straight away",
-                                      "instantly",
-                                      "quickly",
-                                      "first thing",
-                                      "whichever's first",
-                                      "whichever is first",
-                                      "whichever comes first",
-                                      "下",
-                                      "马上",
-                                      "立刻",
-                                      "立马",
-                                      "第一时间",
-                                      "赶紧",
-                                      "尽快"}) ||
+           (kind != "every" && is_mere_question(text, words)) || is_idle(text) ||
            std::ranges::none_of(words, [&](const Word& word) {
                return begins_in(text, word) &&
                       ((follows_say(text, words) && word.as("polite")) || word.meanings.empty() ||

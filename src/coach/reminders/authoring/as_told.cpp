@@ -55,9 +55,12 @@ std::string in_english(std::string_view text) {
     return join(parts, "");
 }
 
+// "Warded", but "need" and "feed"
+bool ends_in_ed(std::string_view word) { return word.ends_with("ed") && !word.ends_with("eed"); }
+
 bool is_participle(std::string_view word) {
-    return word.ends_with("ed") || one_of(word, {"bought", "been", "done", "seen", "got", "gotten", "eaten", "drunk",
-                                                 "had", "gone", "taken", "put", "set", "made", "lost", "won", "left"});
+    return ends_in_ed(word) || one_of(word, {"bought", "been", "done", "seen", "got", "gotten", "eaten", "drunk", "had",
+                                             "gone", "taken", "put", "set", "made", "lost", "won", "left"});
 }
 
 std::string capital(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
@@ -96,7 +99,7 @@ std::string as_question(std::string text, bool is_asked) {
         (!first.empty() || verb + 1 != words.end()))
         return asked_of(first, trim(std::string_view(rest.begin(), verb->begin())), *verb, after(verb));
     if (!first.empty()) return text;
-    const bool is_past = words.size() > 1 && (words[1].ends_with("ed") ||
+    const bool is_past = words.size() > 1 && (ends_in_ed(words[1]) ||
                                               one_of(words[1], {"drank", "ate", "bought", "did", "got", "took", "went",
                                                                 "had", "made", "saw", "won", "put", "set", "forgot"}));
     if (is_past) return fmt::format("{}?", capital(rest));

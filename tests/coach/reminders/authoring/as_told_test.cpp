@@ -18,6 +18,7 @@ TEST(AsTold, SpeaksToHimAndNotAsHim) {
         {"say i'm a god when i get a kill", "I'm a god", "I'm a god"},
         {"ask me if i should back", "If i should back", "Should you back?"},
         {"ask me if i drank water", "If i drank water", "You drank water?"},
+        {"ask me if i need to back", "If i need to back", "Do you need to back?"},
         {"tell my jungler to gank me", "Tell my jungler to gank me", "Tell your jungler to gank you"},
         {"tell me my cs", "You have {my_cs} CS", "You have {my_cs} CS"},
         {"残血提醒我我有金身", "我有金身", "你有金身"},
