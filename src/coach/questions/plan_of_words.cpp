@@ -25,7 +25,7 @@ Json plan_with_words(const Said& said, const Json& plan, const LiveMatch& match)
                                  {"push_wave", "participation_brief", "objective_fight", "gank_risk", "team_plan"});
     if (is_order && std::as_const(full)["isDoubtful"] == Json(true)) return Json::object({{"family", not_question}});
     add_said_state(full, said);
-    return plan_with_yes_or_no(said.words, std::move(full));
+    return plan_with_yes_or_no(said, std::move(full));
 }
 
 Json plan_of_words(const Said& said, const LiveMatch& match) {

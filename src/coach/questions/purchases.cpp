@@ -130,7 +130,7 @@ LiveAnswer answer_item_price(const LiveMatch& match, const ItemWanted& wanted, s
     const bool is_used_up = item_kind(item) == "consumable";
     const auto owned = count == 1 && !is_used_up ? owned_item(match, item) : std::nullopt;
     const auto name = item_display_name(owned.value_or(item), locale == "en-US");
-    const auto price = item_catalogue_entry(item)["totalGold"].as_i64();
+    const auto price = item_catalogue_entry(owned.value_or(item))["totalGold"].as_i64();
     if (!name || !price || !match.own.gold || !match.me() || !match.me()->items)
         return plain_answer(kind, "unknown", std::string(native_text(locale, "known.item.unknown")), locale);
     const auto say = [&](std::string_view stance, std::string_view key, std::int64_t gold) {

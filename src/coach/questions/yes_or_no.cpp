@@ -4,6 +4,7 @@
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "coach/questions/people_asked.hpp"
 
 namespace tarnivel::coach {
 
@@ -56,7 +57,8 @@ bool begins_with_them(const QuestionWords& said) {
 
 }
 
-Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
+Json plan_with_yes_or_no(const Said& question, Json plan) {
+    const QuestionWords& said = question.words;
     // Whoever asks whether to give up wants no "yes, you're ahead".
     if (!plan.is_object() || said.say(chooses) || said.say(gives_up) ||
         (!said.say(holds) && !said.say(opposites) && !said.say(blames) && !said.say(at_full_health)))
@@ -70,8 +72,11 @@ Json plan_with_yes_or_no(const QuestionWords& said, Json plan) {
         while (!rest.empty() && is_one(rest.front(), fillers)) rest.erase(rest.begin());
         if (rest.size() < 2 || !is_one(rest.front(), verbs)) return plan;
         if (is_one(rest[1], anybody)) return plan;
-        // "Is Ahri ahead of me?" is about her.
-        const bool names_enemy = std::as_const(plan)["targetRef"].is_text() && !plan.contains("allyRef");
+        // "Is Ahri ahead of me?" is about her, and "is Jinx ahead of Ahri?" isn't.
+        const auto players = players_named(question);
+        const bool names_enemy =
+            std::as_const(plan)["targetRef"].is_text() &&
+            (players.empty() ? !plan.contains("allyRef") : (*players.front())["side"] == Json("enemy"));
         constexpr Phrase ours[] = {" OURS "};  // "is the soul ours?"
         is_about_them = !said.say(ours) && (is_one(rest[1], them) || (names_enemy && !is_one(rest[1], own)));
     }

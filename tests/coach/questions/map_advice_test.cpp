@@ -21,9 +21,9 @@ struct MapAdvice : QuestionMatch, testing::Test {
                                                 "summonerSpellTwo": {"displayName": "Smite"}}})");
     }
     Json plan_of(std::string_view words, const char* known) {
-        return plan_with_yes_or_no(
-            QuestionWords(words),
-            plan_with_advice(Said(words, build_live_match_facts(context, 1000, 1000)), parsed(known)));
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        const Said said(words, facts);
+        return plan_with_yes_or_no(said, plan_with_advice(said, parsed(known)));
     }
     std::string ask(std::string_view words, const char* known = R"({"family": "not_question"})") {
         const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words, known);

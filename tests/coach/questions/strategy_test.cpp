@@ -160,10 +160,22 @@ TEST_F(Strategy, WeighsWhatHeChoosesBetween) {
               "Herald first. Herald in 3 min 20s. Baron in 8 min 20s.");
 }
 
+TEST_F(Strategy, SaysYesOfWhomHeNamesFirst) {
+    const Json facts = build_live_match_facts(context, 1000, 1000);
+    const auto is_about_them = [&](std::string_view words, const char* friends_id) {
+        const Json plan = Json::object(
+            {{"family", "scoreboard"}, {"about", "comparison"}, {"targetRef", "p5"}, {"allyRef", friends_id}});
+        return plan_with_yes_or_no(Said(words, facts), plan)["isAboutThem"] == Json(true);
+    };
+    EXPECT_TRUE(is_about_them("is darius ahead of me", "p2"));
+    EXPECT_TRUE(is_about_them("is darius ahead of garen", "p0"));
+    EXPECT_FALSE(is_about_them("is garen ahead of darius", "p0"));
+}
+
 TEST(YesOrNo, ComesFirst) {
     const auto told = [](std::string_view words, bool affirms, std::string_view line, std::string_view locale) {
         const Json answer = Json::object({{"voiceLine", line}, {"conclusion", line}, {"affirms", affirms}});
-        const Json plan = plan_with_yes_or_no(QuestionWords(words), Json::object({{"family", "scoreboard"}}));
+        const Json plan = plan_with_yes_or_no(Said(words, {}), Json::object({{"family", "scoreboard"}}));
         return std::string(text_of(begin_with_yes_or_no(plan, locale, answer)["voiceLine"]));
     };
     EXPECT_EQ(told("are we winning?", true, "You're ahead.", "en-US"), "Yes, you're ahead.");
@@ -179,12 +191,12 @@ TEST(YesOrNo, ComesFirst) {
 TEST(YesOrNo, IsAboutWhomHeAsks) {
     const Json ahri = parsed(R"({"family": "scoreboard", "about": "comparison", "targetRef": "p7"})");
     for (const char* words : {"is ahri ahead of me", "阿狸比我领先吗", "are they ahead of us"})
-        EXPECT_EQ(plan_with_yes_or_no(QuestionWords(words), ahri)["isAboutThem"], Json(true)) << words;
+        EXPECT_EQ(plan_with_yes_or_no(Said(words, {}), ahri)["isAboutThem"], Json(true)) << words;
     for (const char* words : {"am i ahead of ahri", "我比阿狸领先吗"})
-        EXPECT_TRUE(plan_with_yes_or_no(QuestionWords(words), ahri)["isAboutThem"].is_null()) << words;
+        EXPECT_TRUE(plan_with_yes_or_no(Said(words, {}), ahri)["isAboutThem"].is_null()) << words;
     const Json dragons = parsed(R"({"family": "scoreboard", "about": "dragons"})");
-    EXPECT_TRUE(plan_with_yes_or_no(QuestionWords("do they have soul point"), dragons)["wish"].is_null());
-    EXPECT_TRUE(plan_with_yes_or_no(QuestionWords("does anyone have the soul"), dragons)["asksWhether"].is_null());
+    EXPECT_TRUE(plan_with_yes_or_no(Said("do they have soul point", {}), dragons)["wish"].is_null());
+    EXPECT_TRUE(plan_with_yes_or_no(Said("does anyone have the soul", {}), dragons)["asksWhether"].is_null());
 }
 
 }
