@@ -15,9 +15,10 @@ namespace {
 
 constexpr double nearly_dead = 0.2, half = 0.49;  // of a full bar
 
+bool names_others(const Said& said) { return !players_named(said, NamedBy::role).empty(); }
 // "Low hp, push or recall?" leaves out who is low, and "zed low hp, do I go?" doesn't.
 bool is_about_others(const Said& said) {
-    return said.one_of("him") || said.one_of("they") || said.one_of("friends said") || !players_named(said).empty();
+    return said.one_of("him") || said.one_of("they") || said.one_of("friends said") || names_others(said);
 }
 
 void add_health(Json& state, const Said& said) {
@@ -55,7 +56,7 @@ Json players_said_dead(const Said& said) {
 void add_said_state(Json& plan, const Said& said) {
     Json state = Json::object();
     add_health(state, said);
-    if (said.one_of("out of mana") && players_named(said).empty()) state.set("hasNoMana", true);
+    if (said.one_of("out of mana") && !names_others(said)) state.set("hasNoMana", true);
     // Of a single enemy he may want to know whether it's so.
     const Json& known = plan;
     const bool is_about_all =

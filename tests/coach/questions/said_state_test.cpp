@@ -51,7 +51,8 @@ TEST_F(SaidState, IsHisAlone) {
     };
     for (const char* words :
          {"he's low, do i chase", "他残血我追不追", "syndra low hp, can i kill her", "盲僧没蓝了能上吗",
-          "对面都残血，上不上", "i'm not low, do i fight", "我老是没蓝怎么办", "can i beat her at low level"})
+          "对面都残血，上不上", "i'm not low, do i fight", "我老是没蓝怎么办", "can i beat her at low level",
+          "打野残血了我去帮吗", "tower is almost dead, do i push", "塔没血了推不推"})
         EXPECT_TRUE(said(words)) << words;
 }
 
