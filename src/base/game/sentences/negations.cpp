@@ -100,7 +100,8 @@ std::string_view without_himself(std::string_view deed) {
 }
 
 std::string joined(std::string_view no, std::string_view deed) {
-    return fmt::format("{}{}{}", no, is_ascii(no) ? " " : "", without_himself(trim(deed)));
+    deed = without_himself(trim(deed));
+    return deed.empty() ? "" : fmt::format("{}{}{}", no, is_ascii(no) ? " " : "", deed);
 }
 
 }
