@@ -153,10 +153,6 @@ void add_details(Json& plan, const Said& said, bool is_plain) {
     if (about == "level" && known["wish"] != Json("all") && (known["wish"] == Json("until") || said.one_of("until")))
         add_level_to_reach(plan, said);
     if (about == "comparison") add_whom_to_compare(plan, said);
-    // "Are they higher level than us?"
-    if (about == "level" && !known["wish"].is_text() && said.one_of("they") && said.one_of("we") &&
-        players_named(said).empty())
-        plan.set("wish", "all");
     // "Is Veigar's cage ready?"
     if (about == "cooldown" && !known["slot"].is_text() && !known["spell"].is_text())
         for (const Json& player : said.facts["players"].items())

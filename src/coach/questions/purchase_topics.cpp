@@ -66,16 +66,6 @@ constexpr Phrase whole_price[] = {" HOW MUCH IS ", " HOW MUCH ARE ", " COST ",  
                  lacks[] = {"差",    "还要",   "还需",    "够",      " MORE ",   " NEED ",
                             " OFF ", " TILL ", " UNTIL ", " SHORT ", " ENOUGH ", " AFFORD "};
 
-// Chinese has no borders between words: in "能出中娅" the item hides behind what was read before it.
-std::string hidden_item(const Said& question) {
-    const std::string text =
-        sentences::without_choices(sentences::without_champions(question.question, question.sentence));
-    for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(first_characters(rest, 1).size()))
-        if (const auto read = sentences::read_question(rest, {}); !read.empty())
-            if (std::string item = sentences::item_called(read.front()); !item.empty()) return item;
-    return {};
-}
-
 }
 
 std::string nicknamed_item(const QuestionWords& said) {
@@ -102,6 +92,16 @@ void add_nicknamed_item(Json& plan, const QuestionWords& said) {
         plan.set("family", "next_item");
         plan.set("item", item);
     }
+}
+
+void add_hidden_item(Json& plan, const Said& question) {
+    if (!question.words.is_chinese || std::as_const(plan)["item"].is_text()) return;
+    const std::string text =
+        sentences::without_choices(sentences::without_champions(question.question, question.sentence));
+    for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(first_characters(rest, 1).size()))
+        if (const auto read = sentences::read_question(rest, {}); !read.empty())
+            if (std::string item = sentences::item_called(read.front()); !item.empty())
+                return plan.set("item", std::move(item)), void();
 }
 
 void add_category(Json& plan, const QuestionWords& said) {
@@ -135,8 +135,7 @@ void add_purchase_topic(Json& plan, const Said& question) {
                (question.one_of("by when") && std::as_const(plan)["item"].is_text())) {
         be_about_price(plan, said);
         if (question.one_of("by when")) plan.set("asksWhen", true);
-        if (said.is_chinese && !std::as_const(plan)["item"].is_text())
-            if (const std::string item = hidden_item(question); !item.empty()) plan.set("item", item);
+        add_hidden_item(plan, question);
     } else if (said.say(resistances) && !said.say(attack_speed) && !said.say(offense) && question.items().size() < 2) {
         plan.set("about", "resistance");
     }

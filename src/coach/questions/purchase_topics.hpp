@@ -8,6 +8,8 @@ namespace tarnivel::coach {
 std::string nicknamed_item(const QuestionWords& said);
 // The same for a purchase
 void add_nicknamed_item(Json& plan, const QuestionWords& said);
+// Chinese has no borders between words: in "能出中娅" the item hides behind what was read before it.
+void add_hidden_item(Json& plan, const Said& question);
 // "Has any of them bought magic resist?"
 void add_category(Json& plan, const QuestionWords& said);
 

@@ -207,6 +207,9 @@ Json plan_with_topic(const Said& question, Json plan) {
         plan.set("lane", named.front());
     if (family == "scoreboard") {
         add_score_topic(plan, said);
+        const Json& known = plan;
+        if (known["about"] == Json("items") && !known["category"].is_text() && !known["wish"].is_text())
+            add_hidden_item(plan, question);
     } else if (family == "participation_brief" && lanes_named(said).size() > 1 &&
                (said.say(either) || std::as_const(plan)["about"] == Json("gank"))) {
         be_about(plan, family, "gank");  // "do I gank top or bot?"

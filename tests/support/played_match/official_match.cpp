@@ -389,6 +389,20 @@ OfficialMatch::Standing OfficialMatch::standing_of(std::int64_t id, double time)
     return now;
 }
 
+// The third dragon's kind is that of the soul, and the ground shows it once the second has fallen.
+std::string_view OfficialMatch::terrain_at(double time) const {
+    constexpr std::pair<std::string_view, std::string_view> names[] = {
+        {"Fire", "Infernal"}, {"Water", "Ocean"},     {"Earth", "Mountain"},
+        {"Air", "Cloud"},     {"Hextech", "Hextech"}, {"Chemtech", "Chemtech"}};
+    std::vector<const Json*> dragons;
+    for (const Json& event : told_)
+        if (event["EventName"] == Json("DragonKill")) dragons.push_back(&event);
+    if (dragons.size() < 3 || (*dragons[1])["EventTime"].as_f64() > time) return "Default";
+    const auto* found = std::ranges::find(names, text_of((*dragons[2])["DragonType"]),
+                                          &std::pair<std::string_view, std::string_view>::first);
+    return found == std::end(names) ? "Default" : found->second;
+}
+
 Json OfficialMatch::events_until(double time) const {
     Json events = Json::array();
     for (const Json& event : told_) {

@@ -58,6 +58,8 @@ public:
     };
     const std::vector<Ward>& wards() const { return wards_; }
 
+    std::string_view terrain_at(double time) const;  // as the game names it
+
     // What the game itself has told by this second, in its own words
     Json events_until(double time) const;
 

@@ -160,7 +160,7 @@ Json told_by_game(const Seat& seat, double time) {
                                                     {"gameTime", time},
                                                     {"mapName", fmt::format("Map{}", seat.match.mode().map)},
                                                     {"mapNumber", seat.match.mode().map},
-                                                    {"mapTerrain", "Default"}})}});
+                                                    {"mapTerrain", seat.match.terrain_at(time)}})}});
 }
 
 Json told_by_client(const Seat& seat) {

@@ -253,9 +253,11 @@ LiveAnswer answer_group_fight(const CoachLiveContext& context, const Json& plan,
         double begins_in = back_in(match);
         for (const LivePlayer& player : match.players)
             if (waits_for_all && player.dead == true) begins_in = std::max(begins_in, player.respawns_in.value_or(0));
-        LiveAnswer answer =
-            GroupFight(context, locale, everybody_but(absent, match, begins_in), begins_in).answer(is_dive);
-        if (absent.empty() && !waits_for_all) answer.situation = native_text(locale, "group.everybody");
+        const Players fighters = everybody_but(absent, match, begins_in);
+        LiveAnswer answer = GroupFight(context, locale, fighters, begins_in).answer(is_dive);
+        const bool are_all_alive = std::ranges::all_of(fighters, [](auto* player) { return player->dead != true; });
+        if (absent.empty() && !waits_for_all)
+            answer.situation = native_text(locale, are_all_alive ? "group.everybody" : "group.everybody.soon");
         return answer;
     }
     const bool names_enemy = std::ranges::any_of(named, [&](auto*player) { return match.is_enemy(*player); }),

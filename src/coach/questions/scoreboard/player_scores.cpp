@@ -87,7 +87,7 @@ std::optional<std::uint64_t> asked_item_of(const ScoreQuestion& question, const 
         return item;  // a ward or a trinket, too
     const bool asks_what_pierces = question.plan["wish"] == Json("pierces");
     for (const std::uint64_t id : equipment_of(player))
-        if ((asks_what_pierces && pierces(id)) || (category && category_has_item(*category, id)) ||
+        if ((asks_what_pierces && pierces(id)) || (category && serves_as_category(*category, id)) ||
             (item && means_item(*item, id)))
             return id;
     return {};
@@ -136,6 +136,25 @@ LiveAnswer against_all_levels(const ScoreQuestion& question, std::uint64_t own) 
     return question.say("score.level.theirs", fmt::arg("own", own), fmt::arg("theirs", theirs));
 }
 
+// "Are we behind in levels?"
+LiveAnswer levels_of_teams(const ScoreQuestion& question) {
+    constexpr double even = 0.5;
+    const auto average = [&](Team team) {
+        double sum = 0, count = 0;
+        for (const LivePlayer& player : question.match().of(team)) {
+            sum += static_cast<double>(player.level.value_or(1));
+            ++count;
+        }
+        return sum / std::max(count, 1.0);
+    };
+    const Team own_team = question.match().own_team;
+    const double own = average(own_team), theirs = average(other_team(own_team));
+    LiveAnswer answer = question.say("score.level.teams", fmt::arg("own", fmt::format("{:.1f}", own)),
+                                     fmt::arg("theirs", fmt::format("{:.1f}", theirs)));
+    if (std::abs(own - theirs) >= even) answer.affirms = question.holds_for_subject(own > theirs ? 1 : -1);
+    return answer;
+}
+
 // "How long until I'm 11?"
 LiveAnswer until_level(const ScoreQuestion& question, std::uint64_t asked) {
     const LivePlayer* player = question.named() ? question.named() : question.match().me();
@@ -156,6 +175,7 @@ LiveAnswer level(const ScoreQuestion& question) {
     if (!me || !me->level) return question.say("score.unknown");
     if (question.plan["wish"] == Json("time") && (!question.named() || other == me))
         return question.say("score.level.time", fmt::arg("own", *me->level));
+    if (question.plan["wish"] == Json("teams")) return levels_of_teams(question);
     if (question.plan["wish"] == Json("until"))
         return until_level(question, question.plan["level"].as_u64().value_or(0));
     auto several = question.named_together();

@@ -1,6 +1,7 @@
 #include "coach/questions/scoreboard/rankings.hpp"
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
@@ -50,15 +51,42 @@ std::optional<double> amount_of(const LiveMatch& match, const LivePlayer& player
 }
 
 // "160 creeps"; of gold what the items are worth, as nobody sees what isn't spent
-std::string told_amount(const ScoreQuestion& question, const LivePlayer& player) {
+std::string told_amount(const ScoreQuestion& question, const LivePlayers& players) {
     const LiveMatch& match = question.match();
     const std::string_view measure = text_of(question.plan["measure"]);
-    if (measure == "kda") return why_strong(question, player, "score.extreme.kills");
-    const std::int64_t amount = measure == "gold"
-                                    ? to_nearest(gold_unit, items_worth(item_prices_of(match), player).value_or(0))
-                                    : rounded_i64(amount_of(match, player, measure).value_or(0));
-    return question.text(fmt::format("score.amount.{}", measure), fmt::arg("count", amount),
-                         fmt::arg("s", amount == 1 ? "" : "s"));
+    if (measure == "kda") return why_strong(question, *players.front(), "score.extreme.kills");
+    std::vector<std::int64_t> amounts;
+    for (const LivePlayer* player : players)
+        amounts.push_back(measure == "gold"
+                              ? to_nearest(gold_unit, items_worth(item_prices_of(match), *player).value_or(0))
+                              : rounded_i64(amount_of(match, *player, measure).value_or(0)));
+    const auto [least, most] = std::ranges::minmax(amounts);
+    return question.text(fmt::format("score.amount.{}", measure),
+                         fmt::arg("count", least == most ? std::to_string(most)
+                                                         : question.text("score.range", fmt::arg("least", least),
+                                                                         fmt::arg("most", most))),
+                         fmt::arg("s", most == 1 ? "" : "s"));
+}
+
+using Ranked = std::vector<std::pair<double, const LivePlayer*>>;  // the first has the least number
+
+// Whoever is alike with the first. Nobody sees what isn't spent: who has nearly as much gold may have more, and who
+// has items for as much as one of these can't be told to have less.
+LivePlayers leaders_of(const ScoreQuestion& question, const Ranked& ranked, double sign) {
+    constexpr double nearly = 0.07;
+    const bool is_gold = question.plan["measure"] == Json("gold");
+    const double first = ranked.front().first, margin = is_gold ? nearly * std::abs(first) : 0;
+    const ItemPrices prices = item_prices_of(question.match());
+    const auto items_of = [&](const auto& one) {
+        return sign * static_cast<double>(items_worth(prices, *one.second).value_or(0));
+    };
+    double least = std::numeric_limits<double>::infinity();
+    for (const auto& one : ranked)
+        if (one.first - first <= margin) least = std::min(least, items_of(one));
+    LivePlayers leaders;
+    for (const auto& one : ranked)
+        if (one.first - first <= margin || (is_gold && items_of(one) >= least)) leaders.push_back(one.second);
+    return leaders;
 }
 
 }
@@ -77,17 +105,21 @@ LiveAnswer ranking(const ScoreQuestion& question) {
     const std::string_view measure = text_of(question.plan["measure"]);
     const LivePlayer *named = question.named(),
                      *rival = named ? match.in_role(other_team(named->team), named->role) : nullptr;
+    const ItemPrices prices = item_prices_of(match);
+    const auto has_unknown_items = [&](const LivePlayer& player) { return !items_worth(prices, player); };
+    if (measure == "gold" && std::ranges::any_of(match.players, has_unknown_items))
+        return question.say("score.unknown");
     if (named) {
-        LiveAnswer answer =
-            question.say(named == match.me() ? "score.ranking.own" : "score.ranking",
-                         fmt::arg("name", question.name_of(*named)), fmt::arg("amount", told_amount(question, *named)));
+        LiveAnswer answer = question.say(named == match.me() ? "score.ranking.own" : "score.ranking",
+                                         fmt::arg("name", question.name_of(*named)),
+                                         fmt::arg("amount", told_amount(question, {named})));
         if (question.plan["wish"] != Json("good") || !rival) return answer;
         return answer_with_second(std::move(answer),
                                   question.text("score.ranking", fmt::arg("name", question.name_of(*rival)),
-                                                fmt::arg("amount", told_amount(question, *rival))));
+                                                fmt::arg("amount", told_amount(question, {rival}))));
     }
     const double sign = question.plan["wish"] == Json("least") ? -1 : 1;
-    std::vector<std::pair<double, const LivePlayer*>> ranked;
+    Ranked ranked;
     for (const LivePlayer& player : match.players)
         if (const auto amount = amount_of(match, player, measure);
             amount && (!question.plan["side"].is_text() || player.team == question.team()))
@@ -97,32 +129,29 @@ LiveAnswer ranking(const ScoreQuestion& question) {
 
     const LivePlayer *me = match.me(), *first = ranked.front().second;
     const auto own = std::ranges::find(ranked, me, &std::pair<double, const LivePlayer*>::second);
-    const std::string top = told_amount(question, *first);
     if (question.plan["wish"] == Json("place") && own != ranked.end()) {
         const auto before = std::ranges::count_if(ranked, [&](const auto& one) { return one.first < own->first; });
         LiveAnswer place =
             question.say(before == 0 ? "score.ranking.first" : "score.ranking.place", fmt::arg("place", before + 1),
-                         fmt::arg("count", ranked.size()), fmt::arg("amount", told_amount(question, *me)),
-                         fmt::arg("name", question.name_of(*first)), fmt::arg("top", top));
+                         fmt::arg("count", ranked.size()), fmt::arg("amount", told_amount(question, {me})),
+                         fmt::arg("name", question.name_of(*first)), fmt::arg("top", told_amount(question, {first})));
         // "Am I the lowest level?"
         place.affirms = question.plan["isLast"] == Json(true) ? own->first == ranked.back().first : before == 0;
         return place;
     }
-    // Nobody sees what isn't spent, so who has nearly as much gold may have more.
-    const double margin = measure == "gold" ? 0.07 * std::abs(ranked.front().first) : 0;
-    const auto is_first = [&](double amount) { return amount - ranked.front().first <= margin; };
+    const LivePlayers leaders = leaders_of(question, ranked, sign);
+    const std::string top = told_amount(question, leaders);
+    if (leaders.size() > most_names)
+        return question.say("score.ranking.many", fmt::arg("count", leaders.size()), fmt::arg("amount", top));
     std::vector<std::string> names;
-    for (const auto& [amount, player] : ranked)
-        if (is_first(amount))
-            names.push_back(player == me ? question.text("score.ranking.you") : question.name_of(*player));
-    if (names.size() > most_names)
-        return question.say("score.ranking.many", fmt::arg("count", names.size()), fmt::arg("amount", top));
+    for (const LivePlayer* player : leaders)
+        names.push_back(player == me ? question.text("score.ranking.you") : question.name_of(*player));
     LiveAnswer answer = question.say("score.ranking", fmt::arg("name", question.list(names)), fmt::arg("amount", top));
-    const bool is_among_them = own == ranked.end() || is_first(own->first);
+    const bool is_among_them = own == ranked.end() || std::ranges::find(leaders, me) != leaders.end();
     return is_among_them
                ? answer
-               : answer_with_detail(std::move(answer),
-                                    question.text("score.ranking.own", fmt::arg("amount", told_amount(question, *me))));
+               : answer_with_detail(std::move(answer), question.text("score.ranking.own",
+                                                                     fmt::arg("amount", told_amount(question, {me}))));
 }
 
 LiveAnswer participation(const ScoreQuestion& question) {

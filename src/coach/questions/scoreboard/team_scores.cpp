@@ -88,9 +88,14 @@ LiveAnswer tell_chance(const ScoreQuestion& question, const WinningChance& chanc
     constexpr double unit = 5, least = 0.05, worth_playing = 0.1, fair = 0.35;
     const double percent = std::round(100 * std::clamp(chance.p, least, 1 - least) / unit) * unit;
     const std::string_view whose = chance.p < 0.5 ? "theirs" : "ours";
-    const auto why = find_native_text(question.locale, fmt::format("score.chance.{}.{}", chance.reason, whose));
     const Json plan = Json::object({{"about", "lead"}});
-    const std::string score = lead({question.context, question.facts, plan, question.locale}).conclusion;
+    const LiveAnswer now = lead({question.context, question.facts, plan, question.locale});
+    const std::string& score = now.conclusion;
+    // "They have more gold" mustn't stand beside "it's about even".
+    const bool is_contradicted = chance.reason == "economy" && now.affirms != (chance.p >= 0.5);
+    const auto why = is_contradicted
+                         ? std::nullopt
+                         : find_native_text(question.locale, fmt::format("score.chance.{}.{}", chance.reason, whose));
     if (question.plan["wish"] == Json("surrender")) {
         LiveAnswer answer = question.say(chance.p >= worth_playing ? "score.chance.play" : "score.chance.give_up",
                                          fmt::arg("percent", percent));
@@ -275,9 +280,11 @@ LiveAnswer standing_towers(const ScoreQuestion& question) {
                                              fmt::arg("tier", question.text(fmt::format("tower.{}", tier)))));
                 break;
             }
-    return question.say(question.of_side(next.empty() ? "score.towers.nexus" : "score.towers.standing"),
-                        fmt::arg("count", towers_left(question.match(), question.team())),
-                        fmt::arg("list", question.list(next)));
+    const std::size_t left = towers_left(question.match(), question.team());
+    return question.say(question.of_side(left == 0      ? "score.towers.none"
+                                         : next.empty() ? "score.towers.nexus"
+                                                        : "score.towers.standing"),
+                        fmt::arg("count", left), fmt::arg("list", question.list(next)));
 }
 
 }
@@ -443,15 +450,6 @@ LiveAnswer place_in_fight(const ScoreQuestion& question) {
                         fmt::arg("name", question.name_of(*found)));
 }
 
-LiveAnswer who_tanks(const ScoreQuestion& question) {
-    const LivePlayer* found = toughest(question);
-    const auto defenses = found ? target_defenses(*found) : std::nullopt;
-    if (!defenses) return question.say("score.unknown");
-    return question.say(found == question.match().me() ? "score.tank.me" : "score.tank",
-                        fmt::arg("name", question.name_of(*found)),
-                        fmt::arg("health", std::round(defenses->health / 50) * 50));
-}
-
 LiveAnswer all_tanks(const ScoreQuestion& question) {
     std::vector<std::string> names;
     for (const LivePlayer* player : asked_about(question))
@@ -504,10 +502,28 @@ const LivePlayer* toughest_of_team(LivePlayers players) {
     return toughest_of(players);
 }
 
-const LivePlayer* toughest(const ScoreQuestion& question) {
-    LivePlayers players = at_hand(asked_about(question), question.match());
+namespace {
+
+const LivePlayer* toughest_among(const ScoreQuestion& question, LivePlayers players) {
     const bool is_of_team = question.is_about_own_team() && question.named_together().empty();
     return is_of_team ? toughest_of_team(std::move(players)) : toughest_of(players);
+}
+
+// He is it for the whole match, also while he is dead.
+LiveAnswer who_tanks(const ScoreQuestion& question) {
+    const LivePlayer* found = toughest_among(question, asked_about(question));
+    const auto defenses = found ? target_defenses(*found) : std::nullopt;
+    if (!defenses) return question.say("score.unknown");
+    if (found == question.match().me())
+        return question.say("score.tank.me", fmt::arg("health", std::round(defenses->health / 50) * 50));
+    return question.with_return_of(*found, question.say("score.tank", fmt::arg("name", question.name_of(*found)),
+                                                        fmt::arg("health", std::round(defenses->health / 50) * 50)));
+}
+
+}
+
+const LivePlayer* toughest(const ScoreQuestion& question) {
+    return toughest_among(question, at_hand(asked_about(question), question.match()));
 }
 
 std::string why_strong(const ScoreQuestion& question, const LivePlayer& player, std::string_view key) {
