@@ -32,6 +32,17 @@ struct NumbersAsked : QuestionMatch, testing::Test {
     }
 };
 
+TEST_F(NumbersAsked, AreThoseOfWholeTeams) {
+    set(3, R"({"level": 12})");
+    set(6, R"({"items": [{"itemID": 3155, "count": 1, "slot": 0}]})");
+    const std::pair<const char*, const char*> cases[] = {
+        {"are we ahead in levels", "You're level 9.6 on average, they're level 9.0."},
+        {"do they outlevel us", "You're level 9.6 on average, they're level 9.0."},
+        {"does anyone on their team have magic resist items", "Lee Sin has Hexdrinker."},  // a part of one
+    };
+    for (const auto& [words, expected] : cases) EXPECT_EQ(ask_in_full(words), expected) << words;
+}
+
 TEST_F(NumbersAsked, AreTold) {
     at(860);
     set(3, R"({"level": 12, "scores": {"kills": 6, "deaths": 0, "assists": 2, "creepScore": 120, "wardScore": 1.0}})");
