@@ -140,6 +140,7 @@ std::string_view lane_of(const Word& player) {
 
 // "Their top laner | is in | lane", "对面上单 | 在 | 线上", "their mid | is | mid": he is where he belongs.
 bool is_in_lane(Part when) {
+    if (says_any(when, {"alone_there"})) return false;  // "their adc | is alone | bot"
     for (Place player = when.begin(); player != when.end(); ++player) {
         const bool is_laner =
             is_named(*player) && player->as("foe") && (player->as("him") || !lane_of(*player).empty());
@@ -319,7 +320,9 @@ void carry_on(std::vector<Word>& when) {
     };
     const Word* named = nullptr;
     for (std::size_t at = 0; at + 1 < when.size(); ++at) {
-        if (is_somebody(when[at])) named = &when[at];
+        // "女警六级了 | 我 | 又 | 残血"
+        const bool is_himself = when[at].text == "我" && when[at + 1].text == "又";
+        if (is_somebody(when[at]) || is_himself) named = &when[at];
         if (!when[at].as("and") || !named) continue;
         const auto next = when.begin() + static_cast<std::ptrdiff_t>(at) + 1;
         const auto state = std::find_if_not(next, when.end(), [](const Word& word) {

@@ -150,9 +150,11 @@ std::string_view asked_after_tell(Sentence sentence) {
         if (first != sentence.end() && is_to(*first)) continue;
         // "Tell me after each recall | how long until baron"
         if (first != sentence.end() && tells(*word) && means_any(*first, {"after", "every", "at"})) {
-            const auto question = std::find_if(
-                first, sentence.end(), [](const Word& next) { return next.as("stop") || asks_open_question(next); });
-            if (question != sentence.end() && !question->as("stop")) first = question;
+            const auto question = std::find_if(first, sentence.end(), [](const Word& next) {
+                return next.as("stop") || is_to(next) || asks_open_question(next);
+            });
+            // "Tell me at 8 | to | check which side is better" is something to do.
+            if (question != sentence.end() && asks_open_question(*question)) first = question;
         }
         // "When dragon dies tell me | when the next one spawns"
         const bool asks_when = first != sentence.end() && ascii_equal(first->text, "when") &&

@@ -179,7 +179,9 @@ void mark_sight(std::vector<Word>& words) {
         const bool is_state = std::any_of(words.begin() + static_cast<std::ptrdiff_t>(at), end, [](const Word& word) {
             return means_any(word, {"hurt", "prey"});
         });
-        if (is_state && is_called(words[at], {"看到", "看见", "发现"})) words[at].meanings = {{"clause", ""}};
+        const bool is_himself = means_any(words[at + 1], {"self", "alone"}) && !words[at + 1].as("role");
+        if ((is_state || is_himself) && is_called(words[at], {"看到", "看见", "发现"}))
+            words[at].meanings = {{"clause", ""}};
     }
 }
 
@@ -396,7 +398,8 @@ void name_theirs(std::vector<Word>& words) {
 // "The | other | jungler"
 void name_other_side(std::vector<Word>& words) {
     for (std::size_t at = 1; at + 1 < words.size(); ++at)
-        if (is_called(words[at], {"other"}) && is_called(words[at - 1], {"the"}) && words[at + 1].as("role"))
+        if (is_called(words[at], {"other"}) && is_called(words[at - 1], {"the"}) &&
+            means_any(words[at + 1], {"role", "lane"}))
             words[at].meanings = {{"side", "enemy"}};
 }
 
@@ -454,7 +457,9 @@ void mark_not_yet(std::vector<Word>& words) {
         std::size_t before = at - 1;
         while (before > 0 && is_called(words[before], {"到", "even", "yet", "满"})) --before;
         const bool is_yet = at + 1 < words.size() && is_called(words[at + 1], {"yet"});  // "not | 10 min | yet"
-        const bool is_denied = (before < at - 1 || is_yet) && means_any(words[before], {"negation", "not"});
+        // "一个助攻都 | 没有 | 到十分钟"
+        const bool is_none = before > 0 && is_called(words[before - 1], {"都", "也"});
+        const bool is_denied = (before < at - 1 || is_yet) && !is_none && means_any(words[before], {"negation", "not"});
         if (!is_denied && !is_called(words[at - 1], {"还没到", "没到", "还不到"})) continue;
         const std::string until(words[at].as("moment")->value);
         std::erase_if(words[at].meanings, [](const Meaning& each) {

@@ -6,6 +6,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/learned_meanings.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/left_out.hpp"
@@ -152,9 +153,16 @@ std::string_view without_time(std::string_view text, Sentence sentence) {
     const auto end = std::find_if_not(first, sentence.end(), is_inside);
     if (end - first < 2) return text;
     const auto next = end == sentence.end() ? std::string() : ascii_lower(end->text);
-    const auto begin = std::find_if_not(first, end, [](const Word& word) {
+    auto begin = std::find_if_not(first, end, [](const Word& word) {
         return means_any(word, {"first_waves", "wave"}) || one_of(word.text, {"线", "的时候"});
     });
+    // "Remind me | in 5 minutes that | he has it again", "5 min later to | ward"
+    const auto joint = std::find_if_not(first, end, [](const Word& word) {
+        return means_any(word, {"in", "time"}) || ascii_equal(word.text, "later");
+    });
+    const bool is_later = end - joint > 1 && one_of(ascii_lower(joint->text), {"that", "to"}) &&
+                          std::any_of(first, joint, [](const Word& word) { return !ascii_equal(word.text, "in"); });
+    if (is_later) begin = joint + 1;
     const auto is_cut = [&](std::size_t words) { return static_cast<std::size_t>(end - begin) > words; };
     auto last = end;
     const bool is_minute = is_cut(2) && means_any(*(end - 1), {"moment", "match_minute"}) &&
@@ -172,7 +180,7 @@ std::string_view without_time(std::string_view text, Sentence sentence) {
     if (last == end && end != sentence.end() && is_amount(*end) && is_cut(1) &&
         one_of(ascii_lower((end - 1)->text), {"between", "from"}))
         --last;
-    const bool begins_with_time = begin != first && begin != end && first->as("first_waves");
+    const bool begins_with_time = is_later || (begin != first && begin != end && first->as("first_waves"));
     return {begins_with_time ? begin->text.data() : text.data(), last == end ? text.end() : (last - 1)->text.end()};
 }
 
@@ -193,6 +201,39 @@ std::size_t others_deed(Sentence sentence, std::size_t ask) {
     return is_other && may ? at : sentence.size();
 }
 
+// "…提醒我, | 比如老鼠": an example
+bool is_example(std::string_view text, Sentence sentence) {
+    auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+    if (first == sentence.end()) return false;
+    while (first != sentence.begin() && !ends_clause(*(first - 1))) --first;
+    const std::string clause = ascii_lower({first->text.data(), text.end()});
+    return std::ranges::any_of(Words{"比如", "例如", "譬如", "such as ", "for example "},
+                               [&](std::string_view example) { return clause.starts_with(example); });
+}
+
+// "Q max reminder | on lvl up"
+bool is_at_level_up(std::string_view text, Sentence sentence) {
+    const auto is_on = [](const Word& word) { return ascii_equal(word.text, "on"); };
+    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+    if (first == sentence.end() || !(is_on(*first) || (first != sentence.begin() && is_on(*(first - 1))))) return false;
+    return std::all_of(first + (is_on(*first) ? 1 : 0), sentence.end(),
+                       [&](const Word& word) { return !begins_in(text, word) || word.as("level_up"); });
+}
+
+// "Tell me when they | start baron", "对面 | 在打 | 大龙": what others do, and no order
+bool is_done_by_others(std::string_view text, Sentence sentence) {
+    const auto first = std::ranges::find_if(sentence, [&](const Word& word) { return begins_in(text, word); });
+    if (first == sentence.end()) return false;
+    const auto next = std::find_if_not(first, sentence.end(), [&](const Word& word) { return begins_in(text, word); });
+    if (!is_ascii(text))
+        return next - first == 1 && first->as("doing") && first->text.contains("在") && next != sentence.end() &&
+               next->as("objective");
+    if (first - sentence.begin() < 3 || !first->as("start") || !(first - 1)->as("foe")) return false;
+    auto clause = first - 2;
+    while (clause != sentence.begin() && clause->as("fill")) --clause;
+    return clause != sentence.begin() && clause->as("clause") && (clause - 1)->as("ask");
+}
+
 // "Remind me to | think about what I want to buy" is one thing to hear, and "buy" no part of it.
 void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
     // "看图直到 | 六级"
@@ -201,6 +242,10 @@ void drop_scraps(std::vector<LikelyText>& texts, Sentence sentence) {
             return !each.text.empty() && word.text.end() == each.text.end() &&
                    one_of(word.text, {"直到", "until", "till"});
         });
+    });
+    std::erase_if(texts, [&](const LikelyText& each) {
+        return is_example(each.text, sentence) || is_at_level_up(each.text, sentence) ||
+               is_done_by_others(each.text, sentence);
     });
     // "Their jungler just | flashed, | remind me when | it's back"
     const auto is_when_back = [&](const LikelyText& each) {
@@ -327,7 +372,8 @@ std::vector<LikelyText> likely_texts(const std::vector<Word>& sentence) {
         }
         if (best) add(*best, last);
     }
-    if (is_asked_to_say(sentence)) texts.erase(texts.begin());
+    // "He flashed, remind me in 5 minutes that | he has it again" may be said in other words.
+    if (is_asked_to_say(sentence) && !has_flash_again(sentence)) texts.erase(texts.begin());
     for (LikelyText& each : texts)
         if (!each.text.empty()) each.text = without_time(each.text, sentence);
     drop_scraps(texts, sentence);

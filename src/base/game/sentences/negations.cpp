@@ -243,7 +243,11 @@ bool changes_another(Sentence sentence) {
 bool wants_silence(Sentence sentence) {
     if (changes_another(sentence)) return true;
     // "During fights be quiet", but "when I tilt tell me to shut up"
-    if (says_any(sentence, {"hush"}) && !says_any(sentence, {"ask"})) return true;
+    // "死了别安慰我 直接 | 报 | 复活时间"
+    const bool asks = std::ranges::any_of(sentence, [](const Word& word) {
+        return word.as("ask") || one_of(word.text, {"报", "只报", "直接报"});
+    });
+    if (says_any(sentence, {"hush"}) && !asks) return true;
     // "别在我六级的时候提醒我"
     const bool is_around = sentence.size() > 2 && one_of(sentence[0].text, {"别", "不要"}) &&
                            sentence[1].text == "在" && sentence.back().as("ask");

@@ -6,6 +6,7 @@
 #include "base/game/sentences/distinctions.hpp"
 #include "base/game/sentences/learned_reminder.hpp"
 #include "base/game/sentences/people.hpp"
+#include "base/game/sentences/time_spans.hpp"
 
 namespace tarnivel::sentences {
 
@@ -74,7 +75,7 @@ void mark_as_own_role(std::vector<Word>& words, std::size_t at) {
     // "4 of them are bot and I'm | top": where he is
     const std::string said = ascii_lower(words[at].text);
     const bool names_other_lane = std::ranges::any_of(words, [&](const Word& word) {
-        return &word != &words[at] && means_any(word, {"lane", "place"});
+        return &word != &words[at] && means_any(word, {"lane", "place", "objective"});
     });
     if (names_other_lane && one_of(said, {"top", "bot"})) words[at].plain.push_back({"own_half", said});
 }
@@ -319,6 +320,7 @@ std::vector<Word> words_of_reminder(std::string_view text) {
     name_theirs(words);
     tell_unseen_amounts(words);
     mark_not_yet(words);
+    mark_time_of_day(words);
     mark_few(words);
     add_plain_meanings(words, text);
     mark_contrasts(words);

@@ -79,6 +79,21 @@ void tell_time_again(std::vector<Word>& when) {
     }
 }
 
+void mark_time_of_day(std::vector<Word>& words) {
+    const bool is_of_match =
+        says_any(words, {"objective", "champion", "role", "structure", "my_structure", "wave", "back", "ward", "item",
+                         "category", "plates", "lane", "push", "fight", "game"});
+    const auto is_evening = [](const Word& word) { return one_of(word.text, {"今晚", "晚上", "下午", "早上"}); };
+    const auto is_of_day = [](const Word& word) { return one_of(ascii_lower(word.text), {"tonight", "pm", "am"}); };
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        if (!means_any(words[at], {"moment", "match_minute"})) continue;
+        const bool is_told =
+            (at > 0 && is_evening(words[at - 1])) || (at + 1 < words.size() && is_of_day(words[at + 1]));
+        if (is_told || (!is_of_match && ascii_lower(words[at].text).contains(" past ")))
+            words[at].plain.push_back({"time_of_day", ""});
+    }
+}
+
 bool is_never_before(std::span<const Word> when) {
     const auto is_it = [](const Word& word, const Word& next) {
         return (means_any(word, {"not", "no"}) && one_of(ascii_lower(next.text), {"before", "until", "till", "b4"})) ||

@@ -16,4 +16,7 @@ void tell_time_again(std::vector<Word>& when);
 bool is_never_before(std::span<const Word> when);
 void tell_earliest(std::vector<Word>& when);
 
+// "At 9:30 | tonight", "pick up the kids at half past five": the time of day, and none of the match
+void mark_time_of_day(std::vector<Word>& words);
+
 }

@@ -169,7 +169,19 @@ std::optional<Conditions> both_in(const Halves& halves, Part when) {
     const auto lacks_minute = [](std::string_view kind, Part half) {
         return kind == "cs_below" && !says_any(half, {"moment", "match_minute", "time", "rate"});
     };
-    if (lacks_minute(one.kind, first) || lacks_minute(other.kind, second)) return {};
+    // "My team starts Baron and | I'm top" counts nobody.
+    const auto counts_nobody = [](std::string_view kind, Part half) {
+        return one_of(kind, {"more_alive", "fewer_alive"}) &&
+               !says_any(half, {"die",     "alive",  "lives",      "respawn", "more",      "less",     "fewer",
+                                "ahead",   "behind", "low",        "lacking", "advantage", "people",   "foes",
+                                "friends", "number", "last_alive", "aced",    "all_alive", "all_ours", "last_enemy"});
+    };
+    // "对面打野三分钟了 | 才三级": that isn't the player's own level.
+    const bool is_others_level = one_of(other.kind, {"level", "before_level"}) && says_any(first, {"foe"}) &&
+                                 !says_any(first, {"self"}) && !says_any(second, {"person", "self", "we", "and"});
+    if (is_others_level || lacks_minute(one.kind, first) || lacks_minute(other.kind, second) ||
+        counts_nobody(one.kind, first) || counts_nobody(other.kind, second))
+        return {};
     Conditions conditions;
     if (!add_condition(conditions, kind_beside(one, first, other, second), counted(one.kind, first))) return {};
     tell_who_lives(conditions, 0, first);

@@ -123,6 +123,9 @@ Wish wish_of(Reading reading, const Plain& way, const std::vector<Word>& whole, 
               reading.sureness,      std::move(reading.evidence)};
     if (wish.conditions.refusal.empty()) wish.conditions.refusal = words.refusal;
     if (!words.why.empty()) wish.conditions.why = words.why;
+    // "Tell me if my vision score is under 10 at 15 min": the mere time tells him nothing.
+    if (wish.conditions.why == "time_alone" && !wish.has_own_text && wish.conditions.refusal.empty())
+        wish.conditions.refusal = "unseen";
     // "When we're aced tell me how long I'm dead": only of somebody who has died it is known.
     // The first whose moment it is tells it, so that is he.
     if (wish.kind == "they_ace" && wish.text.contains("{respawn_in}")) {

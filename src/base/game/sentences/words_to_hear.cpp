@@ -436,6 +436,12 @@ std::string_view with_its_order(std::string_view text, const std::vector<Word>& 
                : text;
 }
 
+// "Say nexus or baron, | pick for me", "all in, | count the minions for me": that is asked of the program.
+std::string_view without_favour(std::string_view text) {
+    const std::size_t comma = text.rfind(',');
+    return comma != text.npos && comma > 0 && ascii_lower(text).ends_with(" for me") ? text.substr(0, comma) : text;
+}
+
 // What he says beside the request: the longer end of the text
 std::string_view rest_of(std::string_view text, std::string_view asked) {
     if (text.data() >= asked.data() && text.end() <= asked.end()) return {};
@@ -486,7 +492,7 @@ WordsToHear words_to_hear(const Reading& reading, const std::vector<Word>& words
     if (std::string deed = broken_habit(said); !deed.empty()) return {std::move(deed), heard, true};
     if (!heard.empty() && !is_left) {
         const bool is_habit = reading.kind == "every" && !reading.conditions.missing.empty();
-        const std::string_view clean = with_clean_edges(heard, whole, reading.conditions.left_out),
+        const std::string_view clean = without_favour(with_clean_edges(heard, whole, reading.conditions.left_out)),
                                his = is_habit ? whole_habit(clean, whole) : clean;
         if (follows_say(his, whole)) return {with_its_name(his, whole), heard, true};
         if (const std::string_view deed = left_undone(his, whole); !deed.empty())

@@ -439,6 +439,8 @@ TEST(ReminderReader, UnderstandsBothLanguagesAlike) {
         {"remind me to look at bot between 5 and 10 minutes", "5到10分钟提醒我看下路"},
         {"if lux is alone tell me to kill her", "拉克丝一个人的时候提醒我去杀她"},
         {"if i haven't died by 10 min say good job", "10分钟没死就夸我"},
+        {"when both of their carries are dead tell me to do baron", "对面双c死了提醒我开大龙"},
+        {"their adc just flashed, remind me in 5 min that he has it again", "对面ad刚交闪，五分钟后提醒我他又有了"},
     };
     const auto moment_of = [](std::string_view said) {
         const std::string read = reminder_reading(said);
