@@ -225,15 +225,9 @@ bool add_friend_in_lane(Json& plan, const Said& said) {
     return true;
 }
 
-const Json* himself_in(const Json& facts) {
-    const auto players = facts["players"].items();
-    const auto found =
-        std::ranges::find(players, Json(true), [](const Json& one) -> const Json& { return one["self"]; });
-    return found == players.end() ? nullptr : &*found;
-}
 // Who plays against him in his lane
 Players opponents_in_lane(const Said& said) {
-    const Json* me = himself_in(said.facts);
+    const Json* me = himself(said.facts);
     const auto lane = me ? role_lane_word(match_role_named(text_of((*me)["role"]))) : std::nullopt;
     return lane ? players_of(*lane, "enemy", said.facts) : Players();
 }
@@ -288,7 +282,7 @@ bool names_himself(const Said& said) {
 
 // "Which of our ults does Sylas want?", "what ult do I steal?" where he plays Sylas himself
 bool asks_for_thief(const Said& said) {
-    const Json* me = himself_in(said.facts);
+    const Json* me = himself(said.facts);
     return (me && normalize_champion_key(text_of((*me)["token"])) == "sylas") ||
            std::ranges::any_of(said.sentence, [](const auto& word) {
                const auto* champion = word.as("champion");

@@ -29,9 +29,6 @@ const Json* find_player(const Json& facts, auto is_him) {
     const auto found = std::ranges::find_if(players, is_him);
     return found == players.end() ? nullptr : &*found;
 }
-const Json* himself(const Json& facts) {
-    return find_player(facts, [](const Json& player) { return player["self"] == Json(true); });
-}
 
 // "Am I", "do they have": phrases with one of these in it
 bool has_part(const sentences::Word& word, Words parts) {
@@ -76,6 +73,9 @@ std::vector<const Json*> players_named(const Said& said, NamedBy by) {
     return named;
 }
 
+const Json* himself(const Json& facts) {
+    return find_player(facts, [](const Json& player) { return player["self"] == Json(true); });
+}
 Json own_id(const Json& facts) {
     const Json* own = himself(facts);
     return own ? (*own)["id"] : Json();

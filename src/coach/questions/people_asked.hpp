@@ -7,6 +7,7 @@
 // Of whom a question speaks, by the match's facts; their players, and null for nobody
 namespace tarnivel::coach {
 
+const Json* himself(const Json& facts);
 Json own_id(const Json& facts);
 const Json* player_in_role(const Json& role, std::string_view side, const Json& facts);  // but for himself
 // The player's own team has him where nothing else is said: "adc keeps dying".

@@ -74,9 +74,10 @@ Json plan_with_yes_or_no(const Said& question, Json plan) {
         if (is_one(rest[1], anybody)) return plan;
         // "Is Ahri ahead of me?" is about her, and "is Jinx ahead of Ahri?" isn't.
         const auto players = players_named(question);
+        const bool is_of_enemy = std::as_const(plan)["targetRef"].is_text();
         const bool names_enemy =
-            std::as_const(plan)["targetRef"].is_text() &&
-            (players.empty() ? !plan.contains("allyRef") : (*players.front())["side"] == Json("enemy"));
+            players.empty() ? is_of_enemy && !plan.contains("allyRef")
+                            : (*players.front())["side"] == Json("enemy") && (is_of_enemy || !said.say(his_team));
         constexpr Phrase ours[] = {" OURS "};  // "is the soul ours?"
         is_about_them = !said.say(ours) && (is_one(rest[1], them) || (names_enemy && !is_one(rest[1], own)));
     }

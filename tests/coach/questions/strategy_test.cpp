@@ -170,6 +170,8 @@ TEST_F(Strategy, SaysYesOfWhomHeNamesFirst) {
     EXPECT_TRUE(is_about_them("is darius ahead of me", "p2"));
     EXPECT_TRUE(is_about_them("is darius ahead of garen", "p0"));
     EXPECT_FALSE(is_about_them("is garen ahead of darius", "p0"));
+    const Json late = parsed(R"({"family": "scoreboard", "about": "scaling"})");
+    EXPECT_EQ(plan_with_yes_or_no(Said("is darius stronger than us", facts), late)["isAboutThem"], Json(true));
 }
 
 TEST(YesOrNo, ComesFirst) {
