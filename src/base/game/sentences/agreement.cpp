@@ -35,7 +35,7 @@ bool is_named(const Word& word) {
 Part clause_of(Part when, Place place) {
     Place first = place, last = place;
     while (first != when.begin() && !ends_clause(*(first - 1)) && !begins_anew(*(first - 1), *first)) --first;
-    while (last != when.end() && !ends_clause(*last) && (last == place || !begins_anew(*(last - 1), *last))) ++last;
+    while (last != when.end() && (last == place || !(ends_clause(*last) || begins_anew(*(last - 1), *last)))) ++last;
     return {first, last};
 }
 
@@ -75,18 +75,91 @@ Kill kill_in(Part when) {
     return {};
 }
 
+// "Zed kills | me", "对面小炮把我 | 杀了"
+bool is_player_killed(Part when) {
+    // "After a kill say leave, staying | kills | me"
+    const auto is_kill = [](const Word& word) { return means_any(word, {"kill_verb", "kill", "kills"}); };
+    if (std::ranges::count_if(when, is_kill) > 1) return false;
+    const auto [killer, victim] = kill_in(when);
+    if (killer && killer->as("self")) return false;
+    // "I was killed by Zed", but "how many kills | I | have", "杀一个人奖励 | 自己"
+    if (victim)
+        return one_of(ascii_lower(victim->text), {"me", "我"}) || (victim->as("self") && killer && victim < killer);
+    // "被同一个人 | 杀三次": of nobody else is said who did it.
+    const Place by = std::ranges::find(when, "被", &Word::text);
+    return by != when.end() && says_any({by, when.end()}, {"kill_verb"}) &&
+           std::all_of(clause_of(when, by).begin(), by, [](const Word& word) {
+               return means_any(word, {"self", "fill", "particle", "when"});
+           });
+}
+
+// "Twice", "for the third | time", "第三次"
+bool is_several_times(Part when) {
+    const auto is_nth_time = [](const Word& word, const Word& next) {
+        return word.as("nth") &&
+               (word.text.ends_with("次") || word.text.ends_with(" time") || ascii_equal(next.text, "time"));
+    };
+    return std::ranges::any_of(when,
+                               [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; }) ||
+           std::ranges::adjacent_find(when, is_nth_time) != when.end();
+}
+
 bool is_counted(Part when) { return says_any(when, {"times", "nth", "number", "people", "foes", "friends", "kills"}); }
 
 std::string_view kind_of_kill(std::string_view found, Part when) {
-    if (!one_of(found, {"dies", "others_kills", "i_kill", "i_die", "kills", "fewer_alive", "more_alive"}) ||
-        is_counted(when))
+    if (!one_of(found,
+                {"dies", "others_kills", "i_kill", "i_die", "kills", "multikill", "fewer_alive", "more_alive", "cant"}))
         return found;
+    const bool is_several = is_several_times(when);
+    if (!found.ends_with("_alive") && is_player_killed(when)) return is_several ? "deaths" : "i_die";
+    if (is_several && says_any(when, {"die"}))  // "dies twice"
+        return found == "i_die"                                       ? "deaths"
+               : one_of(found, {"dies", "fewer_alive", "more_alive"}) ? "others_deaths"
+                                                                      : found;
+    if (is_counted(when) || one_of(found, {"multikill", "cant"})) return found;
     const auto [killer, victim] = kill_in(when);
     if (!killer) return found;
     if (!victim) return found == "dies" ? "others_kills" : found;
-    if (victim->as("self") && !killer->as("self")) return "i_die";
     if (!is_named(*victim)) return found;
     return killer->as("self") ? "i_kill" : "dies";
+}
+
+// Whether a word speaks of his own side; nothing where it names no side
+std::optional<bool> is_ours(Part when, Place word) {
+    // "His | team"
+    const bool is_his = word != when.begin() && (word - 1)->as("him");
+    if (word->as("side")) return word->as("side")->value != "enemy" && !is_his;
+    if (means_any(*word, {"self", "we", "friend"})) return true;
+    return word->as("foe") ? std::optional(false) : std::nullopt;
+}
+
+// "Their team gets an ace", "他们团灭了我们": whether his own team is wiped out; nothing where his words leave that
+// open
+std::optional<bool> are_we_aced(Part when) {
+    const auto verb = std::ranges::find_if(when, [](const Word& word) { return means_any(word, {"ace", "aced"}); });
+    if (verb == when.end()) return {};
+    const std::string said = ascii_lower(verb->text);
+    if (has_any(said, {"我们", " us"})) return true;
+    // "Wipe | them", "对面团灭"; but "被 | 对面团灭"
+    if (has_any(said, {"them", "their", "enem", "对面", "他们", "敌"}))
+        return verb != when.begin() && (verb - 1)->as("by");
+    const auto object =
+        std::find_if_not(verb + 1, when.end(), [](const Word& word) { return means_any(word, {"particle"}); });
+    if (object != when.end() && !ends_clause(*object))
+        if (const auto ours = is_ours(when, object)) return ours;
+    std::optional<bool> subject;
+    for (auto word = verb; word != when.begin() && !ends_clause(*(word - 1)) && !subject; --word)
+        subject = is_ours(when, word - 1);
+    // "After | an | ace"
+    if (verb != when.begin() && one_of(ascii_lower((verb - 1)->text), {"a", "an", "the"})) return {};
+    const bool is_done = said.ends_with("ace") || said.ends_with("aces") || said.ends_with("wipe") ||
+                         has_any(said, {"打出", "打了", "拿到", "拿了", "拿团灭", "完成", "达成"});
+    return subject && is_done ? std::optional(!*subject) : subject;
+}
+
+std::string_view kind_of_ace(std::string_view found, Part when) {
+    const auto are_aced = one_of(found, {"we_ace", "they_ace", "cant"}) ? are_we_aced(when) : std::nullopt;
+    return !are_aced ? found : *are_aced ? "they_ace" : "we_ace";
 }
 
 // "I | have no | Flash", "our jungler has no Flash"
@@ -230,7 +303,7 @@ std::string_view agreeing_kind(std::string_view found, Part when) {
     if (found == "others_level" && !says_any(when, {"then"}) &&
         std::ranges::adjacent_find(when, is_until) != when.end())
         return "before_level";  // "until | their Darius | is 6"
-    return kind_of_sight(kind_of_monster(kind_of_kill(found, when), when), when);
+    return kind_of_ace(kind_of_sight(kind_of_monster(kind_of_kill(found, when), when), when), when);
 }
 
 void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
@@ -359,7 +432,7 @@ void carry_side(std::vector<Word>& words) {
         Word& word = words[at];
         goes_on |= word.as("and") || (at > 0 && begins_anew(words[at - 1], word));
         if (!word.as("person") || !word.as("role")) continue;
-        const std::string_view whose = word.as("person")->value;
+        const std::string whose = word.as("person")->value;
         const auto state = std::find_if_not(words.begin() + static_cast<std::ptrdiff_t>(at) + 1, words.end(), is_light);
         const bool has_state = state != words.end() && means_any(*state, {"die", "alive", "missing", "hurt", "low"});
         if (whose.starts_with("哪方") && !side.empty() && goes_on && has_state &&

@@ -79,11 +79,46 @@ bool is_light(const Word& word) {
     return means_any(word, {"fill", "than", "person", "copula", "particle"}) || ascii_equal(word.text, "by");
 }
 
+// "人头比 | 对面 | 多": its last character compares.
+bool leads_to_other(const Word& word) { return word.as("than") || word.text.ends_with("比"); }
+
+bool is_count(const Word& word) { return means_any(word, {"number", "people", "foes", "friends"}); }
+
+// "我们 | 四个 | 对面 | 五个", "we're | 4 | and they're | 5", "it's | 5 | v | 4 | for us", "numbers in | their |
+// favor": whose number is the greater one
+std::optional<bool> more_are_ours(Part when) {
+    const auto is_favor = [](const Word& word, const Word& next) {
+        return word.as("side") && one_of(ascii_lower(next.text), {"favor", "favour", "advantage"});
+    };
+    if (const auto owner = std::ranges::adjacent_find(when, is_favor); owner != when.end())
+        return owner->as("side")->value != "enemy";
+    struct Count {
+        double number = 0;
+        std::optional<bool> is_ours;
+    };
+    std::vector<Count> counts;
+    std::optional<bool> is_ours;
+    for (const Word& word : when) {
+        for (const char* group : {"number", "people", "foes", "friends"})
+            if (word.as(group)) {
+                counts.push_back({value_in(word, group), is_ours});
+                break;
+            }
+        if (word.as("side")) is_ours = word.as("side")->value != "enemy";
+    }
+    if (counts.size() != 2 || counts[0].number == counts[1].number) return {};
+    const bool is_first = counts[0].number > counts[1].number;
+    if (counts[0].is_ours && counts[1].is_ours && counts[0].is_ours != counts[1].is_ours)
+        return is_first == *counts[0].is_ours;
+    const bool is_versus = std::ranges::any_of(when, [](const Word& word) {
+        return one_of(ascii_lower(word.text), {"v", "vs", "versus", "against", "打", "对"});
+    });
+    return is_versus && !counts[0].is_ours ? std::optional(is_first == is_ours.value_or(true)) : std::nullopt;
+}
+
 bool is_of_kills(const Word& word) { return means_any(word, {"kills", "kills_word"}); }
 
 }
-
-bool leads_to_other(const Word& word) { return word.as("than") || word.text.ends_with("比"); }
 
 std::optional<bool> player_has_more(Part when) {
     // "Ahead by 15 cs | but | behind in kills": the first is told.
@@ -154,6 +189,46 @@ std::optional<bool> has_more_kills(Part when) {
         if (leads_to_kills || (before != when.begin() && is_of_kills(*(before - 1)))) return player_has_more(when);
     }
     return {};
+}
+
+bool compares_numbers(Part when) {
+    return !says_any(when, {"alive"}) ||
+           says_any(when, {"less", "fewer", "more", "advantage", "behind", "ahead", "low", "above", "than", "number",
+                           "people", "friends", "foes", "die", "negation", "not", "no"});
+}
+
+std::optional<bool> we_are_more(Part when) {
+    // "4 of us are alive | and 2 of them"
+    const auto count_of = [&](const char* group) {
+        const auto found = std::ranges::find_if(when, [&](const Word& word) { return word.as(group) != nullptr; });
+        return found == when.end() ? 0 : value_in(*found, group);
+    };
+    if (const double ours = count_of("friends"), theirs = count_of("foes"); ours > 0 && theirs > 0 && ours != theirs)
+        return ours > theirs;
+    if (const auto ours = more_are_ours(when)) return ours;
+    std::optional<bool> is_theirs;  // whoever is named first has more, or less; but not who stands after "than"
+    bool is_compared = false;
+    for (const Word& word : when) {
+        const bool is_up = word.as("side") && ascii_lower(word.text).ends_with(" up");  // "we're up | two people"
+        if (is_up) return word.as("side")->value != "enemy";
+        const bool is_more = means_any(word, {"more", "advantage", "ahead"}),
+                   is_less = means_any(word, {"less", "fewer", "lacking"});
+        // "Numbers advantage" is our own.
+        const bool is_whole = means_any(word, {"advantage", "fewer"});
+        if (is_more != is_less)
+            return is_theirs ? std::optional(is_more != *is_theirs) : is_whole ? std::optional(is_more) : std::nullopt;
+        if (is_theirs || std::exchange(is_compared, leads_to_other(word))) continue;
+        if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
+        if (means_any(word, {"we", "friends"})) is_theirs = false;
+    }
+    // "When they have | 3 | alive": the others of that side are dead.
+    if (std::ranges::count_if(when, is_count) != 1) return {};
+    const auto count = std::ranges::find_if(when, is_count);
+    const auto is_side = [](const Word& word) { return word.as("side") != nullptr; };
+    const auto before = std::find_if(std::make_reverse_iterator(count), when.rend(), is_side);
+    if (before != when.rend()) return before->as("side")->value == "enemy";
+    const auto after = std::find_if(count, when.end(), is_side);
+    return after == when.end() ? std::nullopt : std::optional(after->as("side")->value == "enemy");
 }
 
 void tell_worth_of_kills(std::vector<Word>& when) {

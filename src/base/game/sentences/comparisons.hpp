@@ -8,9 +8,6 @@
 // Who has more than whom, and by how much
 namespace tarnivel::sentences {
 
-// "人头比 | 对面 | 多": its last character compares.
-bool leads_to_other(const Word& word);
-
 // Whether the player's side is said to have more than the other: "I'm lower than Ahri", "比对面高". Nothing where that
 // isn't plain
 std::optional<bool> player_has_more(std::span<const Word> when);
@@ -24,6 +21,12 @@ void name_compared(std::vector<Word>& when);
 
 // "Two kills up", "他人头比我多两个", "输十个人头"; but "more than 5 kills" compares nobody.
 std::optional<bool> has_more_kills(std::span<const Word> when);
+
+// "All of us are alive" is no news.
+bool compares_numbers(std::span<const Word> when);
+
+// "We have two more alive", "对面少一个人", "the enemy | has numbers"; nothing where that isn't plain
+std::optional<bool> we_are_more(std::span<const Word> when);
 
 // Nobody compares kills, but each is worth so much gold: of his own, and of a whole team.
 void tell_worth_of_kills(std::vector<Word>& when);

@@ -330,6 +330,7 @@ void turn_late_level(std::vector<Word>& when) {
         return;
     }
 }
+
 // "He | isn't | 6 yet and | I | am", "他 | 还没 | 六级 | 我六级了": the one who has it is first.
 void turn_missing_level(std::vector<Word>& when) {
     const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };

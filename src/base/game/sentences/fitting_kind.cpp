@@ -10,17 +10,12 @@
 #include "base/game/sentences/flashes.hpp"
 #include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/time_spans.hpp"
-#include "base/game/sentences/whose_deed.hpp"
 
 namespace tarnivel::sentences {
 
 namespace {
 
 using Part = std::span<const Word>;
-
-struct Fitted {
-    std::string_view kind;
-};
 
 // "They hit 6 | before us", "我 | 比他 | 先六", "lvl 2 | first": whether the player's side is the first to have that
 // level. Nothing where he speaks of no such thing, or of a teammate
@@ -132,54 +127,40 @@ bool is_done_by_other(const Doing& doing, Part when) {
     return verb + 1 == when.end() || !(verb + 1)->as("self");  // "Zed kills me"
 }
 
-// "Before | I | die", "死 | 之前", but "if I die | early", "六级 | 前 | 死了"
-bool is_before_death(Part when) {
+// "Before | I | die", "死 | 之前", "before | Jayce is | 4": whether it shall come before one of these, of which no more
+// is said between them
+bool is_before(Part when, Words things, Words between) {
     for (std::size_t at = 0; at < when.size(); ++at) {
-        if (!means_any(when[at], {"die", "hurt"})) continue;
+        if (!means_any(when[at], things)) continue;
         if (at + 1 < when.size() && one_of(when[at + 1].text, {"前", "之前", "以前"})) return true;
         std::size_t first = at;
-        while (first > 0 && when[first - 1].as("self")) --first;
+        while (first > 0 && means_any(when[first - 1], between)) --first;
         if (first > 0 && one_of(ascii_lower(when[first - 1].text), {"before", "b4", "prior to"})) return true;
     }
     return false;
 }
 
-void heed_doer(Fitted& reminder, Part when) {
+std::string_view kind_by_doer(std::string_view kind, Part when) {
     static const Doing doings[] = {{"i_die", "dies", {"die"}},
                                    {"i_respawn", "respawns", {"respawn"}},
                                    {"deaths", "others_deaths", {"die", "deaths"}},
                                    {"kills", "others_kills", {"kill_verb", "kills", "kill"}},
                                    {"level", "others_level", {"level", "small"}}};
-    // "Dies for the third time", "第三次死"
-    const auto is_nth_time = [](const Word& word, const Word& next) {
-        return word.as("nth") &&
-               (word.text.ends_with("次") || word.text.ends_with(" time") || ascii_equal(next.text, "time"));
-    };
-    const bool is_several =
-        std::ranges::any_of(when,
-                            [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; }) ||
-        std::ranges::adjacent_find(when, is_nth_time) != when.end();
-    if (is_several && says_any(when, {"die"}))  // "dies twice"
-        reminder.kind = one_of(reminder.kind, {"dies", "fewer_alive", "more_alive"}) ? "others_deaths"
-                        : reminder.kind == "i_die"                                   ? "deaths"
-                                                                                     : reminder.kind;
-    // "If the same guy kills me twice"
-    if (one_of(reminder.kind, {"cant", "others_kills", "i_kill", "kills", "multikill"}) && is_player_killed(when))
-        reminder.kind = is_several ? "deaths" : "i_die";
     for (const Doing& doing : doings)
-        if (reminder.kind == doing.own && is_done_by_other(doing, when)) reminder.kind = doing.others;
+        if (kind == doing.own && is_done_by_other(doing, when)) kind = doing.others;
     // "When | bobby | dies"
     const auto death = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
     const bool is_of_somebody = death != when.end() && death - when.begin() > 1 && is_ascii(death->text) &&
                                 (death - 1)->meanings.empty() && (death - 1)->plain.empty() &&
                                 !ascii_lower((death - 1)->text).starts_with("you") &&
                                 means_any(*(death - 2), {"clause", "when"});
-    if (reminder.kind == "i_die" && is_of_somebody) reminder.kind = "cant";
+    if (kind == "i_die" && is_of_somebody) kind = "cant";
     const bool is_own_death =
-        reminder.kind == "i_die" || (reminder.kind == "respawns_soon" && !says_any(when, {"respawn"})) ||
-        (reminder.kind == "cant" &&
-         !says_any(when, {"champion", "role", "opponent", "him", "side", "objective", "structure"}));
-    if (is_own_death && is_before_death(when)) reminder.kind = "my_health";  // then he is still alive, and low
+        kind == "i_die" || (kind == "respawns_soon" && !says_any(when, {"respawn"})) ||
+        (kind == "cant" && !says_any(when, {"champion", "role", "opponent", "him", "side", "objective", "structure"}));
+    if (is_own_death && is_before(when, {"die", "hurt"}, {"self"}))
+        kind = "my_health";  // then he is still alive, and low
+    return kind;
 }
 
 // "Less than 900 gold", "不到一千块": what has to be reached isn't
@@ -215,24 +196,21 @@ bool recalls(const Word& word) {
 }
 
 // What somebody else does is never watched as if it were something near it.
-void heed_deed(Fitted& reminder, Part when) {
-    if (!one_of(reminder.kind,
-                {"comes", "returns", "respawns", "unseen", "jungler_seen", "ally_place", "recall", "cant"}))
-        return;
+std::string_view kind_by_deed(std::string_view kind, Part when) {
+    if (!one_of(kind, {"comes", "returns", "respawns", "unseen", "jungler_seen", "ally_place", "recall", "cant"}))
+        return kind;
     const Word* doer = nullptr;
     for (std::size_t at = 0; at < when.size(); ++at) {
         const Word& word = when[at];
         if (means_any(word, {"stop", "clause", "self"})) doer = nullptr;
         if (means_any(word, {"champion", "role", "enemy_lane"})) doer = &word;  // "their bot lane recalls"
-        if (doer && recalls(word)) {
-            reminder.kind = "recalls";
-            return;
-        }
+        if (doer && recalls(word)) return "recalls";
         // "Teemo goes in", but "he goes in the river"
         const bool engages = doer && word.as("go") && at + 1 < when.size() && ascii_equal(when[at + 1].text, "in") &&
                              (at + 2 == when.size() || when[at + 2].as("stop"));
-        if (engages) reminder.kind = "cant";
+        if (engages) kind = "cant";
     }
+    return kind;
 }
 
 // "Isn't on the map", "没露头"
@@ -244,45 +222,42 @@ bool is_missing(Part when) {
 }
 
 // Who is visible isn't missing, and who is at the top isn't beside him.
-void heed_sight(Fitted& reminder, Part when) {
+std::string_view kind_by_sight(std::string_view found, Part when) {
     const auto goes_to_lane = [](const Word& word, const Word& next) {
         return one_of(word.text, {"去", "来", "往"}) && next.as("short_lane");
     };
     const bool missing = is_missing(when), seen = !missing && says_any(when, {"seen"});
-    const std::string_view kind = reminder.kind;
-    if (kind == "unseen" && seen && !says_any(when, {"negation", "not", "no", "time"})) reminder.kind = "jungler_seen";
-    if (kind == "jungler_seen" && missing) reminder.kind = "unseen";
+    std::string_view kind = found;
+    if (found == "unseen" && seen && !says_any(when, {"negation", "not", "no", "time"})) kind = "jungler_seen";
+    if (found == "jungler_seen" && missing) kind = "unseen";
     const bool is_somewhere =
         says_any(when, {"lane", "place"}) || std::ranges::adjacent_find(when, goes_to_lane) != when.end();
-    if (kind == "several_unseen" && !missing &&
+    if (found == "several_unseen" && !missing &&
         (seen || (is_somewhere && !says_any(when, {"negation", "not", "no", "roam", "leave", "untold", "time"}))))
-        reminder.kind = "cant";
-    if (one_of(kind, {"unseen", "several_unseen"}) && !missing && !seen && says_any(when, {"die"}))
-        reminder.kind = "dies";
-    if (kind == "near_me" && !says_any(when, {"near"}))
-        reminder.kind = missing ? "several_unseen" : is_somewhere ? "cant" : kind;
+        kind = "cant";
+    if (one_of(found, {"unseen", "several_unseen"}) && !missing && !seen && says_any(when, {"die"})) kind = "dies";
+    if (found == "near_me" && !says_any(when, {"near"}))
+        kind = missing ? "several_unseen" : is_somewhere ? "cant" : found;
+    return kind;
 }
 
 // "If my tower gets under half", "when Baron is getting low": nobody sees how much is left of it.
-void heed_whose_health(Fitted& reminder, Part when) {
+std::string_view kind_by_health(std::string_view found, Part when) {
     const bool is_building = says_any(when, {"structure", "my_structure", "enemy_structure", "tier"}),
                is_of_somebody = says_any(when, {"champion", "role", "opponent", "him"});
     const bool tells_health = std::ranges::any_of(when, [](const Word& word) {
         return means_any(word, {"hurt", "bar"}) || one_of(ascii_lower(word.text), {"low", "gets low", "getting low"});
     });
-    const std::string_view kind = reminder.kind;
+    std::string_view kind = found;
     // "对面血比我少一半": whoever is named before "than" is the one who is low.
     const auto than = std::ranges::find_if(when, [](const Word& word) { return word.as("than"); });
     const Part before_than(when.begin(), than);
-    const bool is_lower = kind == "cant" && tells_health && says_any(when, {"less", "low"}) && !is_building;
-    if ((kind == "my_health" || is_lower) && than != when.end() && !says_any(before_than, {"self"}) &&
+    const bool is_lower = found == "cant" && tells_health && says_any(when, {"less", "low"}) && !is_building;
+    if ((found == "my_health" || is_lower) && than != when.end() && !says_any(before_than, {"self"}) &&
         says_any(before_than, {"side", "him", "opponent", "champion", "role"}))
-        reminder.kind = "his_health";
+        kind = "his_health";
     // "我血 | 比 | 他少": nobody compares them.
-    if (kind == "my_health" && than != when.end() && !says_any(when, {"percent", "share"})) {
-        reminder.kind = "cant";
-        return;
-    }
+    if (found == "my_health" && than != when.end() && !says_any(when, {"percent", "share"})) return "cant";
     // "我这边一塔血不多了", "my first tower | drops below | half health", but "under the tower at half health"
     const auto is_its_health = [&](const Word& word, const Word& next) {
         const bool drops = tells_health && next.as("low") && !word.as("objective");
@@ -290,22 +265,20 @@ void heed_whose_health(Fitted& reminder, Part when) {
                (drops || means_any(next, {"bar", "hurt"}) ||
                 (!word.as("objective") && one_of(next.text, {"掉到", "打到"})));
     };
-    if (std::ranges::adjacent_find(when, is_its_health) != when.end()) {
-        reminder.kind = "cant";
-        return;
-    }
-    if (one_of(kind, {"my_health", "his_health", "mates_health"}) && is_building && !is_of_somebody &&
+    if (std::ranges::adjacent_find(when, is_its_health) != when.end()) return "cant";
+    if (one_of(found, {"my_health", "his_health", "mates_health"}) && is_building && !is_of_somebody &&
         !says_any(when, {"bar", "hurt"}))
-        reminder.kind = "cant";
+        kind = "cant";
     // "When our turret is | about to | fall"
     const auto is_falling = [](const Word& word, const Word& next) { return word.as("soon") && next.as("fall"); };
-    if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_building &&
+    if (one_of(found, {"our_tower", "their_tower", "tower"}) && is_building &&
         !says_any(when, {"respawn", "people", "number", "plates"}) &&
         std::ranges::adjacent_find(when, is_falling) != when.end())
-        reminder.kind = "cant";
-    if (one_of(kind, {"our_tower", "their_tower", "tower", "spawns_soon", "spawned"}) && tells_health &&
+        kind = "cant";
+    if (one_of(found, {"our_tower", "their_tower", "tower", "spawns_soon", "spawned"}) && tells_health &&
         !says_any(when, {"self", "time", "notice"}))
-        reminder.kind = "cant";
+        kind = "cant";
+    return kind;
 }
 
 // "前十分钟 | 每分钟提醒我补刀", but "小龙前一分钟"
@@ -349,80 +322,6 @@ bool names_clock(Part when) {
     return !says_any(when, {"before", "left", "soon", "notice", "every"}) && std::ranges::any_of(when, is_late);
 }
 
-bool compares_numbers(Part when) {
-    return !says_any(when, {"alive"}) ||
-           says_any(when, {"less", "fewer", "more", "advantage", "behind", "ahead", "low", "above", "than", "number",
-                           "people", "friends", "foes", "die", "negation", "not", "no"});
-}
-
-// "我们 | 四个 | 对面 | 五个", "we're | 4 | and they're | 5", "it's | 5 | v | 4 | for us", "numbers in | their |
-// favor": whose number is the greater one
-std::optional<bool> more_are_ours(Part when) {
-    const auto is_favor = [](const Word& word, const Word& next) {
-        return word.as("side") && one_of(ascii_lower(next.text), {"favor", "favour", "advantage"});
-    };
-    if (const auto owner = std::ranges::adjacent_find(when, is_favor); owner != when.end())
-        return owner->as("side")->value != "enemy";
-    struct Count {
-        double number = 0;
-        std::optional<bool> is_ours;
-    };
-    std::vector<Count> counts;
-    std::optional<bool> is_ours;
-    for (const Word& word : when) {
-        for (const char* group : {"number", "people", "foes", "friends"})
-            if (word.as(group)) {
-                counts.push_back({value_in(word, group), is_ours});
-                break;
-            }
-        if (word.as("side")) is_ours = word.as("side")->value != "enemy";
-    }
-    if (counts.size() != 2 || counts[0].number == counts[1].number) return {};
-    const bool is_first = counts[0].number > counts[1].number;
-    if (counts[0].is_ours && counts[1].is_ours && counts[0].is_ours != counts[1].is_ours)
-        return is_first == *counts[0].is_ours;
-    const bool is_versus = std::ranges::any_of(when, [](const Word& word) {
-        return one_of(ascii_lower(word.text), {"v", "vs", "versus", "against", "打", "对"});
-    });
-    return is_versus && !counts[0].is_ours ? std::optional(is_first == is_ours.value_or(true)) : std::nullopt;
-}
-
-// "We have two more alive", "对面少一个人", "the enemy | has numbers"; nothing where that isn't plain
-std::optional<bool> we_are_more(Part when) {
-    // "4 of us are alive | and 2 of them"
-    const auto count_of = [&](const char* group) {
-        const auto found = std::ranges::find_if(when, [&](const Word& word) { return word.as(group) != nullptr; });
-        return found == when.end() ? 0 : value_in(*found, group);
-    };
-    if (const double ours = count_of("friends"), theirs = count_of("foes"); ours > 0 && theirs > 0 && ours != theirs)
-        return ours > theirs;
-    if (const auto ours = more_are_ours(when)) return ours;
-    std::optional<bool> is_theirs;  // whoever is named first has more, or less; but not who stands after "than"
-    bool is_compared = false;
-    for (const Word& word : when) {
-        const bool is_up = word.as("side") && ascii_lower(word.text).ends_with(" up");  // "we're up | two people"
-        if (is_up) return word.as("side")->value != "enemy";
-        const bool is_more = means_any(word, {"more", "advantage", "ahead"}),
-                   is_less = means_any(word, {"less", "fewer", "lacking"});
-        // "Numbers advantage" is our own.
-        const bool is_whole = means_any(word, {"advantage", "fewer"});
-        if (is_more != is_less)
-            return is_theirs ? std::optional(is_more != *is_theirs) : is_whole ? std::optional(is_more) : std::nullopt;
-        if (is_theirs || std::exchange(is_compared, leads_to_other(word))) continue;
-        if (word.as("side")) is_theirs = word.as("side")->value == "enemy";
-        if (means_any(word, {"we", "friends"})) is_theirs = false;
-    }
-    // "When they have | 3 | alive": the others of that side are dead.
-    const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes", "friends"}); };
-    if (std::ranges::count_if(when, is_count) != 1) return {};
-    const auto count = std::ranges::find_if(when, is_count);
-    const auto is_side = [](const Word& word) { return word.as("side") != nullptr; };
-    const auto before = std::find_if(std::make_reverse_iterator(count), when.rend(), is_side);
-    if (before != when.rend()) return before->as("side")->value == "enemy";
-    const auto after = std::find_if(count, when.end(), is_side);
-    return after == when.end() ? std::nullopt : std::optional(after->as("side")->value == "enemy");
-}
-
 // "Their carry | is the | only one left alive", "only | our support | is alive": the one who lives is an enemy.
 bool is_last_enemy(Part when, Part::iterator last) {
     const auto is_named = [](const Word& word) { return word.as("person") != nullptr; };
@@ -457,18 +356,6 @@ bool is_after_monster(Part when) {
         while (before > 0 && means_any(when[before - 1], {"fill", "nth"})) --before;
         if (before > 0 && one_of(ascii_lower(when[before - 1].text), {"after", "after every", "after each"}))
             return at + 1 == when.size() || means_any(when[at + 1], {"stop", "joint"});
-    }
-    return false;
-}
-
-// "Before I | recall", "回城 | 之前"
-bool is_before_recall(Part when) {
-    for (std::size_t at = 0; at < when.size(); ++at) {
-        if (!when[at].as("back")) continue;
-        if (at + 1 < when.size() && one_of(when[at + 1].text, {"之前", "前", "以前"})) return true;
-        std::size_t before = at;
-        while (before > 0 && means_any(when[before - 1], {"self", "fill"})) --before;
-        if (before > 0 && ascii_equal(when[before - 1].text, "before")) return true;
     }
     return false;
 }
@@ -537,8 +424,6 @@ std::optional<std::string_view> kind_of_side(std::string_view found, Part when) 
         !says_any(when, {"structure", "tier", "baron_buff"}))
         if (const auto taker = std::ranges::adjacent_find(when, takes); taker != when.end())
             return taker->as("side")->value == "enemy" ? "they_take" : "we_take";
-    if (one_of(found, {"we_ace", "they_ace", "cant"}))
-        if (const auto are_aced = are_we_aced(when)) return *are_aced ? "they_ace" : "we_ace";
     // "If | more of us | are dead": what else says that one side has more speaks of the living.
     const auto more = std::ranges::find_if(when, [](const Word& word) {
         return one_of(ascii_lower(word.text), {"more of us", "more of them"});
@@ -649,107 +534,104 @@ std::string_view fitting_kind(std::string_view likely, std::span<const Word> whe
     if (const auto kind = kind_of_side(found, when)) return *kind;
     if (is_unsaid(found, when)) return {};
     if (is_unknowable(found, when)) return "cant";
-    Fitted reminder{found};
-    if (one_of(found, {"spawns_soon", "spawned"}) && is_after_monster(when)) reminder.kind = "taken";
+    std::string_view fitted = found;
+    if (one_of(found, {"spawns_soon", "spawned"}) && is_after_monster(when)) fitted = "taken";
     if (found == "first_blood" && !says_any(when, {"first_blood", "takes_first_blood", "gives_first_blood"}) &&
         says_any(when, {"objective", "baron_buff"}))
-        reminder.kind = "taken";  // "4th drag, tell me who gets it"
-    if (one_of(found, {"spawns_soon", "until_time", "at_time"}) && is_before_recall(when) && !says_any(when, {"time"}))
-        reminder.kind = "recall";
+        fitted = "taken";  // "4th drag, tell me who gets it"
+    if (one_of(found, {"spawns_soon", "until_time", "at_time"}) && is_before(when, {"back"}, {"self", "fill"}) &&
+        !says_any(when, {"time"}))
+        fitted = "recall";
     const bool says_more = says_any(
         when, {"time", "question", "nobody", "negation", "not", "no", "before", "until", "hurt", "bar", "low"});
-    if ((found == "i_buy" || (found == "cant" && !says_more)) && is_bought_by_other(when)) reminder.kind = "buys";
-    heed_doer(reminder, when);
+    if ((found == "i_buy" || (found == "cant" && !says_more)) && is_bought_by_other(when)) fitted = "buys";
+    fitted = kind_by_doer(fitted, when);
     // "对面中单 | 两级 | 了" compares nobody.
     const bool compares_levels =
         says_any(when, {"more", "less", "ahead", "behind", "first", "than", "levels_up", "outlevel", "outleveled",
                         "low", "above", "by", "over", "before", "lacking", "self"});
-    if (one_of(reminder.kind, {"level_behind", "level_ahead"}) && !compares_levels && says_any(when, {"foe"}) &&
+    if (one_of(fitted, {"level_behind", "level_ahead"}) && !compares_levels && says_any(when, {"foe"}) &&
         says_any(when, {"level", "small"}))
-        reminder.kind = "others_level";
+        fitted = "others_level";
     // "When the enemy top is | 2 levels up"
-    if (reminder.kind == "others_level" && says_any(when, {"levels_up"}))
-        reminder.kind =
-            says_any(when, {"self"}) && player_has_more(when).value_or(false) ? "level_ahead" : "level_behind";
+    if (fitted == "others_level" && says_any(when, {"levels_up"}))
+        fitted = says_any(when, {"self"}) && player_has_more(when).value_or(false) ? "level_ahead" : "level_behind";
     // "From level 6 on": he speaks of nobody else.
     const auto is_other = [](const Word& word) {
         return !word.as("self") && means_any(word, {"champion", "role", "opponent", "him", "side", "person"});
     };
-    if (reminder.kind == "others_level" && std::ranges::none_of(when, is_other)) reminder.kind = "level";
-    heed_deed(reminder, when);
-    heed_sight(reminder, when);
-    heed_whose_health(reminder, when);
-    if (reminder.kind == "until_time" && is_never_before(when)) reminder.kind = "at_time";
+    if (fitted == "others_level" && std::ranges::none_of(when, is_other)) fitted = "level";
+    fitted = kind_by_deed(fitted, when);
+    fitted = kind_by_sight(fitted, when);
+    fitted = kind_by_health(fitted, when);
+    if (fitted == "until_time" && is_never_before(when)) fitted = "at_time";
     // "Nothing until minute 5, then tell me"
-    if (reminder.kind == "until_time" && says_any(when, {"until"}) && says_any(when, {"then"}))
-        reminder.kind = "at_time";
+    if (fitted == "until_time" && says_any(when, {"until"}) && says_any(when, {"then"})) fitted = "at_time";
     // "我快复活了", "about to respawn"
     const auto is_near = [](const Word& word, const Word& next) { return word.as("soon") && next.as("respawn"); };
-    if (reminder.kind == "i_respawn" && std::ranges::adjacent_find(when, is_near) != when.end())
-        reminder.kind = "respawns_soon";
-    if (reminder.kind == "at_time" && is_about_first_minutes(when)) reminder.kind = "until_time";
+    if (fitted == "i_respawn" && std::ranges::adjacent_find(when, is_near) != when.end()) fitted = "respawns_soon";
+    if (fitted == "at_time" && is_about_first_minutes(when)) fitted = "until_time";
     const bool names_others = is_enemys(when) || says_any(when, {"champion", "him", "somebody", "anyone", "time"}) ||
                               (says_any(when, {"role"}) && !says_any(when, {"mate"}));
-    if (one_of(reminder.kind, {"we_take", "taken", "spawned", "spawns_soon", "cant", "enemies_at", "starts"}) &&
+    if (one_of(fitted, {"we_take", "taken", "spawned", "spawns_soon", "cant", "enemies_at", "starts"}) &&
         !names_others && is_at_monster(when))
-        reminder.kind = "we_do";
-    const std::string_view kind = reminder.kind;
-    if (kind == "spawns_soon" && names_clock(when)) reminder.kind = "at_time";
+        fitted = "we_do";
+    const std::string_view kind = fitted;
+    if (kind == "spawns_soon" && names_clock(when)) fitted = "at_time";
     const auto is_interval = [](const Word& word, const Word& next) { return word.as("every") && next.as("time"); };
     if (one_of(kind, {"spawns_soon", "at_time"}) && std::ranges::adjacent_find(when, is_interval) != when.end())
-        reminder.kind = "every";
+        fitted = "every";
     // "All of us are alive" is no news.
     if (one_of(kind, {"more_alive", "fewer_alive"}) && !compares_numbers(when))
-        reminder.kind = "cant";
+        fitted = "cant";
     else if (one_of(kind, {"more_alive", "fewer_alive"}) && !says_any(when, {"die", "last_alive"}))
-        if (const auto more = we_are_more(when)) reminder.kind = *more ? "more_alive" : "fewer_alive";
-    if (one_of(kind, {"kills", "others_kills"}) && says_any(when, {"things"})) reminder.kind = "cant";  // "4 items"
-    if (one_of(kind, {"i_buy", "cant"}) && wants_to_afford(when)) reminder.kind = "gold";
+        if (const auto more = we_are_more(when)) fitted = *more ? "more_alive" : "fewer_alive";
+    if (one_of(kind, {"kills", "others_kills"}) && says_any(when, {"things"})) fitted = "cant";  // "4 items"
+    if (one_of(kind, {"i_buy", "cant"}) && wants_to_afford(when)) fitted = "gold";
     // "Less than 6 a minute", "十分钟补刀没过八十"
     if (kind == "cant" && says_any(when, {"cs", "cs_word", "rate"}) &&
         says_any(when, {"low", "less", "negation", "not"}) && says_any(when, {"cs", "rate", "number", "people"}))
-        reminder.kind = "cs_below";
-    if (kind == "cant" && says_any(when, {"no_deaths"})) reminder.kind = "kills";  // "when I'm 5/0"
+        fitted = "cs_below";
+    if (kind == "cant" && says_any(when, {"no_deaths"})) fitted = "kills";  // "when I'm 5/0"
     // "If I'm not | 6 | at 7 minutes"
     const auto is_not_yet = [](const Word& word, const Word& next) {
         return means_any(word, {"not", "negation"}) && next.as("small") && !next.as("cs");
     };
     if (kind == "cs_below" && says_any(when, {"self"}) && !says_any(when, {"cs", "cs_word", "rate"}) &&
         std::ranges::adjacent_find(when, is_not_yet) != when.end())
-        reminder.kind = "before_level";
+        fitted = "before_level";
     // "When we have more kills than them", "when I'm two kills up"
     if (one_of(kind, {"cant", "kills", "others_kills"}) || kind.ends_with("_ahead") || kind.ends_with("_behind"))
         if (const auto more = has_more_kills(when)) {
             const bool is_of_one = says_any(when, {"opponent", "role", "champion", "him", "self"});
-            reminder.kind = is_of_one ? (*more ? "gold_ahead" : "gold_behind") : (*more ? "team_ahead" : "team_behind");
-            return reminder.kind;
+            fitted = is_of_one ? (*more ? "gold_ahead" : "gold_behind") : (*more ? "team_ahead" : "team_behind");
+            return fitted;
         }
-    if (const auto is_stronger = player_is_stronger(when)) reminder.kind = *is_stronger ? "can_beat" : "cant_beat";
+    if (const auto is_stronger = player_is_stronger(when)) fitted = *is_stronger ? "can_beat" : "cant_beat";
     // "He flashed, tell me when it's back"
     const bool is_inhibitor = std::ranges::any_of(when, [](const Word& word) {
         return std::ranges::any_of(word.meanings, [](const Meaning& each) { return each.value == "inhibitor"; });
     });
     const bool names_somebody = says_any(when, {"champion", "role", "opponent", "die"});
-    if (one_of(kind, {"respawns", "respawns_soon", "i_respawn"}) && is_inhibitor && !names_somebody)
-        reminder.kind = "cant";
+    if (one_of(kind, {"respawns", "respawns_soon", "i_respawn"}) && is_inhibitor && !names_somebody) fitted = "cant";
     // "Our inhib back up": that one fell is another moment.
     const bool comes_back = std::ranges::any_of(when, [](const Word& word) {
         return word.as("respawn") || one_of(ascii_lower(word.text), {"back", "is back", "back up", "回来", "刷新"});
     });
-    if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_inhibitor && comes_back) reminder.kind = "cant";
+    if (one_of(kind, {"our_tower", "their_tower", "tower"}) && is_inhibitor && comes_back) fitted = "cant";
     // "When our Baron buff runs out" is minutes after "when we have it".
     if (one_of(kind, {"we_take", "they_take", "taken", "cant"}) && says_any(when, {"baron_buff"}))
-        reminder.kind = runs_out(when)                 ? "cant"
-                        : is_enemys(when)              ? "they_take"
-                        : says_any(when, {"question"}) ? "taken"  // "谁拿的"
-                                                       : "we_take";
-    if (kind == "they_take" && is_lost_by_enemy(when)) reminder.kind = "we_take";
-    if (kind == "ends" && says_any(when, {"fight"})) reminder.kind = "cant";
+        fitted = runs_out(when)                 ? "cant"
+                 : is_enemys(when)              ? "they_take"
+                 : says_any(when, {"question"}) ? "taken"  // "谁拿的"
+                                                : "we_take";
+    if (kind == "they_take" && is_lost_by_enemy(when)) fitted = "we_take";
+    if (kind == "ends" && says_any(when, {"fight"})) fitted = "cant";
     // "When he's low and | I | have ignite"
     const auto own_spell = std::ranges::find_if(when, [](const Word& word) { return word.as("spell") != nullptr; });
     const auto is_owner = [](const Word& word) { return means_any(word, {"person"}); };
     const auto owner = std::find_if(std::make_reverse_iterator(own_spell), when.rend(), is_owner);
-    if (kind == "has_spell" && owner != when.rend() && !owner->as("foe")) reminder.kind = "cant";
+    if (kind == "has_spell" && owner != when.rend() && !owner->as("foe")) fitted = "cant";
     // "No ghost" is never no Flash.
     const auto is_spell = [&](bool is_flash) {
         return std::ranges::any_of(when, [&](const Word& word) {
@@ -758,36 +640,36 @@ std::string_view fitting_kind(std::string_view likely, std::span<const Word> whe
     };
     if (kind == "no_flash" && (says_any(when, {"time", "back", "respawn", "ready", "lives"}) || has_flash_again(when) ||
                                (is_spell(false) && !is_spell(true))))
-        reminder.kind = "cant";
+        fitted = "cant";
     // "We're 10 kills down", "对面人头比我们多五个" don't speak of who is alive.
     if (one_of(kind, {"more_alive", "fewer_alive"}) && says_any(when, {"kills", "kills_word", "score"}))
-        reminder.kind = player_has_more(when).value_or(kind == "more_alive") ? "team_ahead" : "team_behind";
+        fitted = player_has_more(when).value_or(kind == "more_alive") ? "team_ahead" : "team_behind";
     const bool is_lead = kind.ends_with("_ahead"), is_ours = kind == "our_tower";
     const auto said = is_lead || kind.ends_with("_behind")         ? player_has_more(when)
                       : one_of(kind, {"our_tower", "their_tower"}) ? is_own_building(when)
                                                                    : std::nullopt;
     const bool is_full = one_of(kind, {"my_health", "my_mana", "his_health", "mates_health"}) &&
                          says_any(when, {"above"}) && !says_any(when, {"less", "low", "not", "no"});
-    if (is_full) reminder.kind = "cant";  // only that little is left can be waited for
+    if (is_full) fitted = "cant";  // only that little is left can be waited for
     // "When he's dead and baron is up" leaves no time before it.
     const auto is_there = [](const Word& word) {
         return one_of(ascii_lower(word.text), {"up", "is up", "are up", "alive"});
     };
     if (kind == "spawns_soon" && std::ranges::any_of(when, is_there) &&
         !says_any(when, {"time", "notice", "number", "soon", "before"}))
-        reminder.kind = "spawned";
+        fitted = "spawned";
     // "Don't fight until I'm 6", "除非我六级了，不然别打"
     const bool is_until = (says_any(when, {"until"}) && !says_any(when, {"then"})) || excepts_level(when);
     const bool is_before = is_before_level(when) && (kind == "others_level" || !is_ascii(when.front().text));
-    if (kind == "level" && (is_until || is_before || is_less(when))) reminder.kind = "before_level";
+    if (kind == "level" && (is_until || is_before || is_less(when))) fitted = "before_level";
     if (kind == "others_level" && is_before && says_any(when, {"champion", "role", "opponent"}))
-        reminder.kind = "before_level";
+        fitted = "before_level";
     if (one_of(kind, {"gold", "cs", "kills", "assists", "deaths"}) && is_less(when))
-        reminder.kind = kind == "cs" ? "cs_below" : "cant";
-    if (said && *said != (is_lead || is_ours)) reminder.kind = text_of(reminder_table()["kinds"][kind]["opposite"]);
+        fitted = kind == "cs" ? "cs_below" : "cant";
+    if (said && *said != (is_lead || is_ours)) fitted = text_of(reminder_table()["kinds"][kind]["opposite"]);
     // "He flashed at 6:20, tell me when he has it again"
-    if (reminder.kind == "at_time" && says_any(when, {"used"}) && has_flash_again(when)) reminder.kind = "cant";
-    return reminder.kind;
+    if (fitted == "at_time" && says_any(when, {"used"}) && has_flash_again(when)) fitted = "cant";
+    return fitted;
 }
 
 }

@@ -83,7 +83,9 @@ bool is_apart(const Word& word, const Word& next) {
     return word.text.end() > next.text.data() || !trim(between(word.text.end(), next.text.data())).empty();
 }
 
-bool ends_part(const Word& word) { return means_any(word, {"stop", "then", "when", "clause", "and", "or"}); }
+bool ends_part(const Word& word) {
+    return means_any(word, {"stop", "then", "when", "clause", "and", "or"}) || ascii_equal(word.text, "say");
+}
 
 // "When | bobby | dies": somebody, but not he himself. "Their | tank | dies": one of them, but not just anyone
 bool is_unknown_doer(std::string_view kind, Part when, std::size_t at) {

@@ -191,6 +191,7 @@ bool take(Conditions& conditions, Part clause) {
 
 // What he is told of as left out, clause by clause
 bool take_left_out(Conditions& conditions, const std::vector<Word>& sentence) {
+    if (sentence.empty()) return false;  // he hears all of it
     const LeftOut& left = conditions.left_out;
     const std::string_view first = text_of(std::as_const(conditions.phrases)[0]);
     // "When I'm low and | alone"
@@ -222,10 +223,6 @@ bool take_left_out(Conditions& conditions, const std::vector<Word>& sentence) {
         }
     return false;
 }
-
-}
-
-namespace {
 
 // "If we win a fight | after 20 mins", "when I die | before 10:00", "到15分钟 | 还落后三千": from when on, or until
 // when

@@ -262,6 +262,9 @@ TEST(ReminderReader, DropsNothingThatHeSaidOfWhen) {
         {"小龙刷了但是我在上路就说交传送", "也许：小龙已经刷新且还没被拿, 也许：我在上半区: 交传送"},
         {"when i'm low and their jungler is alive tell me to back", "我的血量低于30%, 敌方打野存活: Back"},
         {"六级之前我死了提醒我稳一点", "也许：我等级小于6级, 也许：我阵亡: 稳一点"},
+        {"when our jungler gets killed by zed say careful", "也许：我方打野阵亡: Careful", "“by zed”"},
+        {"when their adc is dead but the support is alive and the jungler is low say go",
+         "也许：敌方AD阵亡, 也许：敌方辅助存活, 也许：对面打野血量低于40%: Go"},
     };
     for (const Case& c : cases) {
         EXPECT_EQ(reminder_reading(c.said), c.understood);
