@@ -176,7 +176,9 @@ Json tell_what_was_understood(const QuestionInputs& in, Json answer) {
         in.plan["isDoubtful"] == Json(true) || (in.plan["isLikely"] == Json(true) && !tells_its_topic(in.plan));
     if (!is_in_doubt) return answer;
     const std::string family = fmt::format("understood.{}", text_of(in.plan["family"]));
-    const auto special = find_native_text(in.locale, fmt::format("{}.{}", family, text_of(in.plan["about"])));
+    const std::string topic = fmt::format("{}.{}", family, text_of(in.plan["about"]));
+    auto special = find_native_text(in.locale, fmt::format("{}.{}", topic, text_of(in.plan["wish"])));
+    if (!special) special = find_native_text(in.locale, topic);
     const std::string_view subject = special ? *special : native_text(in.locale, family);
     for (const char* key : {"voiceLine", "conclusion"})
         if (const auto line = std::as_const(answer)[key].as_text())

@@ -39,6 +39,7 @@ std::set<std::string_view> sides_of(const Json& ids, const Json& facts) {
 }
 
 bool is_told_of_each(const Json& plan) {
+    if (plan["wish"] == Json("first")) return false;  // "Rell or Volibear, who starts?"
     if (plan["family"] == Json("scoreboard"))
         return one_of(plan["about"],
                       {"items", "kill_score", "farm", "spells", "cooldown", "trait", "damage_kind", "figure"});

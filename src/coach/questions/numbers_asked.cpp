@@ -56,7 +56,7 @@ void add_stage(Json& plan, const Said& said) {
     if (!stage.empty()) plan.set("stage", stage);
     if (!has_people && stage == "early")
         plan.set("about", "lead");
-    else if (about == Json("scaling") && stage.empty() && has_people && said.one_of("any use"))
+    else if (about == Json("scaling") && stage.empty() && has_people && said.one_of("any use") && !said.one_of("until"))
         plan.set("about", "comparison");  // "is Veigar useless?" is about now
     else if (says_both && has_people && !plan.contains("players"))
         plan.set("about", "spike");

@@ -65,6 +65,8 @@ constexpr Phrase cares[] = {"之誓给",
                             " SAVE WITH ",
                             " I SIT NEXT TO ",
                             " I STAND NEXT TO ",
+                            " I STAY NEAR ",
+                            " I STAND NEAR ",
                             " ATTACH ",
                             " LANTERN "};
 // What he gives is for a friend, but for what harms: "大给谁", "点燃给谁".

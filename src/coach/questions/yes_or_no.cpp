@@ -41,6 +41,8 @@ constexpr Phrase holds[] = {" AHEAD ", " WINNING ", " WIN ",      " WINNABLE ", 
                             " STILL ", " STAND ",   " STANDING ", " LEAD ",     " BETTER ", " HAVE ",
                             " UP ",    " SPAWNED ", " OURS ",     "领先",       "优势",     "赢",
                             "更强",    "还在",      "龙魂",       "还有",       "带走",     "带得走"};
+// A yes repeats the question's verb.
+constexpr Phrase can[] = {"能不能", "能赢", "能翻", "能带"}, has[] = {"有没有", "还有"}, is_so[] = {"是不是"};
 constexpr Phrase us[] = {"我", "咱"}, soul[] = {" SOUL ", "龙魂"};
 // Answers that say it themselves
 constexpr Phrase plain[] = {"能", "别", "不", "没", "还没", "到了", "五五开", "还", "Not "};
@@ -90,7 +92,11 @@ Json plan_with_yes_or_no(const Said& question, Json plan) {
     if (std::as_const(plan)["family"] == Json("combat_budget") && said.say(at_full_health))
         plan.set("isAtFullHealth", true);
     const bool is_taken = std::as_const(plan)["about"] == Json("taken");  // "has Baron been taken?"
-    if ((said.say(opposites) || said.say(blames)) && !is_taken) plan.set("isOpposite", true);
+    if ((said.say(opposites) || said.say(blames)) && !is_taken)
+        plan.set("isOpposite", true);
+    else if (said.is_chinese && !said.say(is_so) && (said.say(can) || said.say(has)) &&
+             (std::as_const(plan)["about"] != Json("lead") || plan.contains("wish")))
+        plan.set("asksBy", said.say(can) ? "can" : "has");
     return plan;
 }
 
@@ -99,6 +105,8 @@ Json begin_with_yes_or_no(const Json& plan, std::string_view locale, Json answer
     answer.erase("affirms");
     if (!affirms || plan["asksWhether"] != Json(true)) return answer;
     const bool is_yes = *affirms != (plan["isOpposite"] == Json(true));
+    const std::string_view verb = plan["asksBy"].as_text().value_or("is"),
+                           begin = native_text(locale, fmt::format("answer.{}.{}", is_yes ? "yes" : "no", verb));
     for (const char* key : {"voiceLine", "conclusion"}) {
         const auto line = std::as_const(answer)[key].as_text();
         if (!line || std::ranges::any_of(plain, [&](Phrase word) { return line->starts_with(word); })) continue;
@@ -108,7 +116,7 @@ Json begin_with_yes_or_no(const Json& plan, std::string_view locale, Json answer
                    goes_on = is_common || one_of(first, {"Baron", "Elder", "Herald"});
         const std::string told =
             is_common ? ascii_lower(line->substr(0, 1)) + std::string(line->substr(1)) : std::string(*line);
-        answer.set(key, native_text(locale, fmt::format("answer.{}{}", is_yes ? "yes" : "no", goes_on ? "" : ".stop"),
+        answer.set(key, native_text(locale, goes_on ? "answer.begins" : "answer.begins.stop", fmt::arg("word", begin),
                                     fmt::arg("line", told)));
     }
     return answer;

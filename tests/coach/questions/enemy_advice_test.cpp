@@ -60,6 +60,10 @@ TEST_F(EnemyAdvice, SaysWhatEachCanDo) {
             {"输了团怎么守", "等队友都复活"},
             {"my team wont group what do i do", "don't fight alone"},
             {"do i need qss against nautilus", "Yes, Nautilus has hard CC"},
+            {"how do i cancel caitlyns ult", "You have hard CC: E"},
+            {"darius is diving me how do i position", "Keep your distance from Darius"},
+            {"how do i survive teamfights with no frontline", "Stay behind Vi"},
+            {"my jungler never ganks what do i do", "Trade but don't all-in"},
             {"how do we make them come to us", "then they have to come"}});
 }
 

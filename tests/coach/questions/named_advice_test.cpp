@@ -151,7 +151,7 @@ TEST_F(NamedAdvice, SharesFarmAndLanes) {
         {"how do we stop lee sin from stealing baron", "Kill Lee Sin first"},
         {"how do i get on top of syndra", "from the side: Syndra has no dash"},
         {"should i save my ult for baron", "Baron"},
-        {"do i ult first or wait", "Keep it for whoever jumps on "},
+        {"do i ult first or wait", "Keep it until it gets you out alive"},
         {"大招要不要留给达瑞斯", "留着"},
         {"which ult should i steal", "I can't tell that yet."},
         {"how do i help vi gank darius", "Vi"},

@@ -186,6 +186,8 @@ TEST(YesOrNo, ComesFirst) {
     EXPECT_EQ(told("should we surrender?", true, "You're ahead.", "en-US"), "You're ahead.");
     EXPECT_EQ(told("do you think we should give up?", true, "You're ahead.", "en-US"), "You're ahead.");
     EXPECT_EQ(told("我们领先吗", false, "我们落后。", "zh-CN"), "不，我们落后。");
+    EXPECT_EQ(told("这把能赢吗", true, "胜率大概75%。", "zh-CN"), "能，胜率大概75%。");
+    EXPECT_EQ(told("塔还有没有镀层", false, "塔皮14分钟就没了。", "zh-CN"), "没有，塔皮14分钟就没了。");
     EXPECT_EQ(told("打得赢吗", true, "能打：5打4。", "zh-CN"), "能打：5打4。");
     EXPECT_EQ(told("has their tower been taken?", true, "It still stands.", "en-US"), "No, it still stands.");
 }

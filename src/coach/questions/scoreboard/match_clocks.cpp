@@ -238,7 +238,7 @@ LiveAnswer cooldown(const ScoreQuestion& question) {
     }
     // "The black shield" is somebody else's.
     const bool is_his = question.named() || !question.plan["effect"].is_text();
-    const bool is_another = question.plan["effect"].is_text();  // as passives aren't among them
+    const bool is_another = question.plan["effect"].is_text() || question.plan["slot"] == Json("P");
     return slot.empty() && !all.empty() && is_his
                ? question.say(is_another                               ? "score.cooldown.others"
                               : question.plan["wish"] == Json("ready") ? "score.cooldown.all.ready"

@@ -180,6 +180,12 @@ LiveAnswer traits(const ScoreQuestion& question) {
     if (tag.is_null()) return question.say("score.unknown");
     const std::string_view word = text_of(tag[question.locale == "en-US" ? "en" : "zh"]);
     auto names = names_of(question, [&](const LivePlayer& player) { return champion_can(player, trait); });
+    if (const LivePlayers named = question.named_together(); question.plan["wish"] == Json("first")) {
+        LivePlayers able = named;
+        std::erase_if(able, [](const LivePlayer* player) { return !champion_can(*player, "engage"); });
+        if (const LivePlayer* first = toughest_of_team(able.empty() ? named : able))
+            return question.say("score.trait.first", fmt::arg("name", question.called(*first)));
+    }
     if (trait == "mobile" && question.plan["wish"] == Json("without")) {
         names = names_of(question, [](const LivePlayer& player) { return champion_dashes(player) == ""; });
         return question.say(names.empty() ? question.of_side("score.dashes.all") : "score.dashes.without",

@@ -93,12 +93,13 @@ LiveAnswer dodge_ultimate(const ScoreQuestion& question, const LivePlayer& enemy
     if (!can_dodge || !me)  // it harms nobody by itself
         return about_ability(question, "enemy.ultimate.lasts", enemy, "R", shortest_cooldown(question, enemy, "R"));
     const std::string dashes = champion_dashes(*me).value_or("");
-    const std::size_t dash = dashes.find_first_of("EWQ");
-    return question.say(!*can_dodge                 ? "advice.dodge.no"
-                        : dash == std::string::npos ? "advice.dodge.flash"
-                                                    : "advice.dodge.dash",
+    constexpr std::string_view away[] = {"E", "W", "Q"};  // with a Q most dash at somebody
+    const auto* dash = std::ranges::find_if(away, [&](std::string_view slot) { return dashes.contains(slot); });
+    return question.say(!*can_dodge              ? "advice.dodge.no"
+                        : dash == std::end(away) ? "advice.dodge.flash"
+                                                 : "advice.dodge.dash",
                         fmt::arg("name", question.name_of(enemy)),
-                        fmt::arg("ability", dash == std::string::npos ? std::string() : dashes.substr(dash, 1)));
+                        fmt::arg("ability", dash == std::end(away) ? std::string_view() : *dash));
 }
 
 // The ability that he speaks of, by its key or by what it does; empty for none
@@ -158,6 +159,8 @@ LiveAnswer survive(const ScoreQuestion& question, const LivePlayer& enemy) {
 // "How do I dodge Veigar's meteor?"
 LiveAnswer dodge(const ScoreQuestion& question, const LivePlayer& enemy) {
     const std::string meant = ability_meant(question, enemy);
+    // What a passive does otherwise isn't known.
+    if (meant.empty() && question.plan["effect"] == Json("passive")) return question.say("score.unknown");
     const std::string_view slot = meant.empty() ? ability_to_await(enemy) : std::string_view(meant);
     if (slot.empty()) return survive(question, enemy);
     const bool is_thrown = slot != "R" && slot != "P" && !lies_on_the_ground(enemy, slot);

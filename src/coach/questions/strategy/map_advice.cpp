@@ -10,9 +10,11 @@
 #include "coach/questions/ganks/gank_sightings.hpp"
 #include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
+#include "coach/questions/purchases.hpp"
 #include "coach/questions/question_scene.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/strategy/goals.hpp"
+#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach::strategy {
 
@@ -115,10 +117,15 @@ LiveAnswer who_wards(const ScoreQuestion& question) {
 LiveAnswer trinket(const ScoreQuestion& question) {
     const LivePlayer* me = question.match().me();
     if (!me) return question.say("score.unknown");
-    return question.say(one_of(me->role, {MatchRole::support, MatchRole::jungle}) ? "map.trinket.sweeper"
-                        : question.context.game_time < laning_ends                ? "map.trinket.yellow"
-                        : champion_lineup_facts(*me)["range"] == Json("melee")    ? "map.trinket.late"
-                                                                                  : "map.trinket.blue");
+    constexpr std::uint64_t farsight = 3363, sweeper = 3364;
+    const bool clears = one_of(me->role, {MatchRole::support, MatchRole::jungle});
+    if (!clears && question.context.game_time < laning_ends) return question.say("map.trinket.yellow");
+    const bool is_melee = champion_lineup_facts(*me)["range"] == Json("melee");
+    const std::uint64_t best = clears || is_melee ? sweeper : farsight;
+    if (has_item(question.match(), best))
+        return question.say("map.trinket.keep",
+                            fmt::arg("item", item_display_name(best, question.locale == "en-US").value_or("")));
+    return question.say(clears ? "map.trinket.sweeper" : is_melee ? "map.trinket.late" : "map.trinket.blue");
 }
 
 LiveAnswer hold_tower(const ScoreQuestion& question) {

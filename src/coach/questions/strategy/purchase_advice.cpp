@@ -222,7 +222,9 @@ std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
     if (!item || !match.me() || has_item(match, *item) || is_for_others(*match.me(), *item)) return {};
     if (item_kind(*item) == "boots" && *item != plain_boots) {
         const LiveAnswer pair = boots(question);
-        return pair.stance == "complete" ? resistance(question) : pair;  // he thinks of another than he has
+        const bool is_for_resistance = kind_to_resist(question) != DamageKind::unknown;
+        // He thinks of another than he has.
+        return pair.stance == "complete" && is_for_resistance ? resistance(question) : pair;
     }
     if (category_has_item("qss", *item)) return tenacity(question);
     if (std::max(stats_of(*item)["percentMagicPen"].as_f64().value_or(0),

@@ -59,6 +59,7 @@ LiveAnswer who_buys_anti_heal(const ScoreQuestion& question) {
     // A mage has it cheap and hits several with it, a marksman hits all the time.
     const LivePlayer* best = nullptr;
     int most = -1;
+    const LivePlayers named = question.named_together();  // "me or Brand?"
     for (const LivePlayer* player : players_of(match, match.own_team)) {
         if (player->items && std::ranges::any_of(*player->items, [](const LiveItem& item) {
                 return category_has_item("anti_heal", item.id);
@@ -68,7 +69,8 @@ LiveAnswer who_buys_anti_heal(const ScoreQuestion& question) {
         const int worth = damage_kind_of(*player) == DamageKind::magic && !is_tank(*player) ? 2
                           : player->role == MatchRole::adc                                  ? 1
                                                                                             : 0;
-        if (worth <= most) continue;
+        const bool is_asked = named.empty() || std::ranges::find(named, player) != named.end();
+        if (!is_asked || worth <= most) continue;
         best = player;
         most = worth;
     }

@@ -163,9 +163,15 @@ LiveAnswer keep_ultimate(const ScoreQuestion& question) {
                             fmt::arg("timer", timer_text(question, *monster)));
     const LivePlayer* best = best_company(at_hand(friends_of_player(match), match), match);
     const ExpectedFight fight = fight_of_all(question.context, question.locale);
-    const bool begins = match.me() && champion_can(*match.me(), "engage") && fight.is_won();
-    return question.say(begins || !best ? "advice.ultimate.begin" : "advice.ultimate.keep", fmt::arg("why", fight.why),
-                        fmt::arg("name", best ? question.name_of(*best) : std::string()));
+    const LivePlayer* me = match.me();
+    const bool begins = me && champion_can(*me, "engage") && fight.is_won(),
+               saves_friends = !me || !champion_hold(*me, "R").empty() || is_for_friends(*me, "R");
+    return question.say(begins || !best                                   ? "advice.ultimate.begin"
+                        : saves_friends                                   ? "advice.ultimate.keep"
+                        : champion_dashes(*me).value_or("").contains('R') ? "advice.ultimate.dash"
+                        : can_dodge_ultimate(*me).has_value()             ? "advice.ultimate.harm"
+                                                                          : "advice.ultimate.early",
+                        fmt::arg("why", fight.why), fmt::arg("name", best ? question.name_of(*best) : std::string()));
 }
 
 LiveAnswer help_friend(const ScoreQuestion& question) {
@@ -231,9 +237,14 @@ LiveAnswer peel_or_dive(const ScoreQuestion& question) {
     const bool is_ranged = me && champion_lineup_facts(*me)["range"] != Json("melee");
     if (!guards && is_ranged && mate && question.plan["wish"] == Json("damage"))
         return question.say("worry.from_behind", fmt::arg("name", question.name_of(*mate)));
-    const Json plan = Json::object({{"wish", guards ? "protect" : "kill"}, {"side", guards ? "ally" : "enemy"}});
+    Json plan = Json::object({{"wish", guards ? "protect" : "kill"}, {"side", guards ? "ally" : "enemy"}});
+    Json behind = Json::array();
+    for (const LivePlayer& enemy : question.match().enemies())
+        if (!stands_in_front(enemy) && !is_away(enemy, question.match())) behind.push(player_id(enemy));
+    const bool dives = !guards && behind.size() > 0;
+    if (dives) plan.set("players", std::move(behind));
     const LiveAnswer whom = scores::strongest({question.context, question.facts, plan, question.locale});
-    return guards ? whom : question.say("decide.dive_them", fmt::arg("whom", whom.conclusion));
+    return dives ? question.say("decide.dive_them", fmt::arg("whom", whom.conclusion)) : whom;
 }
 
 LiveAnswer theft(const ScoreQuestion& question) {
