@@ -31,20 +31,21 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
     commands["runtime_mark_main_ready"] = [this](Invocation invocation) {
         const Json player = Json::object({{"gameName", "Ana"}, {"tagLine", "EUW"}});
         const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
-        // The innerText of all would depend on whether the window has been drawn yet.
-        const std::string script =
-            "[...document.querySelectorAll('nav a')].map((a) => a.textContent.trim()).join(', ')";
         invocation.window()
-            .evaluate(script,
-                      [=, this](const Result<Json>& places) {
-                          EXPECT_EQ(text_of(places.value()),  // nobody offers rooms
-                                    "Home, Matches, Reminders, Champions, Growth, Settings");
+            .evaluate("document.querySelector('nav a').textContent",
+                      [=, this](const Result<Json>& place) {
+                          EXPECT_EQ(text_of(place.value()), "Home");
                           EXPECT_TRUE(application->emit("tarn:lcu-diagnostic", Json::array({diagnostic})));
                       })
             .value();
         invocation.resolve({});
     };
-    const Json found = look(R"(await until(() => text("h1") === "Ana #EUW"); finish(text("header .client"));)");
+    // Some places are there only once it is known that they hold something; nobody offers rooms.
+    const Json found = look(R"(
+        const places = () => [...document.querySelectorAll("nav a")].map((link) => link.textContent.trim()).join(", ");
+        await until(() => places() === "Home, Matches, Reminders, Champions, Growth, Settings");
+        await until(() => text("h1") === "Ana #EUW");
+        finish(text("header .client"));)");
     EXPECT_EQ(found, Json("Ana #EUW")) << found.to_text();
 }
 
