@@ -97,8 +97,8 @@ std::string_view effect_named(const QuestionWords& said) {
 void add_ability_of(Json& plan, const Said& said, const Json& enemy) {
     // "大" alone is mostly no ultimate: "伤害好大".
     constexpr Phrase ultimates[] = {"大招", "开大", "放大", "有大", "交大", "的大", "·大", "他大", "大怎么", "大之后"};
-    constexpr Phrase own_level[] = {" I HIT ", " IM ", " I AM ", " I GET ", " WE ",
-                                    " MY ",    " BEFORE ", "级前", "级之前", "我到", "我六",   "我6",     "我们"};
+    constexpr Phrase own_level[] = {" I HIT ", " IM ",   " I AM ", " I GET ", " WE ", " MY ", " BEFORE ",
+                                    "级前",    "级之前", "我到",   "我六",    "我6",  "我们"};
     const QuestionWords words = without_own_abilities(said.words);
     const Nicknamed nickname = nicknamed_ability(words, text_of(enemy["token"]));
     const std::string_view key = ability_named(words), effect = effect_named(words);

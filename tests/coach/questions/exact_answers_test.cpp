@@ -37,6 +37,17 @@ TEST_F(ExactAnswers, TellPricesAlsoOfWhatHeHas) {
             {"羊刀多少钱", "鬼索的狂暴之刃3000块"}});
 }
 
+TEST_F(ExactAnswers, TellWhetherAMonsterWasTaken) {
+    happened(
+        R"([{"EventID": 1, "EventName": "DragonKill", "EventTime": 600.0, "KillerName": "P6", "DragonType": "Air"}])");
+    expect({{"have they done dragon", "Yes, they did"},
+            {"对面打了小龙没有", "对面拿的"},
+            {"is drake gone", "Yes, they did"},
+            {"have they taken baron", "No, nobody has taken it yet"},
+            {"is baron taken", "No, nobody has taken it yet"},
+            {"have we taken any dragons", "they have 1"}});
+}
+
 TEST_F(ExactAnswers, TellWhichAndWho) {
     happened(R"([
         {"EventID": 1, "EventName": "DragonKill", "EventTime": 400.0, "KillerName": "P1", "DragonType": "Fire"},

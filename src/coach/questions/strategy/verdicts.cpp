@@ -9,6 +9,7 @@
 #include "coach/facts/arrivals.hpp"
 #include "coach/questions/abilities/ability_budget.hpp"
 #include "coach/questions/fights/group_fight.hpp"
+#include "coach/questions/match_facts.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/strategy/goals.hpp"
