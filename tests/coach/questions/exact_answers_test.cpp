@@ -55,6 +55,7 @@ TEST_F(ExactAnswers, TellWhichAndWho) {
     expect({{"which drakes did we get", "You took Infernal"},
             {"对面拿了哪条龙", "对面拿的是风龙"},
             {"who on our team is strong late", "Jinx"},
+            {"我该跟着打野还是陪AD", "跟着蔚打"},
             {"who does syndra ult", "Probably"},
             {"who of us can kill darius", "Darius"},
             {"who falls off late", "late"},

@@ -427,8 +427,12 @@ LiveAnswer easiest_to_kill(const ScoreQuestion& question) {
 
 // Whom of his team to look after, or to play with
 LiveAnswer best_friend(const ScoreQuestion& question, std::string_view key) {
+    const LiveMatch& match = question.match();
     auto friends = asked_about(question);
-    std::erase(friends, question.match().me());
+    // "Do I follow the jungler or stay with the ADC?" is about his own ones.
+    for (const LivePlayer*& each : friends)
+        if (match.is_enemy(*each)) each = match.ally_in(each->role);
+    std::erase_if(friends, [&](const LivePlayer* each) { return !each || each == match.me(); });
     const LivePlayer *found = best_company(friends, question.match()), *named = question.ally();
     if (!found) return question.say("score.unknown");
     // "Should I just follow Nocturne?"

@@ -23,6 +23,7 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
          "我方打野阵亡"},
         {"他被我杀了提醒我推线", "我获得击杀", "我被他杀了提醒我推线", "我阵亡"},
         {"凯隐杀了我们ad提醒我集火他", "我方AD阵亡", "我们ad杀了凯隐提醒我集火他", "哪方「凯隐」阵亡"},
+        {"拿到一血夸我一下", "我拿到一血", "丢了一血安慰我一下", "敌方任意英雄拿到一血"},
         {"tell me when baron is up", "大龙已经刷新且还没被拿", "tell me when baron is taken", "大龙被击杀"},
         {"remind me to ward top side when drake is taken by them", "敌方拿下小龙",
          "remind me to ward top side when drake is taken by us", "我方拿下小龙"},
