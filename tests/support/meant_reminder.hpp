@@ -5,6 +5,7 @@
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "support/sentences.hpp"
 
 // What a player gets for a sentence, held against what he meant by it
 namespace tarnivel {
@@ -167,7 +168,7 @@ inline Match match(std::string_view phrase, std::string_view meant) {
 }
 
 inline Understanding judge_way(const MeantReminder::Way& way, const Json& answer) {
-    const Json& reminder = answer["spec"];
+    const Json& reminder = reminder_of(answer);
     const std::string_view text = text_of(reminder["text"]);
     const auto delay = reminder["delay"].as_u64().value_or(0);
     bool is_asked = reminder["operator"].is_null(), is_doubtful = is_asked, has_all = true;
@@ -231,7 +232,7 @@ inline std::string_view name_of(Understanding understanding) {
 
 // The answer is that of read_reminder, null for none.
 inline Understanding judge_reminder(const MeantReminder& meant, const Json& answer) {
-    if (answer["spec"]["conditions"].items().empty()) {
+    if (reminder_of(answer)["conditions"].items().empty()) {
         const bool is_told = meant.is_unknowable && !text_of(answer["message"]).empty();
         return is_told ? Understanding::told : Understanding::missed;
     }
@@ -244,7 +245,7 @@ inline Understanding judge_reminder(const MeantReminder& meant, const Json& answ
     }
     if (is_any) return best;
     // He is asked whether something near it will do.
-    const auto phrases = answer["spec"]["conditions"].items();
+    const auto phrases = reminder_of(answer)["conditions"].items();
     const bool is_doubtful = std::ranges::any_of(
         phrases, [](const Json& phrase) { return text_of(phrase).starts_with(sentences::perhaps); });
     return is_doubtful || !answer["missing"].items().empty() ? Understanding::missed : Understanding::wrong;

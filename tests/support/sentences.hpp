@@ -3,23 +3,32 @@
 #include <string>
 #include "base/core/text.hpp"
 #include "base/game/question_planner.hpp"
+#include "base/game/sentences/moments.hpp"
 #include "base/game/sentences/reminder_reader.hpp"
 #include "support/parsed.hpp"
 
 // What the program understands of a sentence, on one line
 namespace tarnivel {
 
+// The reminder in an answer of read_reminder; null where there is none
+inline const Json& reminder_of(const Json& answer) { return answer["spec"]; }
+
 // "PHRASE, PHRASE: TEXT", with what joins them where it isn't "and", and no text where he has said none; "none" for
 // what isn't understood
 inline std::string reminder_reading(std::string_view said, std::string_view mode = "settings") {
     const Json answer = read_reminder(Json::object({{"text", said}, {"mode", mode}})).value_or(Json());
-    const Json& reminder = answer["spec"];
+    const Json& reminder = reminder_of(answer);
     if (reminder["conditions"].items().empty()) return "none";
     std::vector<std::string> phrases;
     for (const Json& phrase : reminder["conditions"].items()) phrases.emplace_back(*phrase.as_text());
     const std::string moment = join(phrases, reminder["operator"] == Json("or") ? " or " : ", ");
     const std::string_view text = *reminder["text"].as_text();
     return text.empty() ? moment : fmt::format("{}: {}", moment, text);
+}
+
+// Of such a reading the moment alone: whether he is asked, and what he hears then, is another matter.
+inline std::string moment_alone(std::string_view reading) {
+    return replace_all(std::string(reading.substr(0, reading.find(": "))), sentences::perhaps, "");
 }
 
 // The player is Syndra against Ahri; p5 to p9 are the enemies from the top lane to the support.

@@ -63,6 +63,17 @@ const sentences::LearnedMeanings& learned() {
     return read;
 }
 
+// What stands before a word of the sentence
+std::string said_before(const Word& word, const Sentence& sentence) {
+    return ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
+}
+
+// Chinese has no spaces between words.
+bool ends_in_word(std::string_view said, std::string_view word) {
+    return said.ends_with(word) &&
+           (!is_ascii(word) || said.size() == word.size() || said[said.size() - word.size() - 1] == ' ');
+}
+
 // The player of a side whom the question is about, if it names him: "can I kill Ahri before Lee comes" names another
 // one, too.
 const Json* player_meant(const Sentence& sentence, const Json& facts, std::string_view side, double most = 0.5) {
@@ -90,7 +101,7 @@ const Json* first_called(const Sentence& sentence, const Json& facts, std::strin
 const Json* first_champion(const Sentence& sentence, const Json& facts, std::string_view side) {
     const auto excepts = [&](const Word& word) {
         constexpr std::string_view before[] = {"except", "besides", "beside", "than", "除了"};
-        const std::string said = ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
+        const std::string said = said_before(word, sentence);
         return std::ranges::any_of(before, [&](std::string_view phrase) { return said.ends_with(phrase); });
     };
     for (const Word& word : sentence)
@@ -131,14 +142,12 @@ const Json* first_spoken_of(const Sentence& sentence, const Json& facts, bool ma
         if (!player || player == first) continue;
         if (first) return nullptr;
         first = player;
-        const std::string said = ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
-        is_condition = std::ranges::any_of(conditions, [&](std::string_view phrase) {
-            return said == phrase || said.ends_with(fmt::format(" {}", phrase)) ||
-                   (!is_ascii(phrase) && said.ends_with(phrase));
-        });
+        const std::string said = said_before(word, sentence);
+        is_condition =
+            std::ranges::any_of(conditions, [&](std::string_view phrase) { return ends_in_word(said, phrase); });
     }
-    const bool is_friend = first && text_of((*first)["side"]) == "ally";
-    return first && (is_friend ? may_be_friend : is_condition || may_be_friend) ? first : nullptr;
+    const bool is_enemy = first && text_of((*first)["side"]) != "ally";
+    return may_be_friend || (is_enemy && is_condition) ? first : nullptr;
 }
 
 // Whom the player means: an enemy that he names, else his own opponent; where somebody is can be asked of teammates,
@@ -240,8 +249,7 @@ bool joins_fighters(const Sentence& sentence, const Json& facts) {
     for (const Word& word : sentence) {
         const std::string_view side = side_of(word);
         if (side.empty()) continue;
-        const std::string before =
-            ascii_lower(trim(std::string_view(sentence.front().text.begin(), word.text.begin())));
+        const std::string before = said_before(word, sentence);
         if (side == "ally" && !word.as("self") && (before.ends_with(" with") || (!last && is_joined_by(before))))
             return true;  // "dive Ahri with Sejuani"
         if (last && side_of(*last) == side && one_of(between(*last, word), joined)) return true;
@@ -265,14 +273,9 @@ bool is_said_absent(const Sentence& sentence, const Word& player) {
                                            "少", "少个",    "少了",  "少了个", "缺"},
                                after[] = {"isnt", "isn't", "aint", "afk",  "not",
                                           "不在", "没来",  "挂机", "掉线", "没到"};
-    const std::string_view all(sentence.front().text.begin(), sentence.back().text.end());
-    const std::string said = ascii_lower(trim(std::string_view(all.begin(), player.text.begin()))),
-                      goes_on = ascii_lower(trim(std::string_view(player.text.end(), all.end())));
-    const auto ends_in = [&](std::string_view word) {
-        return said.ends_with(word) &&
-               (!is_ascii(word) || said.size() == word.size() || said[said.size() - word.size() - 1] == ' ');
-    };
-    return std::ranges::any_of(before, ends_in) ||
+    const std::string said = said_before(player, sentence),
+                      goes_on = ascii_lower(trim(std::string_view(player.text.end(), sentence.back().text.end())));
+    return std::ranges::any_of(before, [&](std::string_view word) { return ends_in_word(said, word); }) ||
            std::ranges::any_of(after, [&](std::string_view word) { return goes_on.starts_with(word); }) ||
            (!says_opponent(sentence) && is_elsewhere(goes_on));
 }
@@ -301,9 +304,7 @@ std::vector<const Json*> duel_of_others(const Sentence& sentence, const Json& fa
             player = player_where(facts, [&](const Json& one) { return one["id"] == facts["laneOpponent"]; });
         if (player) named.push_back({&word, player});
     }
-    if (named.size() != 2 ||
-        is_joined_by(trim(std::string_view(sentence.front().text.begin(), named[0].word->text.begin()))))
-        return {};
+    if (named.size() != 2 || is_joined_by(said_before(*named[0].word, sentence))) return {};
     // "Can jungler kill Ahri?" leaves open whose he is, which is told by the other one.
     for (std::size_t i = 0; i < named.size(); ++i) {
         const Json &one = *named[i].player, &other = *named[1 - i].player;
@@ -355,9 +356,9 @@ void add_fighters(Json& plan, const Sentence& sentence, const Json& facts) {
             (is_said_absent(sentence, word) ? absent : ids).push((*player)["id"]);
             if (!first) first = player;
         }
-    const std::string_view text(sentence.front().text.begin(), sentence.back().text.end());
-    const bool is_of_others = first && (*first)["side"] == Json("ally") && !with_me.is_in(sentence) &&
-                              asks_whether_he_can(text) && absent.size() == 0;
+    const bool is_of_others =
+        first && (*first)["side"] == Json("ally") && !with_me.is_in(sentence) && absent.size() == 0 &&
+        asks_whether_he_can(std::string_view(sentence.front().text.begin(), sentence.back().text.end()));
     if (absent.size() > 0) plan.set("absent", std::move(absent));
     if (is_of_others) plan.set("isOfOthers", true);
     if (ids.size() > 0 && !we.is_in(sentence) && !is_of_others)
@@ -447,12 +448,12 @@ Json plan_question(std::string_view words, const Json& match_facts) {
         one_of(family, {not_question, scoreboard, "fight_assessment", "group_fight", "combat_budget"});
     const bool is_plain_duel = !others.empty() && may_be_duel && asks_whether_he_can(text);
     if (family == not_question && !is_plain_duel) return plan;
-    const bool is_of_several = joins_fighters(sentence, match_facts);
     // "Do Ezreal and Brand beat Caitlyn?"
-    const bool is_of_other_several = is_of_several && family == scoreboard && asks_whether_he_can(text) &&
-                                     first_champion(sentence, match_facts, "enemy") &&
-                                     first_champion(sentence, match_facts, "ally");
-    if (is_of_other_several || (family == "fight_assessment" && is_of_several)) family = "group_fight";
+    const bool may_be_of_others = family == scoreboard && asks_whether_he_can(text) &&
+                                  first_champion(sentence, match_facts, "enemy") &&
+                                  first_champion(sentence, match_facts, "ally");
+    if ((may_be_of_others || family == "fight_assessment") && joins_fighters(sentence, match_facts))
+        family = "group_fight";
     const bool is_about_others =
         is_plain_duel || (!others.empty() && may_be_duel && !one_of(family, {not_question, scoreboard}));
     if (is_about_others) family = scoreboard;

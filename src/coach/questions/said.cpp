@@ -136,11 +136,14 @@ Said::Said(std::string_view asked, const Json& match_facts)
       spaced_(letters_apart(text == question ? words.all : asked_plainly(words.all))) {}
 
 bool Said::one_of(std::string_view list) const {
+    if (const auto known = lists_said_.find(list); known != lists_said_.end()) return known->second;
     const auto found = phrase_lists().find(list);
     if (found == phrase_lists().end()) throw std::logic_error("no list of phrases named " + std::string(list));
     const std::string text_left = without_exceptions(spaced_, found->second);
-    return std::ranges::any_of(found->second.said,
-                               [&](const std::string& phrase) { return text_left.contains(phrase); });
+    const bool is_said =
+        std::ranges::any_of(found->second.said, [&](const std::string& phrase) { return text_left.contains(phrase); });
+    lists_said_.emplace(found->first, is_said);  // by the document's own name, which lasts
+    return is_said;
 }
 
 std::string_view Said::named(std::string_view kind) const {

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 #include "base/core/json.hpp"
 #include "base/game/sentences/words.hpp"
@@ -46,6 +47,8 @@ public:
 
 private:
     const std::string spaced_;
+    // Hundreds of listed questions take the same lists, so each is searched for once.
+    mutable std::unordered_map<std::string_view, bool> lists_said_;
 };
 
 }

@@ -20,13 +20,10 @@ struct AbyssQuestions : testing::Test, QuestionMatch {
     std::string answer(std::string_view words, std::string_view locale = "en-US") {
         const Json facts = build_live_match_facts(context, 1000, 1000);
         const Said said(words, facts);
-        const Json plan = plan_on_abyss(said, plan_with_topic(said, plan_question(words, facts)), context.match());
-        const auto told = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
-        return told ? std::string(text_of((*told)["voiceLine"])) : told.error().cause();
+        return told(plan_on_abyss(said, plan_with_topic(said, plan_question(words, facts)), context.match()), locale);
     }
     void dies(std::initializer_list<std::size_t> players, int respawns_in) {
-        for (const std::size_t player : players)
-            set(player, fmt::format(R"({{"isDead": true, "respawnTimer": {}}})", respawns_in).c_str());
+        for (const std::size_t player : players) QuestionMatch::dies(player, respawns_in);
     }
 };
 

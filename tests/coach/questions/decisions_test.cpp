@@ -1,29 +1,10 @@
-#include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
-#include "coach/questions/advice_asked.hpp"
-#include "coach/questions/answer_families.hpp"
-#include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-using testing::HasSubstr;
-
 // He is Ahri, with Garen, Vi, Jinx and Thresh, against Darius, Lee Sin, Syndra, Caitlyn and Nautilus.
-struct Decisions : QuestionMatch, testing::Test {
-    std::string ask(std::string_view words, std::string_view family = "not_question") {
-        const Json facts = build_live_match_facts(context, 1000, 1000),
-                   plan = plan_with_advice(Said(words, facts), Json::object({{"family", family}}));
-        const auto answer =
-            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
-    void expect(std::initializer_list<std::pair<const char*, const char*>> cases, std::string_view family) {
-        for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words, family), HasSubstr(expected)) << words;
-    }
-};
+struct Decisions : AskedForAdvice {};
 
 // The answer is one of the two, whichever it is.
 TEST_F(Decisions, TakeOneOfTheTwo) {

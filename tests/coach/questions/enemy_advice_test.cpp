@@ -1,9 +1,4 @@
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
-#include "coach/questions/advice_asked.hpp"
-#include "coach/questions/answer_families.hpp"
-#include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
 
 namespace tarnivel::coach {
@@ -13,18 +8,7 @@ using testing::HasSubstr;
 using testing::Not;
 
 // He is Ahri, with Garen, Vi, Jinx and Thresh, against Darius, Lee Sin, Syndra, Caitlyn and Nautilus.
-struct EnemyAdvice : QuestionMatch, testing::Test {
-    std::string ask(std::string_view words, std::string_view family = "not_question") {
-        const Json facts = build_live_match_facts(context, 1000, 1000),
-                   plan = plan_with_advice(Said(words, facts), Json::object({{"family", family}}));
-        const auto answer =
-            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
-    void expect(std::initializer_list<std::pair<const char*, const char*>> cases) {
-        for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
-    }
-};
+struct EnemyAdvice : AskedForAdvice {};
 
 // Who names an ability of somebody hears about that, by whatever name, and never about his own.
 TEST_F(EnemyAdvice, TakesUpTheAbilityThatHeNames) {

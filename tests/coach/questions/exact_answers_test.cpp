@@ -1,32 +1,11 @@
-#include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
-#include "coach/questions/answer_families.hpp"
-#include "coach/questions/match_facts.hpp"
-#include "coach/questions/plan_of_words.hpp"
 #include "coach/questions/question_match.hpp"
-#include "coach/questions/yes_or_no.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-using testing::HasSubstr;
-
 // Who asks for a price, a kind, a time or a person hears just that, and not something else about the same thing. He is
 // Ahri, with Garen, Vi, Jinx and Thresh, against Darius, Lee Sin, Syndra, Caitlyn and Nautilus.
-struct ExactAnswers : QuestionMatch, testing::Test {
-    std::string ask(std::string_view words) {
-        const std::string_view locale = is_ascii(words) ? "en-US" : "zh-CN";
-        const Json facts = build_live_match_facts(context, 1000, 1000),
-                   plan = plan_of_words(Said(words, facts), context.match());
-        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
-        return answer ? std::string(text_of(begin_with_yes_or_no(plan, locale, *answer)["voiceLine"]))
-                      : answer.error().cause();
-    }
-    void expect(std::initializer_list<std::pair<const char*, const char*>> cases) {
-        for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
-    }
-};
+struct ExactAnswers : AskedInWords {};
 
 TEST_F(ExactAnswers, TellPricesAlsoOfWhatHeHas) {
     set(2, R"({"items": [{"itemID": 1056, "count": 1, "price": 400}, {"itemID": 3020, "count": 1, "price": 1100}]})");

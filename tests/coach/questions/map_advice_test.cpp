@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
 #include "coach/questions/advice_asked.hpp"
-#include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
 #include "coach/questions/yes_or_no.hpp"
@@ -27,10 +25,7 @@ struct MapAdvice : QuestionMatch, testing::Test {
     }
     std::string ask(std::string_view words, const char* known = R"({"family": "not_question"})") {
         const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words, known);
-        const std::string_view locale = is_ascii(words) ? "en-US" : "zh-CN";
-        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
-        return answer ? std::string(text_of(begin_with_yes_or_no(plan, locale, *answer)["voiceLine"]))
-                      : answer.error().cause();
+        return line_with_yes_or_no({context, plan, facts, "7:1", locale_of(words), 2, 1000});
     }
 };
 

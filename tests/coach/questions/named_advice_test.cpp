@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
 #include "coach/questions/advice_asked.hpp"
-#include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
 
@@ -13,23 +11,10 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 // He is Ahri, with Garen, Vi, Jinx and Thresh, and names somebody or something in what he asks.
-struct NamedAdvice : QuestionMatch, testing::Test {
+struct NamedAdvice : AskedForAdvice {
     NamedAdvice() {
         set(3, R"({"scores": {"kills": 6, "deaths": 1, "assists": 2, "creepScore": 120, "wardScore": 1.0}})");
         set(1, R"({"scores": {"kills": 0, "deaths": 5, "assists": 1, "creepScore": 60, "wardScore": 1.0}})");
-    }
-    void dies(std::size_t player, double respawns_in) {
-        set(player, fmt::format(R"({{"isDead": true, "respawnTimer": {}}})", respawns_in).c_str());
-    }
-    Json plan_of(std::string_view words, std::string_view family = "not_question") {
-        return plan_with_advice(Said(words, build_live_match_facts(context, 1000, 1000)),
-                                Json::object({{"family", family}}));
-    }
-    std::string ask(std::string_view words, std::string_view family = "not_question") {
-        const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words, family);
-        const auto answer =
-            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
     }
 };
 
@@ -68,10 +53,9 @@ TEST_F(NamedAdvice, WaitsForWhomAFightNeeds) {
 
 TEST_F(NamedAdvice, GivesAwayWhatIsLostAndDecidesNothing) {
     const auto give = [&](const char* monster) {
-        const Json plan = plan_with_advice(Said("should we give it to them", {}),
-                                           Json::object({{"family", "objective_fight"}, {"objective", monster}})),
-                   facts = build_live_match_facts(context, 1000, 1000);
-        return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
+        return told(plan_with_advice(Said("should we give it to them", {}),
+                                     Json::object({{"family", "objective_fight"}, {"objective", monster}})),
+                    "en-US");
     };
     EXPECT_THAT(give("dragon"), StartsWith("Don't give it away"));
     for (const std::size_t enemy : {5, 6, 7, 8, 9})
@@ -203,10 +187,10 @@ TEST_F(NamedAdvice, WeighsWhatHeWouldBuy) {
 // He has a Doran's Ring. Only what stands beside an item counts it.
 TEST_F(NamedAdvice, ReckonsHowManyHeWants) {
     const auto price = [&](const char* words, const char* item) {
-        const Json facts = build_live_match_facts(context, 1000, 1000),
-                   plan = plan_with_advice(Said(words, facts),
-                                           Json::object({{"family", "next_item"}, {"about", "price"}, {"item", item}}));
-        return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        return told(plan_with_advice(Said(words, facts),
+                                     Json::object({{"family", "next_item"}, {"about", "price"}, {"item", item}})),
+                    "en-US");
     };
     EXPECT_EQ(price("can i afford a doran's ring", "1056"), "You already have Doran's Ring.");
     EXPECT_EQ(price("can i afford two doran's rings", "1056"), "400 more gold for 2 of them.");
@@ -224,9 +208,8 @@ TEST_F(NamedAdvice, FinishesWhatIsBegunFirst) {
     set(2, R"({"items": [{"itemID": 3802, "slot": 0, "count": 1}, {"itemID": 1026, "slot": 1, "count": 1}]})");
     const Json facts = build_live_match_facts(context, 1000, 1000);
     const auto weigh = [&](const char* words) {
-        const Json plan =
-            plan_with_advice(Said(words, facts), Json::object({{"family", "next_item"}, {"item", "3157"}}));
-        return std::string(text_of((*answer_question({context, plan, facts, "7:1", "en-US", 2, 1000}))["voiceLine"]));
+        return told(plan_with_advice(Said(words, facts), Json::object({{"family", "next_item"}, {"item", "3157"}})),
+                    "en-US");
     };
     EXPECT_THAT(weigh("should i get zhonyas first"), StartsWith("Finish "));
     EXPECT_THAT(weigh("would zhonyas be any good"), testing::Not(StartsWith("Finish ")));

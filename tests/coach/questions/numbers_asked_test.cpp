@@ -17,18 +17,11 @@ struct NumbersAsked : QuestionMatch, testing::Test {
         return plan_with_number(Said(words, build_live_match_facts(context, 1000, 1000)),
                                 Json::object({{"family", "not_question"}}));
     }
-    std::string ask(std::string_view words) {
-        const Json facts = build_live_match_facts(context, 1000, 1000), plan = plan_of(words);
-        const auto answer =
-            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
+    std::string ask(std::string_view words) { return told(plan_of(words), locale_of(words)); }
     // With all that he says
     std::string ask_in_full(std::string_view words) {
-        const Json facts = build_live_match_facts(context, 1000, 1000),
-                   plan = plan_of_words(Said(words, facts), context.match());
-        const auto answer = answer_question({context, plan, facts, "7:1", "en-US", 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
+        const Json facts = build_live_match_facts(context, 1000, 1000);
+        return told(plan_of_words(Said(words, facts), context.match()), "en-US");
     }
 };
 
@@ -251,12 +244,14 @@ TEST_F(NumbersAsked, AreOfTheMatchAndNoLessons) {
 TEST_F(NumbersAsked, TakeWhatCanBeNamed) {
     const Json facts = build_live_match_facts(context, 1000, 1000);
     const Said said("syndra?", facts);
-    for (const Json* listed : {&plain_questions(), &advice_questions(), &map_questions()})
-        for (const Json& question : (*listed)["questions"].items())
-            for (const Json& name : question["with"].items()) {
-                Json plan = question["plan"];
-                EXPECT_NO_THROW(add_named(plan, text_of(name), said)) << text_of(name);
-            }
+    for (const Json* listed : {&plain_questions(), &advice_questions(), &enemy_questions(), &map_questions(),
+                               &decision_questions(), &worry_questions()})
+        for (const char* part : {"questions", "otherwise"})
+            for (const Json& question : (*listed)[part].items())
+                for (const Json& name : question["with"].items()) {
+                    Json plan = question["plan"];
+                    EXPECT_NO_THROW(add_named(plan, text_of(name), said)) << text_of(name);
+                }
     Json plan = Json::object();
     EXPECT_THROW(add_named(plan, "anybody's guess", said), std::logic_error);
     EXPECT_TRUE(add_named(plan, "friend by name?", said) && plan == Json::object());

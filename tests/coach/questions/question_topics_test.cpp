@@ -22,15 +22,7 @@ struct Topics : QuestionMatch, testing::Test {
         return fmt::format("{}{}", text_of(plan["about"]), plan["side"] == Json("ally") ? " ally" : "");
     }
     std::string answer(std::string_view words, std::string_view locale = "en-US") {
-        const Json plan = plan_of(words), facts = build_live_match_facts(context, 1000, 1000);
-        const auto told = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
-        return told ? std::string(text_of((*told)["voiceLine"])) : told.error().cause();
-    }
-    void dies(std::size_t player, double respawns_in) {
-        Json& entry = document.member("allPlayers").item(player);
-        entry.set("isDead", true);
-        entry.set("respawnTimer", respawns_in);
-        read();
+        return told(plan_of(words), locale);
     }
 };
 

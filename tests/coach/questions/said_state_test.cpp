@@ -1,32 +1,13 @@
 #include "coach/questions/said_state.hpp"
-#include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
-#include "coach/questions/answer_families.hpp"
 #include "coach/questions/match_facts.hpp"
-#include "coach/questions/plan_of_words.hpp"
 #include "coach/questions/question_match.hpp"
 
 namespace tarnivel::coach {
 namespace {
 
-using testing::HasSubstr;
-
 // He is Ahri, with Garen, Vi, Jinx and Thresh, against Darius, Lee Sin, Syndra, Caitlyn and Nautilus. All are alive,
 // and he has most of his health.
-struct SaidState : QuestionMatch, testing::Test {
-    std::string ask(std::string_view words) {
-        Json facts = build_live_match_facts(context, 1000, 1000);
-        const Json plan = plan_of_words(Said(words, facts), context.match());
-        CoachLiveContext told = context;
-        take_said_state(plan, told.lcu_cycle.match, facts);
-        const auto answer = answer_question({told, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
-    void expect(std::initializer_list<std::pair<const char*, const char*>> cases) {
-        for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), HasSubstr(expected)) << words;
-    }
-};
+struct SaidState : AskedInWords {};
 
 TEST_F(SaidState, WhoIsLowGoesHome) {
     expect({{"should i recall?", "Stay for now"},

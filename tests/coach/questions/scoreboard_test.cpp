@@ -20,11 +20,6 @@ struct Scoreboard : QuestionMatch, testing::Test {
         const Said said(words, facts);
         return plan_with_all_named(said, plan_with_topic(said, plan_question(words, facts)));
     }
-    std::string told(const Json& plan, std::string_view locale) {
-        const Json facts = build_live_match_facts(context, 1000, 1000);
-        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
     std::string ask(std::string_view words, std::string_view locale = "en-US") { return told(plan_of(words), locale); }
     void gold(double amount) {
         document.member("activePlayer").set("currentGold", amount);
@@ -226,15 +221,14 @@ TEST_F(Scoreboard, KnowsWhichResistanceHelps) {
 }
 
 TEST_F(Scoreboard, WeighsAFightOfSeveral) {
-    const auto dies = [&](std::size_t player) { set(player, R"({"isDead": true, "respawnTimer": 12.0})"); };
     EXPECT_EQ(ask("can we win a 5v5 right now?"), "It could go either way.") << "champions alone decide nothing";
-    dies(5);
+    dies(5, 12);
     EXPECT_EQ(ask("can we win a 5v5 right now?"), "It could go either way.");
-    dies(6);
+    dies(6, 12);
     EXPECT_EQ(ask("can we win a 5v5 right now?"), "You'd win: you're 5 against 3.");
     EXPECT_EQ(ask("caitlyn and nautilus are both on me, do i fight or run?"),
               "You'd lose: you're 1 against 2, their team is stronger at this stage.");
-    dies(4);
+    dies(4, 12);
     EXPECT_EQ(ask("can me and thresh 2v2 caitlyn and nautilus?"), "Wait, Thresh is dead for another 12s.");
 }
 

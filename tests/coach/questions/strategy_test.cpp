@@ -21,12 +21,7 @@ struct Strategy : QuestionMatch, testing::Test {
         set(8, rich);
     }
     std::string ask(const char* plan_text, std::string_view locale = "en-US") {
-        const Json plan = parsed(plan_text), facts = build_live_match_facts(context, 1000, 1000);
-        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
-    void dies(std::size_t player, double respawns_in = 20) {
-        set(player, fmt::format(R"({{"isDead": true, "respawnTimer": {}}})", respawns_in).c_str());
+        return told(parsed(plan_text), locale);
     }
 };
 

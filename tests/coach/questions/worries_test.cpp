@@ -1,9 +1,4 @@
 #include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
-#include "coach/questions/advice_asked.hpp"
-#include "coach/questions/answer_families.hpp"
-#include "coach/questions/match_facts.hpp"
 #include "coach/questions/question_match.hpp"
 
 namespace tarnivel::coach {
@@ -12,19 +7,7 @@ namespace {
 using testing::HasSubstr;
 
 // He is Ahri, with Garen, Vi, Jinx and Thresh, against Darius, Lee Sin, Syndra, Caitlyn and Nautilus.
-struct Worries : QuestionMatch, testing::Test {
-    Json plan_of(std::string_view words, std::string_view family = "not_question") {
-        facts = build_live_match_facts(context, 1000, 1000);
-        return plan_with_advice(Said(words, facts), Json::object({{"family", family}}));
-    }
-    std::string ask(std::string_view words) {
-        const Json plan = plan_of(words);
-        const auto answer =
-            answer_question({context, plan, facts, "7:1", is_ascii(words) ? "en-US" : "zh-CN", 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
-    Json facts;
-};
+struct Worries : AskedForAdvice {};
 
 TEST_F(Worries, AreAnsweredByWhatTheMatchShows) {
     Json& stats = document.member("activePlayer").member("championStats");

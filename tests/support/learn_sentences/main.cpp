@@ -398,7 +398,7 @@ void judge_known(const char* file) {
         const auto answer = read_reminder(Json::object({{"text", example.text}, {"mode", "settings"}}));
         std::string_view verdict;
         if (example.kind == "no_reminder") {
-            verdict = !answer ? "none: right" : answer->contains("spec") ? "none: WRONG" : "none: told";
+            verdict = !answer ? "none: right" : !reminder_of(*answer).is_null() ? "none: WRONG" : "none: told";
         } else {
             verdict = name_of(judge_reminder(meant_by(example), answer.value_or(Json())));
         }

@@ -67,11 +67,6 @@ Understood understand_reminder(std::string_view said) {
     return {reminder_reading(said), std::move(told), is_settled};
 }
 
-// "我阵亡: 看小地图" without what it says
-std::string without_text(std::string_view meaning) {
-    return replace_all(std::string(meaning.substr(0, meaning.find(": "))), "也许：", "");
-}
-
 int read_file(std::istream& sentences, Understood (*understand)(std::string_view said)) {
     int right = 0, worded = 0, asked = 0, open = 0, wrong = 0;
     for (std::string line; std::getline(sentences, line);) {
@@ -89,7 +84,7 @@ int read_file(std::istream& sentences, Understood (*understand)(std::string_view
             ++right;
             continue;
         }
-        if (is_meant || without_text(meaning) == without_text(meant)) {
+        if (is_meant || moment_alone(meaning) == moment_alone(meant)) {
             if (!is_settled) {
                 fmt::print("asked   {} ({}): {}\n", said, meaning, told);
                 ++asked;

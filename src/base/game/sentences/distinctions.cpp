@@ -13,6 +13,10 @@ bool touches(const Word& word, const Word& next) { return word.text.end() == nex
 
 bool is_called(const Word& word, Words names) { return one_of(ascii_lower(word.text), names); }
 
+bool is_level(const Word& word) { return means_any(word, {"level", "small"}); }
+
+bool is_person(const Word& word) { return word.as("person") != nullptr; }
+
 // One comes every half minute.
 std::string time_of_wave(const Meaning& number) {
     constexpr std::uint64_t between = 30;
@@ -69,7 +73,7 @@ void mark_level_race(std::vector<Word>& words) {
         for (const auto& [said, level] : races)
             if (words[at].text == said) words[at].meanings = {{"first", ""}, {"level", level}};
         const bool is_race = at + 1 < words.size() && one_of(words[at].text, {"抢", "抢到"}) &&
-                             means_any(words[at + 1], {"level", "small"}) &&
+                             is_level(words[at + 1]) &&
                              (at + 2 == words.size() || !means_any(words[at + 2], {"objective", "structure", "camp"}));
         if (is_race) words[at].meanings = {{"first", ""}};
     }
@@ -77,7 +81,6 @@ void mark_level_race(std::vector<Word>& words) {
 
 // "Warn me | before they | hit 6" races nobody, but "I'm 6 before they are" does.
 void mark_time_before_others(std::vector<Word>& words) {
-    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
     for (std::size_t at = 0; at + 1 < words.size(); ++at) {
         if (!is_called(words[at], {"before they", "before he", "before she"})) continue;
         auto begin = words.begin() + static_cast<std::ptrdiff_t>(at), end = begin;
@@ -280,8 +283,7 @@ void heed_denied_level(std::vector<Word>& when) {
     const auto is_light = [](const Word& word) { return means_any(word, {"fill", "copula"}) && !word.as("not"); };
     const auto level = std::ranges::find_if(when, [&](const Word& word) { return level_of(word) > 1; });
     if (level == when.begin() || level == when.end()) return;
-    const auto other =
-        std::find_if(level + 1, when.end(), [](const Word& word) { return word.as("person") != nullptr; });
+    const auto other = std::find_if(level + 1, when.end(), is_person);
     if (other == when.end() || says_any({level + 1, other}, {"ask", "die", "time"})) return;
     const auto next = std::find_if_not(other + 1, when.end(), is_light);
     if (next == when.end()) return;
@@ -306,8 +308,6 @@ void heed_denied_level(std::vector<Word>& when) {
 // "他 | 比我 | 晚到 | 六", "I hit 6 | after him": then the other one is first. "我 | 晚 | 他一级": the other one
 // is ahead.
 void turn_late_level(std::vector<Word>& when) {
-    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
-    const auto is_person = [](const Word& word) { return word.as("person") != nullptr; };
     if (when.size() < 3) return;
     for (auto late = when.begin() + 1; late + 1 != when.end(); ++late) {
         const auto next = late + 1;
@@ -333,8 +333,6 @@ void turn_late_level(std::vector<Word>& when) {
 
 // "He | isn't | 6 yet and | I | am", "他 | 还没 | 六级 | 我六级了": the one who has it is first.
 void turn_missing_level(std::vector<Word>& when) {
-    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
-    const auto is_person = [](const Word& word) { return word.as("person") != nullptr; };
     const auto is_light = [](const Word& word) { return means_any(word, {"fill", "and", "stop", "copula"}); };
     for (std::size_t at = 1; at + 2 < when.size(); ++at) {
         if (!means_any(when[at], {"not", "negation"}) || !is_person(when[at - 1]) || !is_level(when[at + 1])) continue;
@@ -355,13 +353,31 @@ void turn_missing_level(std::vector<Word>& when) {
     }
 }
 
+// "The | other | jungler"
+void name_other_side(std::vector<Word>& words) {
+    for (std::size_t at = 1; at + 1 < words.size(); ++at)
+        if (is_called(words[at], {"other"}) && is_called(words[at - 1], {"the"}) &&
+            means_any(words[at + 1], {"role", "lane"}))
+            words[at].meanings = {{"side", "enemy"}};
+}
+
+// "比对位 | 有 | 钱", "richer | than him": more gold
+void mark_richer(std::vector<Word>& words) {
+    const std::vector<Meaning> more{{"more", "more"}, {"gold_word", "gold"}};
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const bool is_richer = says_any(std::span(words).first(at), {"than"}) && words[at].text == "有" &&
+                               at + 1 < words.size() && words[at + 1].text == "钱";
+        if (is_richer) join_words(words, at, at + 1, more);
+        if (is_called(words[at], {"richer"})) words[at].meanings = more;
+    }
+}
+
 }
 
 void heed_level_race(std::vector<Word>& when) {
     turn_missing_level(when);
     turn_late_level(when);
     heed_denied_level(when);
-    const auto is_level = [](const Word& word) { return means_any(word, {"level", "small"}); };
     const auto is_light = [](const Word& word) { return means_any(word, {"fill", "copula"}); };
     for (auto than = when.begin(); than != when.end(); ++than) {
         const bool is_before = is_called(*than, {"before"});
@@ -393,25 +409,6 @@ void name_theirs(std::vector<Word>& words) {
         words[at].meanings = {{"role", std::string(before->as("role")->value)},
                               {"person", fmt::format("{}{}", is_theirs ? "敌方" : "我方", role)},
                               {is_theirs ? "foe" : "friend", fmt::format("{}{}", is_theirs ? "敌方" : "我方", role)}};
-    }
-}
-
-// "The | other | jungler"
-void name_other_side(std::vector<Word>& words) {
-    for (std::size_t at = 1; at + 1 < words.size(); ++at)
-        if (is_called(words[at], {"other"}) && is_called(words[at - 1], {"the"}) &&
-            means_any(words[at + 1], {"role", "lane"}))
-            words[at].meanings = {{"side", "enemy"}};
-}
-
-// "比对位 | 有 | 钱", "richer | than him": more gold
-void mark_richer(std::vector<Word>& words) {
-    const std::vector<Meaning> more{{"more", "more"}, {"gold_word", "gold"}};
-    for (std::size_t at = 0; at < words.size(); ++at) {
-        const bool is_richer = says_any(std::span(words).first(at), {"than"}) && words[at].text == "有" &&
-                               at + 1 < words.size() && words[at + 1].text == "钱";
-        if (is_richer) join_words(words, at, at + 1, more);
-        if (is_called(words[at], {"richer"})) words[at].meanings = more;
     }
 }
 

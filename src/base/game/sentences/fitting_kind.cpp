@@ -37,7 +37,9 @@ std::optional<bool> player_levels_first(Part when) {
     if (first < level && ascii_lower(first->text).starts_with("before ")) return {};
     const bool is_than = first + 1 != when.end() && first[1].text == "于";   // "六级 | 先 | 于我们"
     const bool is_order = first->text == "先" && first > level && !is_than;  // "到三级 | 先"
-    if (is_order || !(first < level ? leads_to(first + 1, level) : leads_to(level + 1, first))) return {};
+    const bool is_one_word = first == level;                                 // "先六"
+    if (is_order || !(is_one_word || (first < level ? leads_to(first + 1, level) : leads_to(level + 1, first))))
+        return {};
     const Word* doer = nullptr;
     for (auto word = when.begin(); word != std::min(first, level); ++word) {
         if (means_any(*word, {"stop", "clause"})) doer = nullptr;
@@ -473,8 +475,7 @@ bool tells_end(const Word& word) {
 bool is_unsaid(std::string_view found, Part when) {
     if (found == "ends") return std::ranges::none_of(when, tells_end);
     const auto says_flash = [](const Word& word) {
-        return (word.as("spell") && word.as("spell")->value == "flash") || ascii_lower(word.text).contains("flash") ||
-               word.text.contains("闪");
+        return is_flash(word) || ascii_lower(word.text).contains("flash") || word.text.contains("闪");
     };
     // "Their mid | has no | mana", "辅助没在下路"
     if (found == "no_flash") return std::ranges::none_of(when, says_flash);

@@ -244,6 +244,50 @@ bool is_place(std::string_view text, const std::vector<Word>& sentence) {
            means_any(*(first - 1), {"near", "nth"}) && is_ascii(text);
 }
 
+// "When the enemy inhib comes | back": nothing that he wants to hear
+bool tells_only_when(std::string_view text, Sentence inside, const std::vector<Word>& sentence) {
+    const std::string before =
+        ascii_equal(text, "back") ? ascii_lower(trim({sentence.front().text.data(), text.data()})) : "";
+    return before.ends_with(" comes") || before.ends_with(" come") || is_mere_time(inside) ||
+           is_forbidden_state(text, sentence) || is_place(text, sentence);
+}
+
+// "Ahri flashed, tell me when | it's ready"
+bool tells_return_of_flash(std::string_view text, Sentence inside, const std::vector<Word>& sentence) {
+    if (text.empty() || !has_flash_again(sentence)) return false;
+    if (is_spent_flash(text, sentence)) return true;
+    const auto tells_return = [](const Word& word) {
+        return is_flash(word) || one_of(ascii_lower(word.text), {"as soon as", "one"}) ||
+               means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
+    };
+    if (!std::ranges::all_of(inside, tells_return)) return false;
+    std::vector<Word> flashed = sentence;
+    tell_flash_time(flashed);
+    return !says_any(sentence, {"time"}) || says_any(flashed, {"flash_back_at"});
+}
+
+// The same where there is something else that he may want to hear, or nothing
+bool tells_rather_when(std::string_view text, Sentence inside, const std::vector<Word>& sentence) {
+    if (tells_return_of_flash(text, inside, sentence)) return true;
+    if (inside.empty()) return false;
+    // "30 seconds | before the first cannon wave"
+    const bool begins_before = says_any(inside, {"plates"}) && ascii_equal(inside.front().text, "before");
+    // "30s before | first cannon wave"
+    const bool is_mere_wave =
+        inside.front().text.data() != sentence.front().text.data() &&
+        std::ranges::all_of(inside,
+                            [](const Word& word) { return word.as("plates") && value_in(word, "plates") < 300; }) &&
+        says_any(sentence, {"before", "after"});
+    // "我血回满了 | 说一声"
+    const bool is_state = says_any(inside, {"healthy"}) && std::ranges::all_of(inside, [](const Word& word) {
+                              return means_any(word, {"healthy", "self", "fill", "particle", "copula"});
+                          });
+    // "该回城 | 了就告诉我"
+    const bool is_due =
+        !is_ascii(text) && std::ranges::all_of(inside, [](const Word& word) { return word.as("when_to") != nullptr; });
+    return begins_before || is_mere_wave || is_state || is_due || std::ranges::any_of(inside, tells_time_of_match);
+}
+
 void weigh(std::vector<Reading>& readings) {
     double highest = -1e9, all = 0;
     for (Reading& reading : readings) {
@@ -278,41 +322,7 @@ std::vector<Reading> readings_of(const std::vector<Word>& sentence) {
             return evidence;
         };
         const std::vector<Word> inside = inside_of(text, sentence);
-        // "30 seconds | before the first cannon wave" tells when.
-        const bool begins_before = texts.size() > 1 && !inside.empty() && says_any(inside, {"plates"}) &&
-                                   ascii_equal(inside.front().text, "before");
-        // "30s before | first cannon wave"
-        const bool is_mere_wave =
-            texts.size() > 1 && !inside.empty() && inside.front().text.data() != sentence.front().text.data() &&
-            std::ranges::all_of(inside,
-                                [](const Word& word) { return word.as("plates") && value_in(word, "plates") < 300; }) &&
-            says_any(sentence, {"before", "after"});
-        // "我血回满了 | 说一声"
-        const bool is_state =
-            texts.size() > 1 && says_any(inside, {"healthy"}) && std::ranges::all_of(inside, [](const Word& word) {
-                return means_any(word, {"healthy", "self", "fill", "particle", "copula"});
-            });
-        // "When the enemy inhib comes | back"
-        const std::string_view before =
-            ascii_equal(text, "back") ? trim(std::string_view(sentence.front().text.data(), text.data())) : "";
-        const bool comes_back = ascii_lower(before).ends_with(" comes") || ascii_lower(before).ends_with(" come");
-        // "该回城 | 了就告诉我"
-        const bool is_due = texts.size() > 1 && !inside.empty() && !is_ascii(text) &&
-                            std::ranges::all_of(inside, [](const Word& word) { return word.as("when_to") != nullptr; });
-        // "Ahri flashed, tell me when | it's ready"
-        const auto tells_return = [](const Word& word) {
-            return is_flash(word) || one_of(ascii_lower(word.text), {"as soon as", "one"}) ||
-                   means_any(word, {"him", "ready", "ready_word", "back", "fill", "copula", "has"});
-        };
-        std::vector<Word> flashed = sentence;
-        tell_flash_time(flashed);
-        const bool is_from_now = says_any(sentence, {"time"}) && !says_any(flashed, {"flash_back_at"});
-        const bool is_spent =
-            texts.size() > 1 && !text.empty() && has_flash_again(sentence) &&
-            (is_spent_flash(text, sentence) || (std::ranges::all_of(inside, tells_return) && !is_from_now));
-        if (is_due || is_spent || is_mere_wave || begins_before || is_state || comes_back || is_mere_time(inside) ||
-            is_forbidden_state(text, sentence) || is_place(text, sentence) ||
-            (texts.size() > 1 && std::ranges::any_of(inside, tells_time_of_match)))
+        if (tells_only_when(text, inside, sentence) || (texts.size() > 1 && tells_rather_when(text, inside, sentence)))
             continue;
         const std::vector<LikelyMoment> moments = likely_moments(sentence, text);
         const MomentsInClauses in_clauses(text, sentence, parts);

@@ -258,10 +258,10 @@ void take_rest(Conditions& conditions, std::string_view heard, const std::vector
     const bool is_from_now = text_of(std::as_const(conditions.phrases)[0]).contains("从现在起");
     // "Unless I'm low" doesn't hold together with it.
     if (conditions.joined != "and" || left.twists > 0 || is_from_now) return;
-    take_time(conditions, without_text(heard, sentence));
-    if (!left.words.empty() && take_left_out(conditions, without_text(heard, sentence))) left.words.clear();
-    if (!left.words.empty()) return;
     std::vector<Word> when = without_text(heard, sentence);
+    take_time(conditions, when);
+    if (!left.words.empty() && take_left_out(conditions, when)) left.words.clear();
+    if (!left.words.empty()) return;
     const auto ask = std::ranges::find_if(when, [](const Word& word) { return word.as("ask"); });
     if (ask != when.begin() && names_something({when.begin(), ask})) when.erase(ask, when.end());
     // "对面五级了 | 我还三级": the difference holds both.

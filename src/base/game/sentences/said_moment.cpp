@@ -1,5 +1,6 @@
 #include "base/game/sentences/said_moment.hpp"
 #include <algorithm>
+#include <map>
 #include <utility>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
@@ -22,17 +23,35 @@ constexpr std::string_view from_now = "从现在起";
 // A phrase of the table; some are for what the sentence "says" alone, as "objective:scuttle".
 struct Phrase {
     const Json& told;
-    std::vector<Slot> says = read_slots(told["says"]);
+    std::vector<Slot> says = read_slots(told["says"]), unless = read_slots(told["unless"]);
 
-    bool is_for(Part when) const { return says_all(says, when) && !says_one(read_slots(told["unless"]), when); }
+    std::string_view text() const { return text_of(told.is_text() ? told : told["phrase"]); }
+    bool is_for(Part when) const { return says_all(says, when) && !says_one(unless, when); }
 };
+
+std::vector<Phrase> read_phrases(const Json& rows) {
+    std::vector<Phrase> read;
+    for (const Json& row : rows.items()) read.push_back(Phrase{row});
+    return read;
+}
+
+// Each is read once, as many moments are tried for one sentence.
+std::span<const Phrase> phrases_of(std::string_view kind) {
+    static const auto all = [] {
+        std::map<std::string, std::vector<Phrase>, std::less<>> read;
+        for (const auto& [name, moment] : reminder_table()["kinds"].members())
+            read.emplace(name, read_phrases(moment["phrases"]));
+        return read;
+    }();
+    const auto found = all.find(kind);
+    return found == all.end() ? std::span<const Phrase>() : std::span<const Phrase>(found->second);
+}
 
 // The first phrase of that kind that these words fill
 std::optional<std::string> first_filled(std::string_view kind, Part when) {
-    for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
-        if (phrase.contains("refuse") || phrase.contains("open") || !Phrase{phrase}.is_for(when)) continue;
-        if (auto filled = Filling(when).fill(phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"])))
-            return filled;
+    for (const Phrase& phrase : phrases_of(kind)) {
+        if (phrase.told.contains("refuse") || phrase.told.contains("open") || !phrase.is_for(when)) continue;
+        if (auto filled = Filling(when).fill(phrase.text())) return filled;
     }
     return {};
 }
@@ -115,7 +134,8 @@ void add_delay(Conditions& conditions, const Json& phrase, Part when, Filling& f
         const auto lead = filling.fill(fmt::format("{{notice={}}}", usual));
         conditions.delay = *delay - parse_f64(*lead).value_or(0);
     } else if (const auto said = phrase["delay"].as_text()) {
-        conditions.delay = parse_f64(*filling.fill(*said));  // "when I've been in base for 10 seconds"
+        // "When I've been in base for 10 seconds"
+        if (const auto seconds = filling.fill(*said)) conditions.delay = parse_f64(*seconds);
     }
 }
 
@@ -123,13 +143,13 @@ void add_delay(Conditions& conditions, const Json& phrase, Part when, Filling& f
 void add_company(Conditions& conditions, Part when, Filling& filling, std::vector<Slot>& says) {
     // A habit that names no moment is one with that champion.
     if (conditions.joined != "and" || !conditions.missing.items().empty()) return;
-    for (const Json& company : reminder_table()["beside"].items()) {
-        const Phrase read{company};
-        const auto filled = read.is_for(when) ? filling.fill(text_of(company["phrase"])) : std::nullopt;
+    static const std::vector<Phrase> all = read_phrases(reminder_table()["beside"]);
+    for (const Phrase& company : all) {
+        const auto filled = company.is_for(when) ? filling.fill(company.text()) : std::nullopt;
         const auto known = std::as_const(conditions.phrases).items();
         if (!filled || std::ranges::find(known, Json(*filled)) != known.end()) continue;
         conditions.phrases.push(*filled);
-        says.insert(says.end(), read.says.begin(), read.says.end());
+        says.insert(says.end(), company.says.begin(), company.says.end());
     }
 }
 
@@ -179,11 +199,12 @@ auto with_named(std::vector<Word>& when, std::string_view text, const std::vecto
 }
 
 bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
-    for (const Json& phrase : reminder_table()["kinds"][kind]["phrases"].items()) {
-        Phrase read{phrase};
+    for (const Phrase& read : phrases_of(kind)) {
         if (!read.is_for(when)) continue;
+        const Json& phrase = read.told;
+        std::vector<Slot> says = read.says;
         Filling filling(when);
-        auto filled = filling.fill(phrase.is_text() ? text_of(phrase) : text_of(phrase["phrase"]));
+        auto filled = filling.fill(read.text());
         if (kind == "spawns_soon" && filled && lead_in(*filled) > longest_lead) return false;
         // Who or what is named in both is the same: "EZ is 0/3", "we're at Baron", which is up.
         const std::string_view second = text_of(phrase["also"]);
@@ -216,8 +237,8 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
                                         !one_of(kind, {"at_time", "level", "gold", "cs", "spawns_soon"});
                 if (!are_together && (!are_people || says_any(when, {"or"}))) conditions.joined = "or";
             }
-        if (are_together && conditions.phrases.size() > 1) read.says.emplace_back("both");
-        if (kind == "dies" && conditions.phrases.size() > 1) read.says.emplace_back("aced");  // "都死了"
+        if (are_together && conditions.phrases.size() > 1) says.emplace_back("both");
+        if (kind == "dies" && conditions.phrases.size() > 1) says.emplace_back("aced");  // "都死了"
         // Which lane is his depends on the match.
         const auto is_his_own = [](const Word& word) {
             return word.as("my_structure") && ascii_lower(word.text).starts_with("my ");
@@ -227,9 +248,9 @@ bool add_condition(Conditions& conditions, std::string_view kind, Part when) {
         if (filled->contains("对位") && says_any(when, {"champion", "anyone", "of_all"}) &&
             !says_any(when, {"opponent"}) && conditions.why.empty())
             conditions.why = "opponent";
-        if (conditions.refusal.empty()) add_company(conditions, when, filling, read.says);
+        if (conditions.refusal.empty()) add_company(conditions, when, filling, says);
         const bool is_from_now = filled->starts_with(from_now);
-        add_left_out(conditions.left_out, left_out(is_from_now ? "at_time" : kind, when, read.says, filling));
+        add_left_out(conditions.left_out, left_out(is_from_now ? "at_time" : kind, when, says, filling));
         return true;
     }
     return false;

@@ -218,10 +218,11 @@ void mark_time_from_now(std::vector<Word>& when) {
     }
     // "My bus is in 45 minutes, warn me when there's | 15 left"
     const auto whole = std::ranges::find_if(when, [](const Word& word) { return word.as("from_now") != nullptr; });
+    if (whole == when.end()) return;
     const auto lead = std::ranges::adjacent_find(when, [&](const Word& word, const Word& next) {
         return &word != &*whole && means_any(word, {"time", "match_minute"}) && means_any(next, {"left", "before"});
     });
-    if (whole == when.end() || lead == when.end()) return;
+    if (lead == when.end()) return;
     const double rest = value_in(*whole, "from_now") - value_in(*lead, lead->as("time") ? "time" : "match_minute");
     if (rest <= 0) return;
     whole->meanings = {{"from_now", fmt::format("{:.0f}", rest)}};

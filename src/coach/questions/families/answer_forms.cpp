@@ -9,7 +9,6 @@
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/pushes/recall_answer.hpp"
-#include "coach/questions/said_state.hpp"
 
 namespace tarnivel::coach::families {
 

@@ -109,9 +109,11 @@ Result<Json> answer_fight_for_objective(const QuestionInputs& in) {
             return written(*end, "objective_fight");
     const std::string_view objective = in.plan["objective"].as_text().value_or("next");
     // Who is told to leave one that is there, or to wait for the others, isn't told the opposite here.
-    const bool may_fight = !is_there(in.context, objective) ||
-                           call_for_monster(in.context, objective, in.locale, in.now_ms) == MonsterCall::fight;
-    if (in.plan["wish"] == Json("give") && !is_gone(in.context, objective) && may_fight)
+    const auto may_fight = [&] {
+        return !is_there(in.context, objective) ||
+               call_for_monster(in.context, objective, in.locale, in.now_ms) == MonsterCall::fight;
+    };
+    if (in.plan["wish"] == Json("give") && !is_gone(in.context, objective) && may_fight())
         return written(strategy::give_away({in.context, in.facts, in.plan, in.locale}, objective), "objective_fight");
     // "Can the two of us do it?", while it isn't there yet
     if (in.plan["party"].is_number() && one_of(objective, {"dragon", "herald", "grubs"}) &&

@@ -6,8 +6,8 @@
 namespace tarnivel::coach {
 
 // Whether to go home, for the reasons for which whoever asks about a push is sent there. `purchase` is what the match's
-// item plan says of the next item: see draft::build_purchase_context_for. What the player says of his own state stands
-// in the plan ("ownHealth", "hasNoMana").
+// item plan says of the next item: see draft::build_purchase_context_for. What the player says of his own state is in
+// the match already: see take_said_state.
 LiveAnswer answer_recall(const CoachLiveContext& context, const Json& purchase, std::string_view locale,
                          std::uint64_t now_ms);
 

@@ -18,6 +18,10 @@
 
 namespace tarnivel::coach::scores {
 
+std::string item_name(const ScoreQuestion& question, std::uint64_t id) {
+    return std::string(item_display_name(id, question.locale == "en-US").value_or(""));
+}
+
 std::optional<std::int64_t> average_worth_of_enemies(const LiveMatch& match) {
     const auto all = team_items_worth(item_prices_of(match), match, other_team(match.own_team));
     const auto count = std::ranges::distance(match.enemies());
@@ -58,10 +62,6 @@ std::vector<std::uint64_t> equipment_of(const LivePlayer& player) {
     std::vector<std::uint64_t> ids;
     for (const auto& [price, id] : found) ids.push_back(id);
     return ids;
-}
-
-std::string item_name(const ScoreQuestion& question, std::uint64_t id) {
-    return std::string(item_display_name(id, question.locale == "en-US").value_or(""));
 }
 
 std::string item_list(const ScoreQuestion& question, const LivePlayer& player) {
@@ -333,6 +333,10 @@ std::optional<double> figure_of(const LiveMatch& match, const LivePlayer& player
     return found == std::end(own) ? std::nullopt : found->second;
 }
 
+std::optional<double> resistance_of(const LiveMatch& match, const LivePlayer& player, DamageKind kind) {
+    return figure_of(match, player, kind == DamageKind::magic ? "magic_resist" : "armor");
+}
+
 LiveAnswer health(const ScoreQuestion& question) {
     constexpr double unit = 50;
     const LivePlayer* player = question.named();
@@ -491,8 +495,7 @@ LiveAnswer spells(const ScoreQuestion& question) {
                                      : has_it      ? "score.spells.has"
                                                    : "score.spells.hasnt";
         const bool begins = key != "score.spells.hasnt";
-        const std::string name =
-            begins || player != question.match().me() ? question.called(*player) : question.text("score.ranking.you");
+        const std::string name = begins ? question.called(*player) : question.called_within(*player);
         LiveAnswer answer = question.say(key, fmt::arg("name", name), fmt::arg("one", names[0]),
                                          fmt::arg("other", names[1]), fmt::arg("spell", spell.value_or(asked)));
         return key == "score.spells.hasnt"

@@ -1,4 +1,5 @@
 #pragma once
+#include "coach/facts/damage_kinds.hpp"
 #include "coach/questions/scoreboard/score_question.hpp"
 
 // How single players stand. Who names nobody asks about himself, or his opponent.
@@ -9,6 +10,7 @@ std::optional<std::int64_t> average_worth_of_enemies(const LiveMatch& match);  /
 // "armor", "ability_power" and the like. Only of himself the game tells all; of others what their champions, levels and
 // items give.
 std::optional<double> figure_of(const LiveMatch& match, const LivePlayer& player, std::string_view figure);
+std::optional<double> resistance_of(const LiveMatch& match, const LivePlayer& player, DamageKind kind);  // against it
 
 // "Good", "all right" or "a bit low" before what is judged, by its share of what would be good
 LiveAnswer judged(const ScoreQuestion& question, double share, const std::string& line);
@@ -23,5 +25,7 @@ LiveAnswer figure(const ScoreQuestion& question);  // armor, ability power and t
 LiveAnswer comparison(const ScoreQuestion& question);
 LiveAnswer items(const ScoreQuestion& question);   // what somebody has, or who has a certain one
 LiveAnswer spells(const ScoreQuestion& question);  // the same of summoner spells
+
+std::string item_name(const ScoreQuestion& question, std::uint64_t id);  // in the player's language
 
 }

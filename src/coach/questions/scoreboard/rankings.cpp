@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
@@ -12,6 +11,7 @@
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
 
 namespace tarnivel::coach::scores {
 
@@ -144,8 +144,7 @@ LiveAnswer ranking(const ScoreQuestion& question) {
     if (leaders.size() > most_names)
         return question.say("score.ranking.many", fmt::arg("count", leaders.size()), fmt::arg("amount", top));
     std::vector<std::string> names;
-    for (const LivePlayer* player : leaders)
-        names.push_back(player == me ? question.text("score.ranking.you") : question.name_of(*player));
+    for (const LivePlayer* player : leaders) names.push_back(question.called_within(*player));
     LiveAnswer answer = question.say("score.ranking", fmt::arg("name", question.list(names)), fmt::arg("amount", top));
     const bool is_among_them = own == ranked.end() || std::ranges::find(leaders, me) != leaders.end();
     return is_among_them
@@ -231,30 +230,18 @@ LiveAnswer rival(const ScoreQuestion& question) {
     return question.say("score.rival.nobody", fmt::arg("now", now.conclusion));
 }
 
-namespace {
-
-// Who killed somebody lately; null for nobody
-const LivePlayer* recent_killer_of(const ScoreQuestion& question, const LivePlayer& victim) {
-    constexpr double recent = 180;
-    for (const LiveEvent& event : question.match().events | std::views::reverse)
-        if (event.kind == LiveEvent::Kind::champion_kill && event.victim == victim.place)
-            return question.context.game_time - event.time <= recent ? question.match().at(event.killer) : nullptr;
-    return nullptr;
-}
-
-}
-
 LiveAnswer hurts(const ScoreQuestion& question) {
-    constexpr double much = 90;
+    constexpr double much = 90, recent = 180;
     const LiveMatch& match = question.match();
     const LivePlayer* victim = question.ally() ? question.ally() : match.me();
-    const LivePlayer* killer = victim ? recent_killer_of(question, *victim) : nullptr;
+    const LiveEvent* death = victim ? latest_death(match, *victim) : nullptr;
+    const LivePlayer* killer =
+        death && question.context.game_time - death->time <= recent ? match.at(death->killer) : nullptr;
     const LivePlayer* enemy = question.enemy() ? question.enemy()
                               : killer         ? killer
                                                : strongest_of(players_of(match, other_team(match.own_team)), match);
     const DamageKind kind = enemy ? damage_kind_of(*enemy) : DamageKind::unknown;
-    const auto resistance =
-        victim ? figure_of(match, *victim, kind == DamageKind::magic ? "magic_resist" : "armor") : std::nullopt;
+    const auto resistance = victim ? resistance_of(match, *victim, kind) : std::nullopt;
     if (kind == DamageKind::unknown || !resistance) return question.say("score.unknown");
     const std::string key = *resistance >= much         ? "score.hurts.strong"
                             : kind == DamageKind::magic ? "score.hurts.magic"

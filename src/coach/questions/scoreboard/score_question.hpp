@@ -28,7 +28,8 @@ struct ScoreQuestion {
     bool holds_for_subject(std::int64_t lead) const { return plan["isAboutThem"] == Json(true) ? lead < 0 : lead > 0; }
 
     std::string name_of(const LivePlayer& player) const;
-    std::string called(const LivePlayer& player) const;  // the same, and himself "You"
+    std::string called(const LivePlayer& player) const;         // the same, and himself "You"
+    std::string called_within(const LivePlayer& player) const;  // "you", where that doesn't begin the sentence
     std::string list(const std::vector<std::string>& entries) const;
 
     template <class... Parts>

@@ -21,6 +21,7 @@
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
 #include "coach/questions/strategy/strategy_answers.hpp"
+#include "coach/reminders/conditions/life_history.hpp"
 
 namespace tarnivel::coach {
 
@@ -69,13 +70,6 @@ LiveAnswer tell_killer(const ScoreQuestion& question, const LivePlayer& victim, 
               : question.say("score.killer.nobody", name, time);
 }
 
-const LiveEvent* last_death_of(const LiveMatch& match, const LivePlayer& victim) {
-    const LiveEvent* last = nullptr;
-    for (const LiveEvent& event : match.events)
-        if (event.kind == LiveEvent::Kind::champion_kill && event.victim == victim.place) last = &event;
-    return last;
-}
-
 // "Who died last?"
 LiveAnswer last_death(const ScoreQuestion& question) {
     const LiveMatch& match = question.match();
@@ -95,7 +89,7 @@ LiveAnswer killer(const ScoreQuestion& question) {
     const LivePlayer* victim = question.named();
     if (!victim || victim == match.me()) {
         constexpr double recent = 60;  // of that more is known than who it was
-        const LiveEvent* death = match.me() ? last_death_of(match, *match.me()) : nullptr;
+        const LiveEvent* death = match.me() ? latest_death(match, *match.me()) : nullptr;
         const double since = death ? question.context.game_time - death->time : 0;
         if (const LivePlayer* by = since > recent ? match.at(death->killer) : nullptr)
             return question.say("score.killer.own", fmt::arg("killer", question.name_of(*by)),
@@ -105,7 +99,7 @@ LiveAnswer killer(const ScoreQuestion& question) {
             if (line.ends_with(stop)) line.resize(line.size() - stop.size());
         return plain_answer("scoreboard", "killer", std::move(line), question.locale);
     }
-    const LiveEvent* death = last_death_of(match, *victim);
+    const LiveEvent* death = latest_death(match, *victim);
     return death ? tell_killer(question, *victim, *death)
                  : question.say("score.killer.alive", fmt::arg("name", question.name_of(*victim)));
 }
@@ -272,6 +266,9 @@ std::string ScoreQuestion::name_of(const LivePlayer& player) const {
 
 std::string ScoreQuestion::called(const LivePlayer& player) const {
     return &player == match().me() ? text("score.you") : name_of(player);
+}
+std::string ScoreQuestion::called_within(const LivePlayer& player) const {
+    return &player == match().me() ? text("score.ranking.you") : name_of(player);
 }
 
 LiveAnswer ScoreQuestion::with_return_of(const LivePlayer& player, LiveAnswer answer) const {

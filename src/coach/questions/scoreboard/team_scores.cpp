@@ -395,9 +395,7 @@ bool has_fought(const LivePlayer* player) {
 
 LiveAnswer tell_extreme(const ScoreQuestion& question, const LivePlayer& found, std::string_view key,
                         const std::string& why) {
-    const bool is_me = &found == question.match().me();
-    return question.say(key, fmt::arg("name", is_me ? question.text("score.ranking.you") : question.name_of(found)),
-                        fmt::arg("why", why));
+    return question.say(key, fmt::arg("name", question.called_within(found)), fmt::arg("why", why));
 }
 
 // Whom to kill first: the strongest of those who don't take much longer than the others. Who is away can wait.
@@ -560,10 +558,7 @@ LiveAnswer protect(const ScoreQuestion& question) {
     const LivePlayer* laner = match.ally_in(MatchRole::adc);
     if (question.context.game_time < laning_ends && match.me() && match.me()->role == MatchRole::support && laner &&
         question.named_together().empty() && !question.ally())
-        return best_friend(
-            {question.context, question.facts,
-             Json::object({{"side", "ally"}, {"players", Json::array({player_id(*laner)})}}), question.locale},
-            "score.protect");
+        plan.set("players", Json::array({player_id(*laner)}));
     return best_friend({question.context, question.facts, plan, question.locale}, "score.protect");
 }
 

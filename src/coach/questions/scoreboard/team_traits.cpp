@@ -29,9 +29,8 @@ bool can_dash(const LivePlayer& player) { return !champion_dashes(player).value_
 std::optional<double> their_resistance(const LiveMatch& match, DamageKind kind) {
     double sum = 0, count = 0;
     for (const LivePlayer& enemy : match.enemies())
-        if (const auto defenses = target_defenses(enemy)) {
-            sum += kind == DamageKind::magic ? defenses->magic_resist + defenses->bonus_magic_resist
-                                             : defenses->armor + defenses->bonus_armor;
+        if (const auto resistance = resistance_of(match, enemy, kind)) {
+            sum += *resistance;
             ++count;
         }
     return count > 0 ? std::optional(sum / count) : std::nullopt;
@@ -73,20 +72,18 @@ LiveAnswer own_damage(const ScoreQuestion& question) {
     const auto own = items_worth(item_prices_of(match), *me), theirs = average_worth_of_enemies(match);
     const std::int64_t behind = own && theirs ? *theirs - *own : 0;
     const DamageKind kind = damage_kind_of(*me);
+    const std::string name = question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
     // "Why do I do so little to Rumble?"
     const LivePlayer* enemy = question.enemy();
-    if (const auto his =
-            enemy ? figure_of(match, *enemy, kind == DamageKind::magic ? "magic_resist" : "armor") : std::nullopt)
-        return question.say(
-            "score.own_damage.his", fmt::arg("name", question.name_of(*enemy)), fmt::arg("amount", std::round(*his)),
-            fmt::arg("resistance", question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor")),
-            fmt::arg("percent", std::round(100 * *his / (100 + *his))));
+    if (const auto his = enemy ? resistance_of(match, *enemy, kind) : std::nullopt)
+        return question.say("score.own_damage.his", fmt::arg("name", question.name_of(*enemy)),
+                            fmt::arg("amount", std::round(*his)), fmt::arg("resistance", name),
+                            fmt::arg("percent", std::round(100 * *his / (100 + *his))));
     if (behind >= clearly_behind)
         return question.say("score.own_damage.behind", fmt::arg("gold", to_nearest(50, behind)));
     const double resistance = their_resistance(match, kind).value_or(0);
-    const std::string_view name = kind == DamageKind::magic ? "score.magic_resist" : "score.armor";
     return question.say(resistance >= much ? "score.own_damage.resisted" : "score.own_damage.fine",
-                        fmt::arg("resistance", question.text(name)), fmt::arg("amount", std::round(resistance)),
+                        fmt::arg("resistance", name), fmt::arg("amount", std::round(resistance)),
                         fmt::arg("percent", std::round(100 * resistance / (100 + resistance))));
 }
 
@@ -160,7 +157,7 @@ LiveAnswer partners(const ScoreQuestion& question) {
     std::vector<std::string> names;
     for (const LivePlayer& player : match.allies())
         if (&player != whose && !holding_abilities(question, player).empty())
-            names.push_back(&player == match.me() ? question.text("score.ranking.you") : question.name_of(player));
+            names.push_back(question.called_within(player));
     return question.say(names.empty() ? "score.partners.none" : "score.partners",
                         fmt::arg("list", question.list(names)));
 }

@@ -8,7 +8,6 @@
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/own_answers.hpp"
-#include "coach/questions/pushes/lane_choice.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/strategy/goals.hpp"
 
@@ -24,7 +23,7 @@ LiveAnswer dare(const ScoreQuestion& question) {
 LiveAnswer way_in(const ScoreQuestion& question) {
     const LivePlayer* me = question.match().me();
     if (!me) return question.say("score.unknown");
-    const bool is_melee = champion_lineup_facts(*me)["range"] == Json("melee");
+    const bool is_melee = fights_close(*me);
     return question.say(is_tank(*me) ? "decide.way.tank" : is_melee ? "decide.way.flank" : "decide.way.behind");
 }
 

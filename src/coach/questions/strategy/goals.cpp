@@ -78,9 +78,11 @@ std::string resistance_to(const ScoreQuestion& question, DamageKind kind) {
     return question.text(kind == DamageKind::magic ? "score.magic_resist" : "score.armor");
 }
 
+bool fights_close(const LivePlayer& player) { return champion_lineup_facts(player)["range"] == Json("melee"); }
+
 bool begins_better(const LivePlayer& one, const LivePlayer& other) {
     const auto worth = [](const LivePlayer& player) {
-        return 2 * champion_can(player, "engage") + (champion_lineup_facts(player)["range"] == Json("melee") ? 1 : 0);
+        return 2 * champion_can(player, "engage") + (fights_close(player) ? 1 : 0);
     };
     return worth(one) >= worth(other);
 }

@@ -29,6 +29,7 @@ LiveAnswer with_wait_for(const ScoreQuestion& question, const ObjectiveTimer& mo
 LivePlayers keepers_of(std::string_view lane, const LiveMatch& match);
 std::string resistance_to(const ScoreQuestion& question, DamageKind kind);  // armor or magic resist, as he calls it
 
+bool fights_close(const LivePlayer& player);  // at the range of a sword; false where that isn't known
 // Whoever is made for it begins a fight; else who fights at close range
 bool begins_better(const LivePlayer& one, const LivePlayer& other);
 const LivePlayer* friend_who_begins(const LiveMatch& match);  // of those who are there and made for it; else none

@@ -1,7 +1,6 @@
 #include "coach/questions/strategy/map_advice.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
 #include "coach/facts/lane_wave_reading.hpp"
@@ -12,9 +11,9 @@
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/purchases.hpp"
 #include "coach/questions/question_scene.hpp"
+#include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/strategy/goals.hpp"
-#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach::strategy {
 
@@ -120,11 +119,10 @@ LiveAnswer trinket(const ScoreQuestion& question) {
     constexpr std::uint64_t farsight = 3363, sweeper = 3364;
     const bool clears = one_of(me->role, {MatchRole::support, MatchRole::jungle});
     if (!clears && question.context.game_time < laning_ends) return question.say("map.trinket.yellow");
-    const bool is_melee = champion_lineup_facts(*me)["range"] == Json("melee");
+    const bool is_melee = fights_close(*me);
     const std::uint64_t best = clears || is_melee ? sweeper : farsight;
     if (has_item(question.match(), best))
-        return question.say("map.trinket.keep",
-                            fmt::arg("item", item_display_name(best, question.locale == "en-US").value_or("")));
+        return question.say("map.trinket.keep", fmt::arg("item", scores::item_name(question, best)));
     return question.say(clears ? "map.trinket.sweeper" : is_melee ? "map.trinket.late" : "map.trinket.blue");
 }
 

@@ -179,13 +179,13 @@ bool is_there_now(const ScoreQuestion& question) {
 
 LiveAnswer prepare(const ScoreQuestion& question) {
     const std::string_view objective = text_of(question.plan["objective"]);
-    if (is_there_now(question))
-        return answer_objective_fight(question.context, objective, question.locale, now_ms(question));
     const double now = question.context.game_time;
     const ObjectiveTimerSet timers = objective_timers(question.match(), now);
     const ObjectiveTimer* monster = timers.find(objective, now);
     if (!monster || monster->is_gone) return answer_objective_timer(question.context, objective, question.locale);
-    return at_pit(question, *monster, "map.prepare");
+    return monster->is_there(now)
+               ? answer_objective_fight(question.context, objective, question.locale, now_ms(question))
+               : at_pit(question, *monster, "map.prepare");
 }
 
 LiveAnswer side_of_map(const ScoreQuestion& question) {

@@ -5,7 +5,6 @@
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/laning.hpp"
-#include "coach/facts/damage_kinds.hpp"
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"

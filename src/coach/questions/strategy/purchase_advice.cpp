@@ -12,6 +12,7 @@
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/purchases.hpp"
+#include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
 #include "coach/questions/strategy/goals.hpp"
@@ -126,10 +127,6 @@ std::optional<std::uint64_t> item_of(const ScoreQuestion& question) {
     return parse_u64(text_of(question.plan["item"]));
 }
 
-std::string name_of_item(const ScoreQuestion& question, std::uint64_t item) {
-    return std::string(item_display_name(item, question.locale == "en-US").value_or(""));
-}
-
 const Json& stats_of(std::uint64_t item) { return combat_values()["items"][std::to_string(item)]; }
 
 // "45 ability power, 350 health"
@@ -159,7 +156,7 @@ LiveAnswer describe_item(const ScoreQuestion& question) {
     const auto item = item_of(question);
     const std::string stats = item ? told_stats(question, *item) : "";
     if (stats.empty()) return answer_item_price(question.match(), {item.value_or(0), 1, true}, question.locale);
-    return question.say("advice.item", fmt::arg("item", name_of_item(question, *item)), fmt::arg("stats", stats),
+    return question.say("advice.item", fmt::arg("item", scores::item_name(question, *item)), fmt::arg("stats", stats),
                         fmt::arg("price", item_catalogue_entry(*item)["totalGold"].as_i64().value_or(0)));
 }
 
@@ -190,7 +187,7 @@ LiveAnswer items_giving(const ScoreQuestion& question) {
         for (const auto& [item, price] : catalog->prices)
             if (const double amount = amount_given(question, item); amount > 0) {
                 const bool suits = is_announced_item(item) && !(me && is_for_others(*me, item));
-                (suits ? suiting : others).emplace_back(amount, name_of_item(question, item));
+                (suits ? suiting : others).emplace_back(amount, scores::item_name(question, item));
             }
     auto& found = suiting.empty() ? others : suiting;
     std::ranges::stable_sort(found, std::greater{}, &std::pair<double, std::string>::first);
@@ -204,7 +201,7 @@ std::optional<LiveAnswer> finish_begun_item(const ScoreQuestion& question) {
     const auto item = item_of(question);
     const auto begun = item_to_finish(question.match(), question.locale);
     if (!begun) return {};
-    const bool is_asked = item && begun->name == name_of_item(question, *item), is_paid = begun->missing == 0;
+    const bool is_asked = item && begun->name == scores::item_name(question, *item), is_paid = begun->missing == 0;
     // Whether something is any good isn't a question of what comes first.
     if (item && !is_asked && question.plan["wish"] != Json("first")) return {};
     return question.say(is_asked ? (is_paid ? "advice.item.finish" : "advice.item.begun")
@@ -234,7 +231,7 @@ std::optional<LiveAnswer> weigh_item(const ScoreQuestion& question) {
         const LivePlayer* named = question.enemy();
         const LivePlayer* enemy = named && damage_kind_of(*named) == kind ? named : fed_enemy(match, kind);
         if (stats_of(*item)[stat].as_f64().value_or(0) < much || !enemy) continue;
-        return question.say("advice.item.against", fmt::arg("item", name_of_item(question, *item)),
+        return question.say("advice.item.against", fmt::arg("item", scores::item_name(question, *item)),
                             fmt::arg("name", question.name_of(*enemy)),
                             fmt::arg("score", scores::why_strong(question, *enemy)));
     }

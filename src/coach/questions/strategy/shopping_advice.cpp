@@ -10,6 +10,7 @@
 #include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/questions/purchases.hpp"
+#include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
 #include "coach/questions/scoreboard/team_traits.hpp"
 #include "coach/questions/strategy/goals.hpp"
@@ -19,10 +20,6 @@
 namespace tarnivel::coach::strategy {
 
 namespace {
-
-std::string item_name(const ScoreQuestion& question, std::uint64_t item) {
-    return std::string(item_display_name(item, question.locale == "en-US").value_or(""));
-}
 
 double gives(std::uint64_t item, const char* stat) {
     return combat_values()["items"][std::to_string(item)][stat].as_f64().value_or(0);
@@ -86,7 +83,7 @@ LiveAnswer for_friend(const ScoreQuestion& question) {
     if (!mate) return question.say("score.unknown");
     if (item && category_has_item("anti_heal", *item)) return anti_heal(question);
     if (const LivePlayers held_by = that_hold(match); item && category_has_item("qss", *item) && !held_by.empty())
-        return question.say("buy.friend.control", fmt::arg("item", item_name(question, *item)),
+        return question.say("buy.friend.control", fmt::arg("item", scores::item_name(question, *item)),
                             fmt::arg("mate", question.name_of(*mate)), fmt::arg("list", names(question, held_by)));
     const DamageKind kind = item ? kind_resisted(*item) : DamageKind::unknown;
     const LivePlayer* enemy = question.enemy() ? question.enemy() : fed_enemy(match, kind);
@@ -95,7 +92,7 @@ LiveAnswer for_friend(const ScoreQuestion& question) {
                               : question.say("buy.friend.damage", fmt::arg("mate", question.name_of(*mate)));
     const bool is_against_him = item && kind == damage_kind_of(*enemy);
     return question.say(is_against_him ? "buy.friend.item" : "buy.friend.resist",
-                        fmt::arg("item", item ? item_name(question, *item) : std::string()),
+                        fmt::arg("item", item ? scores::item_name(question, *item) : std::string()),
                         fmt::arg("mate", question.name_of(*mate)), fmt::arg("name", question.name_of(*enemy)),
                         fmt::arg("score", scores::why_strong(question, *enemy)),
                         fmt::arg("resistance", resistance_to(question, damage_kind_of(*enemy))));
@@ -143,7 +140,8 @@ LiveAnswer boots(const ScoreQuestion& question) {
     if (enemy && damage_kind_of(*enemy) != DamageKind::unknown)
         return question.say(
             "buy.boots.against",
-            fmt::arg("item", item_name(question, damage_kind_of(*enemy) == DamageKind::magic ? mercurys : steelcaps)),
+            fmt::arg("item",
+                     scores::item_name(question, damage_kind_of(*enemy) == DamageKind::magic ? mercurys : steelcaps)),
             fmt::arg("name", question.name_of(*enemy)));
     const bool is_fighter = is_tank(*me) || (stands_in_front(*me) && damage_kind_of(*me) != DamageKind::magic);
     const std::uint64_t pair = is_fighter                                 ? boots_against_all(question)
@@ -151,7 +149,7 @@ LiveAnswer boots(const ScoreQuestion& question) {
                                : me->role == MatchRole::support           ? ionian
                                : damage_kind_of(*me) == DamageKind::magic ? sorcerers
                                                                           : ionian;
-    return question.say("buy.boots", fmt::arg("item", item_name(question, pair)));
+    return question.say("buy.boots", fmt::arg("item", scores::item_name(question, pair)));
 }
 
 LiveAnswer support_upgrade(const ScoreQuestion& question) {
@@ -162,7 +160,7 @@ LiveAnswer support_upgrade(const ScoreQuestion& question) {
                                : champion_can(*me, "peel")                ? dream_maker
                                : damage_kind_of(*me) == DamageKind::magic ? realmspike
                                                                           : bloodsong;
-    return question.say("buy.upgrade", fmt::arg("item", item_name(question, item)));
+    return question.say("buy.upgrade", fmt::arg("item", scores::item_name(question, item)));
 }
 
 std::optional<LiveAnswer> rather_of_two(const ScoreQuestion& question) {
@@ -177,13 +175,13 @@ std::optional<LiveAnswer> rather_of_two(const ScoreQuestion& question) {
         // Those that he would take anyway, else what helps against most of them
         const LiveAnswer usual = boots(question);
         for (const std::uint64_t item : items)
-            if (usual.conclusion.contains(item_name(question, item))) return usual;
+            if (usual.conclusion.contains(scores::item_name(question, item))) return usual;
         const auto found = std::ranges::find(items, boots_against_all(question));
-        return question.say("buy.boots",
-                            fmt::arg("item", item_name(question, found == items.end() ? items.front() : *found)));
+        return question.say(
+            "buy.boots", fmt::arg("item", scores::item_name(question, found == items.end() ? items.front() : *found)));
     }
     const auto say = [&](std::uint64_t item, std::string_view key, const auto&... parts) {
-        return question.say(key, fmt::arg("item", item_name(question, item)), parts...);
+        return question.say(key, fmt::arg("item", scores::item_name(question, item)), parts...);
     };
     for (const std::size_t at : {0, 1})
         if (has_item(match, items[at])) {

@@ -5,19 +5,13 @@
 #include "base/core/json_fields.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/laning.hpp"
-#include "coach/facts/damage_kinds.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/facts/team_power.hpp"
-#include "coach/questions/duels/duel_context.hpp"
-#include "coach/questions/duels/strength_answer.hpp"
 #include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/ganks/best_gank.hpp"
-#include "coach/questions/known_answers.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/next_step.hpp"
 #include "coach/questions/objectives/objective_verdict.hpp"
-#include "coach/questions/own_answers.hpp"
 #include "coach/questions/question_scene.hpp"
 #include "coach/questions/scoreboard/player_scores.hpp"
 #include "coach/questions/scoreboard/team_scores.hpp"
@@ -202,8 +196,7 @@ LiveAnswer fight_job(const ScoreQuestion& question) {
     const LivePlayer *mate = question.ally(), *one = mate ? mate : match.me(), *first = friend_who_begins(match);
     const LiveAnswer target = about("kill", "enemy");
     if (!one) return target;
-    const bool is_melee = champion_lineup_facts(*one)["range"] == Json("melee"),
-               can_dash = !champion_dashes(*one).value_or("").empty();
+    const bool is_melee = fights_close(*one), can_dash = !champion_dashes(*one).value_or("").empty();
     const auto of_one = [&](LiveAnswer job) {
         return mate ? question.say("strategy.job.friend", fmt::arg("name", question.name_of(*mate)),
                                    fmt::arg("job", job.conclusion))

@@ -235,7 +235,7 @@ LiveAnswer peel_or_dive(const ScoreQuestion& question) {
     if (guards && mate)  // whom he names himself
         return question.with_return_of(*mate, question.say("score.protect", fmt::arg("name", question.name_of(*mate)),
                                                            fmt::arg("why", scores::why_strong(question, *mate))));
-    const bool is_ranged = me && champion_lineup_facts(*me)["range"] != Json("melee");
+    const bool is_ranged = me && !fights_close(*me);
     if (!guards && is_ranged && mate && question.plan["wish"] == Json("damage"))
         return question.say("worry.from_behind", fmt::arg("name", question.name_of(*mate)));
     Json plan = Json::object({{"wish", guards ? "protect" : "kill"}, {"side", guards ? "ally" : "enemy"}});

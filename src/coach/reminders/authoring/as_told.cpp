@@ -4,6 +4,7 @@
 #include <vector>
 #include "base/core/text.hpp"
 #include "base/core/words.hpp"
+#include "base/game/sentences/reminder_answer.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
 namespace tarnivel::coach {
@@ -45,7 +46,7 @@ std::string in_english(std::string_view text) {
         const std::string word = ascii_lower(said[at]);
         const bool begins = at == 0 || said[at - 1].find_first_of(".!?") != std::string::npos;
         if (const auto other = meaning_of(others, word))
-            parts[at] = begins ? ascii_upper(other->substr(0, 1)) + std::string(other->substr(1)) : std::string(*other);
+            parts[at] = begins ? sentences::capitalized(*other) : std::string(*other);
         // "I was", "am I": the words stand with a space between them.
         if (word != "i") continue;
         for (const std::size_t beside : {at - 2, at + 2})
@@ -63,11 +64,9 @@ bool is_participle(std::string_view word) {
                                              "gone", "taken", "put", "set", "made", "lost", "won", "left"});
 }
 
-std::string capital(std::string_view text) { return ascii_upper(text.substr(0, 1)) + std::string(text.substr(1)); }
-
 // "My support is with me" and "where the jungler is" ask with the verb before whom they are about.
 std::string asked_of(std::string_view first, std::string_view subject, std::string_view verb, std::string_view rest) {
-    return first.empty() ? fmt::format("{} {}{}?", capital(verb), subject, rest)
+    return first.empty() ? fmt::format("{} {}{}?", sentences::capitalized(verb), subject, rest)
                          : fmt::format("{} {} {}{}?", first, verb, subject, rest);
 }
 
@@ -102,7 +101,7 @@ std::string as_question(std::string text, bool is_asked) {
     const bool is_past = words.size() > 1 && (ends_in_ed(words[1]) ||
                                               one_of(words[1], {"drank", "ate", "bought", "did", "got", "took", "went",
                                                                 "had", "made", "saw", "won", "put", "set", "forgot"}));
-    if (is_past) return fmt::format("{}?", capital(rest));
+    if (is_past) return fmt::format("{}?", sentences::capitalized(rest));
     const auto asked = take_meaning(questions, rest);
     return asked ? fmt::format("{}{}?", *asked, rest) : text;
 }
@@ -134,7 +133,7 @@ std::string as_told(std::string text, std::string_view sentence) {
         in_english(take_start(deed, "Not to ") || (sentence.contains("to not ") && take_start(deed, "Not "))
                        ? fmt::format("Don't {}", deed)
                        : text);
-    return as_question(capital(told), ascii_lower(sentence).contains("ask "));
+    return as_question(sentences::capitalized(told), ascii_lower(sentence).contains("ask "));
 }
 
 }

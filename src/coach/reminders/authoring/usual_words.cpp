@@ -7,6 +7,7 @@
 #include "base/game/champion_identity.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/sentences/moments.hpp"
+#include "base/game/sentences/reminder_answer.hpp"
 #include "base/game/summoner_spells.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/rules/item_catalogue.hpp"
@@ -62,7 +63,7 @@ private:
         if (!who || !thing || !where) return {};
         const std::string said = fmt::format(fmt::runtime(*text), fmt::arg("who", *who), fmt::arg("thing", *thing),
                                              fmt::arg("where", *where), fmt::arg("n", std::abs(number_of(condition))));
-        return ascii_upper(said.substr(0, 1)) + said.substr(1);
+        return sentences::capitalized(said);
     }
 
     // By its kind, what of it makes a difference, whose it is and how many there are: the nearest text that is there

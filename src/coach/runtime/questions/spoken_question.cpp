@@ -15,6 +15,7 @@
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "coach/questions/plan_of_words.hpp"
+#include "coach/questions/said.hpp"
 #include "coach/questions/said_state.hpp"
 #include "coach/questions/team_lists.hpp"
 #include "coach/questions/yes_or_no.hpp"
@@ -151,6 +152,11 @@ private:
         return request_question_plan(services_, scope_.within(left), std::move(request));
     }
 
+    const Said& said() {
+        if (!said_) said_.emplace(text_, facts_);
+        return *said_;
+    }
+
     // What the service doesn't understand, or can't be asked, may be plain enough to be read here.
     Json with_own_plan(Json document) {
         const Json& told = document;
@@ -162,7 +168,7 @@ private:
         const Json meant = !is_for_coach_ && is_none ? read
                            : !is_for_coach_ && read["isDoubtful"] == Json(true)
                                ? Json::object({{"family", not_question}})
-                               : plan_with_words(Said(text_, facts_), read, context_.match());
+                               : plan_with_words(said(), read, context_.match());
         const bool is_open = meant["family"] == Json(not_question);
         if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
 
@@ -180,7 +186,7 @@ private:
     }
 
     Result<Json> answer_as_question() {
-        Json plan = is_for_coach_ ? plan_of_words(Said(text_, facts_), context_.match()) : Json();
+        Json plan = is_for_coach_ ? plan_of_words(said(), context_.match()) : Json();
         const std::string_view family = text_of(std::as_const(plan)["family"]);
         // Where there is no dragon, he isn't told to ask about it.
         const bool is_rift = context_.match().map.value_or(GameMap::rift) == GameMap::rift;
@@ -300,8 +306,9 @@ private:
     std::string snapshot_id_;
     CoachLiveContext context_;
     Json facts_, opening_card_;
-    Json last_plan_;       // of the question before, which this one may go on from
-    std::string why_not_;  // there is no plan
+    std::optional<Said> said_;  // his words, read by these facts once they are needed
+    Json last_plan_;            // of the question before, which this one may go on from
+    std::string why_not_;       // there is no plan
 };
 
 }

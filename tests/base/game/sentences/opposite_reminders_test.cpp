@@ -1,15 +1,7 @@
-#include "base/core/text.hpp"
-#include "base/game/sentences/moments.hpp"
 #include "support/sentences.hpp"
 
 namespace tarnivel {
 namespace {
-
-// The moment alone: whether he is asked, and what he hears then, is another matter.
-std::string moment_in(std::string_view said) {
-    const std::string reading = replace_all(reminder_reading(said), sentences::perhaps, "");
-    return reading.substr(0, reading.find(": "));
-}
 
 // The sentences of each pair differ in one thing alone, and speak of opposite moments, or of other people.
 TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
@@ -91,8 +83,8 @@ TEST(Reminders, AreNeverTurnedIntoTheirOpposite) {
          "when 3 of them are bot and im bot say push", "30秒内在下半区露过头的敌人至少3人, 我在下半区"},
     };
     for (const auto& [one, its_moment, other, others_moment] : pairs) {
-        EXPECT_EQ(moment_in(one), its_moment) << one;
-        EXPECT_EQ(moment_in(other), others_moment) << other;
+        EXPECT_EQ(moment_alone(reminder_reading(one)), its_moment) << one;
+        EXPECT_EQ(moment_alone(reminder_reading(other)), others_moment) << other;
     }
 }
 

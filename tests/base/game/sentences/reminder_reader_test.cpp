@@ -23,8 +23,8 @@ TEST(ReminderReader, TellsWhatHeDidNotSay) {
     EXPECT_EQ(answer_to("tell me when i'm level 6")["defaultFields"], parsed(R"(["text"])"));
     EXPECT_FALSE(answer_to("tell me to fight when i'm level 6").contains("defaultFields"));
     const Json unseen = answer_to("say smile when my cat sits on the keyboard");
-    EXPECT_EQ(unseen["spec"]["conditions"], Json::array());
-    EXPECT_EQ(unseen["spec"]["text"], Json("Smile"));
+    EXPECT_EQ(reminder_of(unseen)["conditions"], Json::array());
+    EXPECT_EQ(reminder_of(unseen)["text"], Json("Smile"));
     EXPECT_TRUE(text_of(unseen["message"]).contains("can't see")) << unseen.to_text();
 }
 
@@ -112,7 +112,7 @@ TEST(ReminderReader, HeedsHowOftenAtMost) {
                                                            {"哪边掉塔了告诉我", 0}};
     for (const auto& [said, most] : cases) {
         const Json answer = *read_reminder(Json::object({{"text", said}}));
-        EXPECT_EQ(answer["spec"]["maxPerGame"].as_u64().value_or(0), most) << answer.to_text();
+        EXPECT_EQ(reminder_of(answer)["maxPerGame"].as_u64().value_or(0), most) << answer.to_text();
     }
 }
 
@@ -326,7 +326,7 @@ TEST(ReminderReader, TellsAmountsAndTimesApart) {
     for (const char* said : {"their mid just flashed, tell me when he has it again", "对面中单刚交闪，好了叫我",
                              "their mid has no flash, tell me as soon as he has one", "对面中单没闪，一有就告诉我"}) {
         const auto answer = read_reminder(Json::object({{"text", said}}));
-        EXPECT_EQ(std::as_const(*answer)["spec"]["delay"], Json(300)) << answer->to_text();
+        EXPECT_EQ(reminder_of(*answer)["delay"], Json(300)) << answer->to_text();
     }
     EXPECT_EQ(reminder_reading("他6分20交的闪，好了叫我"), "开局680秒: 他闪现好了");
 }
@@ -445,35 +445,32 @@ TEST(ReminderReader, UnderstandsBothLanguagesAlike) {
         {"when both of their carries are dead tell me to do baron", "对面双c死了提醒我开大龙"},
         {"their adc just flashed, remind me in 5 min that he has it again", "对面ad刚交闪，五分钟后提醒我他又有了"},
     };
-    const auto moment_of = [](std::string_view said) {
-        const std::string read = reminder_reading(said);
-        return replace_all(read.substr(0, read.find(": ")), "也许：", "");
-    };
+    const auto moment_of = [](std::string_view said) { return moment_alone(reminder_reading(said)); };
     for (const auto& [english, chinese] : cases) EXPECT_EQ(moment_of(english), moment_of(chinese)) << english;
 }
 
 TEST(ReminderReader, TakesSettingsApart) {
-    const auto reminder_of = [](std::string_view said) {
-        return read_reminder(Json::object({{"text", said}})).value_or(Json()).member("spec");
+    const auto reminder_in = [](std::string_view said) {
+        return reminder_of(read_reminder(Json::object({{"text", said}})).value_or(Json()));
     };
-    Json read = reminder_of("我到六级提醒我检查位置；冷却两分钟，延迟5秒");
+    Json read = reminder_in("我到六级提醒我检查位置；冷却两分钟，延迟5秒");
     EXPECT_EQ(read, parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "检查位置", "cooldown": 120,
                                "delay": 5, "sessionOnly": false})"));
-    read = reminder_of("remind me to ward at level 6, only once, just this game");
+    read = reminder_in("remind me to ward at level 6, only once, just this game");
     EXPECT_EQ(read, parsed(R"({"conditions": ["我到6级"], "operator": "and", "text": "Ward", "maxPerGame": 1,
                                "sessionOnly": true})"));
-    EXPECT_EQ(reminder_of("我复活二十秒后提醒我买眼")["delay"], Json(20u));
-    EXPECT_EQ(reminder_of("remind me 2 minutes after baron spawns to group")["delay"], Json(120u));
-    EXPECT_EQ(reminder_of("each time dragon dies set a reminder 4 min later to ward")["delay"], Json(240u));
-    EXPECT_EQ(reminder_of("tell me to defend when our inhib respawns")["delay"], Json(300u));
-    EXPECT_EQ(reminder_of("our inhib back up = tell me")["delay"], Json(300u));
-    EXPECT_EQ(reminder_of("对面水晶还有二十秒重生，催我们打最后一波")["delay"], Json(280u));
-    EXPECT_EQ(reminder_of("when the baron buff runs out tell me to go back home")["delay"], Json(160u));
+    EXPECT_EQ(reminder_in("我复活二十秒后提醒我买眼")["delay"], Json(20u));
+    EXPECT_EQ(reminder_in("remind me 2 minutes after baron spawns to group")["delay"], Json(120u));
+    EXPECT_EQ(reminder_in("each time dragon dies set a reminder 4 min later to ward")["delay"], Json(240u));
+    EXPECT_EQ(reminder_in("tell me to defend when our inhib respawns")["delay"], Json(300u));
+    EXPECT_EQ(reminder_in("our inhib back up = tell me")["delay"], Json(300u));
+    EXPECT_EQ(reminder_in("对面水晶还有二十秒重生，催我们打最后一波")["delay"], Json(280u));
+    EXPECT_EQ(reminder_in("when the baron buff runs out tell me to go back home")["delay"], Json(160u));
     for (std::string_view once : {"第一次回家提醒我买鞋", "第一条小龙刷新前一分钟提醒我做视野",
                                   "30 seconds before the first dragon remind me to ward"})
-        EXPECT_EQ(reminder_of(once)["maxPerGame"], Json(1)) << once;
-    EXPECT_FALSE(reminder_of("every 2 minutes remind me of the first dragon").contains("maxPerGame"));
-    EXPECT_FALSE(reminder_of("小龙刷新前一分钟提醒我做视野").contains("maxPerGame"));
+        EXPECT_EQ(reminder_in(once)["maxPerGame"], Json(1)) << once;
+    EXPECT_FALSE(reminder_in("every 2 minutes remind me of the first dragon").contains("maxPerGame"));
+    EXPECT_FALSE(reminder_in("小龙刷新前一分钟提醒我做视野").contains("maxPerGame"));
 }
 
 TEST(ReminderReader, SaysInHisLanguageWhatHeLeftOut) {
