@@ -105,6 +105,7 @@ protected:
 
 TEST_F(MayhemRuntimeTest, AsksOnceForEachOffer) {
     around.http.hold(choice);
+    around.http.hold(detail);  // it would be published once more if it came before the cards
     play();
     see({1001, 1002, 1003});
     EXPECT_EQ(ids_and_grades(), "… … … ");
