@@ -28,6 +28,7 @@ protected:
 };
 
 TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
+    answer("rooms_offered", Json::object({{"success", true}, {"offered", false}}));
     commands["runtime_mark_main_ready"] = [this](Invocation invocation) {
         const Json player = Json::object({{"gameName", "Ana"}, {"tagLine", "EUW"}});
         const Json diagnostic = Json::object({{"status", "ready"}, {"currentSummoner", player}});
@@ -40,7 +41,7 @@ TEST_F(MainPage, ReportsReadyOnceItStandsAndThenFollowsTheConnection) {
             .value();
         invocation.resolve({});
     };
-    // Some places are there only once it is known that they hold something; nobody offers rooms.
+    // Some places are there only once it is known that they hold something.
     const Json found = look(R"(
         const places = () => [...document.querySelectorAll("nav a")].map((link) => link.textContent.trim()).join(", ");
         await until(() => places() === "Home, Matches, Reminders, Champions, Growth, Settings");
