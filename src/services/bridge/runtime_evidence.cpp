@@ -128,6 +128,16 @@ std::optional<Json> session_profile_in(const Json& payload, const Json* brief) {
     return found ? std::optional(normalize_coach_session_profile(*found)) : std::nullopt;
 }
 
+bool is_own_card(std::string_view kind) {
+    return one_of(kind, {"status_signal", "realtime_tip", "strategic_tip", "realtime_runtime_note"});
+}
+
+// A card repeats only some of what the coach was told.
+bool may_replace(std::string_view kind, const MatchDocuments& known, std::uint64_t now) {
+    return !is_own_card(kind) || is_own_card(text_of(known.runtime_evidence["source"])) ||
+           ms_since(known.runtime_evidence_received_at_ms, now) > evidence_lasts_ms;
+}
+
 // A note that is known already is replaced where it stands.
 void merge_note(std::vector<Json>& notes, Json note) {
     if (json_is_blank(note)) return;
@@ -166,7 +176,7 @@ bool ingest_runtime_evidence(BridgeState& state, const Json& payload, std::strin
     if (record.is_null() && notes.empty() && !plan && !profile) return false;
 
     const auto documents = state.area<MatchDocuments>().lock();
-    if (!record.is_null()) {
+    if (!record.is_null() && may_replace(kind, *documents, now)) {
         documents->runtime_evidence = std::move(record);
         documents->runtime_evidence_received_at_ms = now;
     }

@@ -1,5 +1,6 @@
 #include "services/bridge/runtime_evidence.hpp"
 #include <gmock/gmock.h>
+#include "base/core/json_fields.hpp"
 #include "services/bridge/coach_documents.hpp"
 #include "services/bridge/match_documents.hpp"
 #include "support/parsed.hpp"
@@ -48,6 +49,18 @@ TEST_F(RuntimeEvidence, IsGivenBackOnlyWhileItIsYoung) {
     EXPECT_EQ(fresh_runtime_evidence(state, 10'000)["cacheAgeMs"].as_u64(), 10'000u);
     clock.set_unix_ms(60'001);
     EXPECT_TRUE(fresh_runtime_evidence(state, 10'000).is_null());
+}
+
+TEST_F(RuntimeEvidence, OfOthersOutlivesTheCoachsCards) {
+    const char *report = R"({"enemyJunglerLastSeen":{"side":"bot"}})", *card = R"({"runtimeAuthority":{"x":1}})";
+    const auto source = [](const Json& record) { return std::string(text_of(record["source"])); };
+    EXPECT_EQ(source(after(card, "status_signal")), "status_signal");
+    EXPECT_EQ(source(after(report, "JUNGLE_RUNTIME_EVIDENCE_UPDATE")), "JUNGLE_RUNTIME_EVIDENCE_UPDATE");
+    for (const char* kind : {"status_signal", "realtime_tip", "strategic_tip", "realtime_runtime_note"})
+        EXPECT_EQ(source(after(card, kind)), "JUNGLE_RUNTIME_EVIDENCE_UPDATE") << kind;
+    EXPECT_EQ(source(after(report, "renderer_runtime_evidence")), "renderer_runtime_evidence");
+    clock.set_unix_ms(60'001);
+    EXPECT_EQ(source(after(card, "realtime_tip")), "realtime_tip") << "the report is too old to be of use";
 }
 
 TEST_F(RuntimeEvidence, KeepsPlansAndNotes) {
