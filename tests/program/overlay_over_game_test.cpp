@@ -166,36 +166,39 @@ TEST_P(OverTheGame, TheGameGetsAllClicks) {
 TEST_P(OverTheGame, APanelThatMovesUpIsThereAtOnce) {
     constexpr std::uint32_t panel = 0x12161c;
     ASSERT_TRUE(comes_to({100, 50, 1280, 720}));
-    // The dragon's would come above it meanwhile.
-    program->invoke("main", "settings_update_visuals",
-                    parsed(R"({"payload": {"overlaySurfaceVisuals": {"objective-timers":
-        {"visible": false}}}})"));
-    const auto show = [&](const char* event, const char* surface, int ms) {
-        program->wait_until("overlay-main", fmt::format(R"((() => {{
-            const timer = {{ id: "a", label: "Baron", role: "MID", championNames: {{}}, expiresAtMs: Date.now() + {} }};
-            window.tarnivel?.emitTo("overlay-main", "tarn:coach-{}-timers-update", {{ timers: [timer] }});
-            return document.querySelector("[data-surface={}]");
-        }})() !== null)",
-                                                        ms, event, surface));
+    // The match's own would come above and below it meanwhile.
+    program->invoke("main", "settings_update_visuals", parsed(R"({"payload": {"overlaySurfaceVisuals":
+        {"objective-timers": {"visible": false}, "enemy-skill-reference": {"visible": false}}}})"));
+    const auto change_flash = [&](const char* payload) {
+        return program->invoke("overlay-main", "coach_voice_control", Json::object({{"payload", parsed(payload)}}));
     };
-    show("reminder", "coach-timers", 600'000);
-    const Json place = program->evaluate("overlay-main", R"((() => {
-        const { x, y } = document.querySelector("[data-surface=coach-timers]").getBoundingClientRect();
-        return [x + 8, y + 6].map((value) => value * devicePixelRatio);
-    })())");
-    const auto colour = [&] {
-        return display.colour_at(100 + static_cast<int>(place[0].as_f64().value()),
-                                 50 + static_cast<int>(place[1].as_f64().value()));
+    const auto place = [&] {  // of a point on the reminders' panel
+        return program->evaluate("overlay-main", R"((() => {
+            const timer = { id: "a", label: "Baron", expiresAtMs: Date.now() + 600000 };
+            window.tarnivel?.emitTo("overlay-main", "tarn:coach-reminder-timers-update", { timers: [timer] });
+            const panel = document.querySelector("[data-surface=coach-timers]")?.getBoundingClientRect();
+            return panel ? [panel.x + 8, panel.y + 6].map((value) => value * devicePixelRatio) : null;
+        })())");
     };
-    const auto is_there = [&](std::uint32_t seen) {  // a panel that has just faded in may be a step off
+    const auto is_there = [&](const Json& at) {  // a panel that has just faded in may be a step off
+        if (at.is_null()) return false;
+        const std::uint32_t seen = display.colour_at(100 + static_cast<int>(at[0].as_f64().value()),
+                                                     50 + static_cast<int>(at[1].as_f64().value()));
         const auto differs = [&](int part) { return std::abs(int(seen >> part & 255) - int(panel >> part & 255)) > 2; };
         return !differs(0) && !differs(8) && !differs(16);
     };
+    Json upper, lower;
+    ASSERT_TRUE(eventually([&] { return is_there(upper = place()); }));
     for (int turn = 0; turn < 3; ++turn) {
-        show("lane-return", "lane-return-timers", 800);  // above it
-        program->wait_until("overlay-main", "!document.querySelector('[data-surface=lane-return-timers]')");
-        ASSERT_TRUE(eventually([&] { return is_there(colour()); }));
-        for (const Scope moment = Scope().within(300ms); moment.sleep(10ms);) ASSERT_PRED1(is_there, colour());
+        ASSERT_TRUE(eventually([&] {
+            return change_flash(R"({"op": "report_flash", "text": "Enemy mid, no flash."})")["recorded"] == Json(true);
+        }));
+        ASSERT_TRUE(eventually([&] { return (lower = place()) != upper && is_there(lower) && is_there(upper); }));
+        change_flash(R"({"op": "clear_flash", "role": "MID", "champion": "Syndra"})");
+        const Scope limit = Scope().within(patience);
+        do ASSERT_PRED1(is_there, upper);
+        while (is_there(lower) && limit.sleep(1ms));
+        for (const Scope moment = Scope().within(300ms); moment.sleep(1ms);) ASSERT_PRED1(is_there, upper);
     }
 }
 

@@ -8,6 +8,10 @@ test("until the page is painted, only what stays can be seen", () => {
     const wider = panels({ card: [5, 0, 25, 5], timer: [50, 8, 60, 12], quest: [80, 0, 90, 5] });
     expect(commonTo(before, wider)).toEqual(panels({ card: [10, 0, 20, 5] }));
     expect(commonTo(wider, before)).toEqual(panels({ card: [10, 0, 20, 5] }));
+
+    const [upper, lower] = [[0, 0, 9, 3], [0, 4, 9, 7]] as const;
+    const movedUp = commonTo(panels({ returns: [...upper], timers: [...lower] }), panels({ timers: [...upper] }));
+    expect(movedUp, "no hole where there was a panel, and is one").toEqual(panels({ timers: [...upper] }));
 });
 
 test("a panel at the window's edge ends there, however its size is rounded", () => {

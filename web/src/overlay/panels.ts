@@ -13,17 +13,20 @@ export const seenOf = ({ left, top, right, bottom }: Record<"left" | "top" | "ri
     Math.min(bottom, height),
 ];
 
+const overlap = (one: Rect, other: Rect) =>
+    one.map((edge, side) => (side < 2 ? Math.max(edge, other[side]!) : Math.min(edge, other[side]!))) as Rect;
+const sizeOf = ([left, top, right, bottom]: Rect) => Math.max(right - left, 0) * Math.max(bottom - top, 0);
+
 /**
  * What both layouts cover. Between a change of the page and its painting nothing else can be seen: what is new isn't
- * there yet, and what has gone leaves a hole.
+ * there yet, and what has gone leaves a hole. A panel that moves up covers what another one has covered.
  */
 export const commonTo = (before: Panels, after: Panels): Panels => {
     const common: Panels = new Map();
     for (const [id, now] of after) {
-        const was = before.get(id);
-        if (!was) continue;
-        const rect = now.map((edge, side) => (side < 2 ? Math.max(edge, was[side]!) : Math.min(edge, was[side]!))) as Rect;
-        if (rect[0] < rect[2] && rect[1] < rect[3]) common.set(id, rect);
+        const shared = [...before.values()].map((was) => overlap(now, was));
+        const largest = shared.sort((one, other) => sizeOf(other) - sizeOf(one))[0];
+        if (largest && sizeOf(largest)) common.set(id, largest);
     }
     return common;
 };
