@@ -330,7 +330,7 @@ TEST_P(OverTheGame, WhatThePlayerHidesStaysHidden) {
     EXPECT_EQ(panels_of_a_reminder(), text);
 
     ASSERT_TRUE(eventually([] { return overlay().has_value(); }));
-    click_in_settings("overlays", ".row .switch");  // the first is for all of them
+    click_in_settings("overlays", "[aria-label=选人和对局中的悬浮窗]");  // for all of them
     EXPECT_TRUE(is_gone());
 }
 
