@@ -77,12 +77,13 @@ std::optional<MainlineSession> mainline_session_gate(CoachRuntime& coach, const 
         MainlineMemory& mainline = state->tick.mainline;
         is_new = mainline.identity != *identity;
         if (is_new) {
+            // The first one of a match may find that its tasks have been planned already.
+            if (!mainline.identity.empty()) state->quests.current_quest_plan = {};
             mainline = {.identity = std::move(*identity),
                         .session = mainline.session + 1,
                         .evidence_ready_at_ms = coach.now_ms(),
                         .phase = std::move(mainline.phase)};
             state->tick.apply({});
-            state->quests.current_quest_plan = {};
         }
         session.number = mainline.session;
     }

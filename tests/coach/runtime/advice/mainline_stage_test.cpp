@@ -79,6 +79,18 @@ TEST_F(MatchPlan, StaysForPagesThatComeLaterUntilThereIsAnother) {
     EXPECT_EQ(kept()["openingBrief"]["title"], Json("Group"));
 }
 
+TEST_F(MatchPlan, LeavesTheTasksThatCameBeforeIt) {
+    const auto planned = [&] { return Json(coach.live.lock()->quests.current_quest_plan["planId"]); };
+    coach.live.lock()->quests.current_quest_plan = parsed(R"({"planId": "p1"})");
+    game_time = 100;
+    play_until(102);
+    EXPECT_FALSE(coach.live.lock()->tick.mainline.identity.empty());
+    EXPECT_EQ(planned(), Json("p1"));
+    bridge.inner.lock()->current_summoner = parsed(R"({"puuid": "somebody else"})");
+    play_until(104);
+    EXPECT_EQ(planned(), Json());
+}
+
 TEST_F(MatchPlan, WhatTheBackendRefusesIsNotAskedForAgain) {
     struct Case {
         int status;
