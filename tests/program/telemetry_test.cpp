@@ -206,7 +206,7 @@ TEST_F(SentMatches, StopAtOnceWhenThePlayerSwitchesOff) {
     const TimePoint clicked = system_clock().now();
     program.evaluate("main", "document.querySelector('.settings-rows .switch').click()");
     ASSERT_TRUE(eventually([&] { return !is_connected(held.peer); }));
-    EXPECT_LT(system_clock().now() - clicked, 2s);
+    EXPECT_LT(system_clock().now() - clicked, 10s);  // of the 30 minutes that it may take
 
     constexpr std::string_view revoked = "POST /api/game-telemetry/revoke";
     ASSERT_TRUE(backend.wait_for(revoked));

@@ -86,6 +86,7 @@ TEST_F(TrackerBridgeTest, NoticesTheEndOfTheGamesProcess) {
     EXPECT_FALSE(game_process_exit_observed());
     ASSERT_TRUE(first.process().end());
     EXPECT_TRUE(until(game_process_exit_observed));
+    EXPECT_TRUE(until([] { return recent_kinds(1)[0] == "process_exit_observed"; }));  // written down a moment later
     EXPECT_THAT(recent_kinds(3),
                 ElementsAre("window_state_observed", "process_watch_started", "process_exit_observed"));
 
