@@ -160,6 +160,13 @@ void tell_whose_health(std::vector<LikelyMoment>& moments, std::string_view text
         for (const char* kind : {"cant", "unseen", "jungler_seen"}) take_for(moments, kind, meant);
 }
 
+// While an enemy is beside him, nobody wants to hear that.
+bool is_encouraging(std::string_view text) {
+    return says_deed(text, {"凶", "可以上", "可以打", "能打", "能上", "大胆", "aggro", "aggress", "go in", "all in",
+                            "can fight", "can trade", "engage"}) &&
+           !says_deed(text, {"not ", "n't", "dont", "stop", "careful", "别", "不", "小心"});
+}
+
 }
 
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text) {
@@ -188,8 +195,9 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
     // "打野来了说一声，我好 | 配合"
     const std::string_view said(sentence.front().text.data(), sentence.back().text.end());
     const std::string_view purpose = said.substr(std::min(said.size(), said.find("我好")));
-    // "打野来下路了提醒我 | 先手": the one with whom he goes in is his own.
-    const bool is_friend = is_for_friend(text) || is_for_friend(purpose);
+    // "打野来下路了提醒我 | 先手", "打野在我这边 | 可以打凶一点": the one with whom he goes in is his own.
+    const bool is_friend = is_for_friend(text) || is_for_friend(purpose) ||
+                           (says_any(when, {"near", "to_me", "toward"}) && is_encouraging(text));
     if (names_some_jungler)
         for (const char* other : {"jungler_seen", "comes"})
             take_for(moments, is_friend ? other : "ally_place", is_friend ? "ally_place" : "jungler_seen");

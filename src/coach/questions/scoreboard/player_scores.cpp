@@ -139,19 +139,21 @@ LiveAnswer against_all_levels(const ScoreQuestion& question, std::uint64_t own) 
 // "Are we behind in levels?"
 LiveAnswer levels_of_teams(const ScoreQuestion& question) {
     constexpr double even = 0.5;
-    const auto average = [&](Team team) {
+    const auto average = [&](Team team) -> std::optional<double> {
         double sum = 0, count = 0;
         for (const LivePlayer& player : question.match().of(team)) {
-            sum += static_cast<double>(player.level.value_or(1));
+            if (!player.level) return {};
+            sum += static_cast<double>(*player.level);
             ++count;
         }
-        return sum / std::max(count, 1.0);
+        return count > 0 ? std::optional(sum / count) : std::nullopt;
     };
     const Team own_team = question.match().own_team;
-    const double own = average(own_team), theirs = average(other_team(own_team));
-    LiveAnswer answer = question.say("score.level.teams", fmt::arg("own", fmt::format("{:.1f}", own)),
-                                     fmt::arg("theirs", fmt::format("{:.1f}", theirs)));
-    if (std::abs(own - theirs) >= even) answer.affirms = question.holds_for_subject(own > theirs ? 1 : -1);
+    const auto own = average(own_team), theirs = average(other_team(own_team));
+    if (!own || !theirs) return question.say("score.unknown");
+    LiveAnswer answer = question.say("score.level.teams", fmt::arg("own", fmt::format("{:.1f}", *own)),
+                                     fmt::arg("theirs", fmt::format("{:.1f}", *theirs)));
+    if (std::abs(*own - *theirs) >= even) answer.affirms = question.holds_for_subject(*own > *theirs ? 1 : -1);
     return answer;
 }
 

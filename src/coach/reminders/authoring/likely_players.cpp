@@ -89,19 +89,7 @@ std::optional<std::string> moment_of_side(std::string_view phrase, const WhatHeS
     return is_enemy ? std::optional(sides.front().phrase) : std::nullopt;
 }
 
-// "打野在我这边的时候告诉我可以打凶一点": while the enemy's is near nobody would. Of friends only the half is known.
-bool is_own_jungler(std::string_view phrase, const WhatHeSaid& said) {
-    return phrase.starts_with("对面打野") &&
-           !says(said.sentence, {"对面", "敌", "他们", "enemy", "their", "opposing"}) &&
-           says(said.sentence, {"我这", "我附近", "在附近", "我身边", "我旁边", "near me", "my side", "nearby",
-                                "close to me", "around me", "next to me"}) &&
-           says(said.wanted, {"凶", "可以上", "可以打", "能打", "能上", "大胆", "aggro", "aggress", "go in", "all in",
-                              "can fight", "can trade", "engage"}) &&
-           !says(said.wanted, careful);
-}
-
 std::string one_moment(std::string phrase, const WhatHeSaid& said) {
-    if (is_own_jungler(phrase, said)) return fmt::format("我方打野在上半区{}我方打野在下半区", sentences::either);
     if (phrase.contains("等级达到") && !phrase.starts_with("哪方")) phrase = as_it_is_known(std::move(phrase));
     if (auto turret = any_turret(phrase)) return *std::move(turret);
     if (auto own = own_building(phrase, said)) return *std::move(own);

@@ -44,18 +44,6 @@ TEST(LikelyPlayers, AreToldByWhatHeWantsToHear) {
     }
 }
 
-TEST(LikelyPlayers, TheJunglerWithWhomOneGoesInIsTheirOwn) {
-    constexpr std::string_view near = "对面打野游走或消失且可能赶到我附近", own = "我方打野在上半区｜我方打野在下半区";
-    const auto meant = [&](const char* sentence, const char* wanted) {
-        return phrase_of_likely_player(near, {sentence, wanted});
-    };
-    EXPECT_EQ(meant("打野在我这边的时候告诉我可以打凶一点", "可以打凶一点"), own);
-    EXPECT_EQ(meant("when jungler is near me tell me to go in", "Go in"), own);
-    EXPECT_EQ(meant("打野在我这边的时候提醒我小心", "小心"), near);
-    EXPECT_EQ(meant("when jungler is near me tell me not to go in", "Don't go in"), near);
-    EXPECT_EQ(meant("对面打野在我这边的时候告诉我可以打", "可以打"), near);
-}
-
 TEST(LikelyPlayers, HaveOneUsualRoleOrNone) {
     std::set<std::string_view> seen;
     const Json roles = json_resource("reminders/usual_roles.json");
