@@ -25,6 +25,9 @@ namespace {
 
 constexpr std::int64_t settles_after_ms = 1000;
 
+// In seconds. What fell due earlier, while the player was away, is no news.
+constexpr double longest_late = 10;
+
 // How far a figure must go back over its limit before reaching it again is news: a share of the limit, and at least so
 // much; but not more than another share, so that a small limit can be left at all.
 struct Margin {
@@ -134,7 +137,7 @@ ConditionOutcome ConditionEvaluation::run(const Json& condition, std::size_t ind
         case Kind::objective_spawn:
             return objective_spawn(condition, index);
         case Kind::at_time:
-            return {.truth = at_time(condition), .is_level = true};
+            return {.truth = at_time(condition, index), .is_level = true};
         case Kind::before_time:
             return {.truth = before_time(condition), .is_level = true};
         case Kind::team_diff:
@@ -310,12 +313,18 @@ Truth ConditionEvaluation::interval(const Json& condition) {
     // The clock may go back a little.
     const auto before = memory_.value_memory.find(key_);
     const double seen = before == memory_.value_memory.end() ? 0 : before->second.as_f64().value_or(0);
-    return truth_of(note_number_rise(memory_, key_, std::max(seen, std::floor(player_.game_time / length))));
+    const bool is_new = note_number_rise(memory_, key_, std::max(seen, std::floor(player_.game_time / length)));
+    return truth_of(is_new && std::fmod(player_.game_time, length) <= longest_late);
 }
 
 // Both stay as they are when the clock goes back a little.
-Truth ConditionEvaluation::at_time(const Json& condition) {
-    return remember(player_.game_time >= number_of(condition, "value") || remembered().value_or(false));
+Truth ConditionEvaluation::at_time(const Json& condition, std::size_t index) {
+    if (remembered() == true) return Truth::yes;
+    const double late = player_.game_time - number_of(condition, "value");
+    const bool was_away = late > longest_late && remembered() == false;
+    // Beside other conditions the time still counts.
+    const bool is_alone = is_single_ || !joins_all_ || is_clause_of_its_own(index);
+    return remember(late >= 0 && !(was_away && is_alone));
 }
 Truth ConditionEvaluation::before_time(const Json& condition) {
     if (player_.game_time >= number_of(condition, "value")) return remember(false);

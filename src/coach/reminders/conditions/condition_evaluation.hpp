@@ -55,7 +55,7 @@ private:
     ConditionOutcome event(const Json& condition);
     ConditionOutcome objective_spawn(const Json& condition, std::size_t index);
     Truth interval(const Json& condition);
-    Truth at_time(const Json& condition);
+    Truth at_time(const Json& condition, std::size_t index);
     Truth before_time(const Json& condition);
     Truth opening_once() const;
     Truth team_diff(const Json& condition);

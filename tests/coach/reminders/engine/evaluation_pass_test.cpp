@@ -197,7 +197,7 @@ TEST_F(ReminderPasses, WhatIsBoundToAMomentComesFirst) {
     };
     add_rule("any");
     add_rule("second", at(700));
-    add_rule("first", at(650));
+    add_rule("first", at(695));
     pass(5);
     match.game_time = 700;
     EXPECT_THAT(pass(6), ElementsAre("first", "second", "any"));

@@ -267,6 +267,35 @@ TEST_F(Reminders, AtTimeFiresOnceAndNotForWhoComesLate) {
     EXPECT_THAT(at(310), IsEmpty());
 }
 
+TEST_F(Reminders, WhatFellDueInAnAbsencePassesSilently) {
+    const Json time =
+                   parsed(R"({"kind": "at_time", "value": 300, "team": "my", "position": "self", "compare": "gte"})"),
+               minutes =
+                   parsed(R"({"kind": "interval", "value": 60, "team": "my", "position": "self", "compare": "gte"})"),
+               alive = parsed(
+                   R"({"kind": "life_state", "dead": false, "team": "my", "position": "self", "compare": "gte"})");
+    struct Case {
+        const char* op;
+        Json conditions;
+        double back_at;
+        std::size_t told;
+    };
+    const Case cases[] = {
+        {"and", Json::array({time}), 309, 1},         {"and", Json::array({time}), 311, 0},
+        {"or", Json::array({time, minutes}), 335, 0}, {"and", Json::array({minutes}), 309, 1},
+        {"and", Json::array({minutes}), 335, 0},      {"and", Json::array({time, alive}), 335, 1},
+    };
+    for (const Case& each : cases) {
+        state = {};
+        rule.set("op", each.op);
+        rule.set("conditions", each.conditions);
+        at(249);
+        at(250);
+        const std::size_t told = at(each.back_at).size() + at(each.back_at + 1).size();
+        EXPECT_EQ(told, each.told) << rule.to_text() << " at " << each.back_at;
+    }
+}
+
 TEST_F(Reminders, OnlyWhatHappensFromNowOnCounts) {
     watch(R"({"kind": "event", "event": "BaronKill", "byTeam": "enemy", "actorFilter": false, "team": "my",
               "position": "self", "compare": "gte"})");
