@@ -75,7 +75,7 @@ TEST_F(LiveQuestions, AreAnsweredByTheMatchAndByTheService) {
     control({{"op", "live_question"}, {"requestId", id}, {"question", parsed(R"({"kind": "objective_timer"})")}});
     Json answer = wait_for_answer(id);
     ASSERT_EQ(answer["answered"], Json(true)) << answer.to_text();
-    EXPECT_EQ(answer["answer"]["voiceLine"], Json("Dragon in 50 seconds."));
+    EXPECT_EQ(answer["answer"]["voiceLine"], Json("dragon in 50 seconds. Based on the current kill announcements."));
     EXPECT_EQ(answer["answer"]["evidence"]["spawnAt"], Json(300));
     EXPECT_EQ(answer["entry"]["speech"]["enabled"], Json(true));
 
@@ -134,10 +134,10 @@ TEST_F(LiveQuestions, DecideMatches) {
     EXPECT_EQ(ask_about(R"({"kind": "push_wave"})")["voiceLine"], Json("Push. Your opponent respawns in 30s."));
 
     plan(R"({"family": "gank_risk"})", R"({"schemaVersion": "live_question_plan_v2"})");
-    EXPECT_EQ(ask("ganked?")["answer"]["voiceLine"], Json("A bit risky. Finish this wave and don't cross the river."));
+    EXPECT_EQ(ask("ganked?")["answer"]["voiceLine"], Json("Medium risk; finish this wave without crossing the river."));
     plan(R"({"family": "mana_budget", "skills": ["Q"]})", R"({"schemaVersion": "live_question_plan_v2"})");
     const Json mana = ask("mana?")["answer"];
-    EXPECT_TRUE(text_of(mana["voiceLine"]).starts_with("Enough: 55 mana for Q")) << mana.to_text();
+    EXPECT_EQ(mana["voiceLine"], Json("Known cost: 55 mana.")) << mana.to_text();
 }
 
 // Garen against Ahri, both with all of their levels and no items
@@ -179,7 +179,7 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
     const char* version = R"({"schemaVersion": "live_question_plan_v2"})";
     plan(R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetGuardVersion": 1})", version);
     const Json answer = ask("R多少血能秒")["answer"];
-    EXPECT_EQ(answer["voiceLine"], Json("阿狸830血以下能杀，带点燃1170血以下。")) << answer.to_text();
+    EXPECT_EQ(answer["voiceLine"], Json("技能就绪全中，已算阈值约830血，点燃可用1170血。")) << answer.to_text();
     EXPECT_EQ(last_request()["snapshot"]["computedCapabilities"]["assassinComboV1"], Json(true));
 
     // What follows is about the same enemy, whether or not the service understands it.
@@ -205,21 +205,13 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
     EXPECT_EQ(ask("R多少血能秒")["answer"]["evidence"]["reason"], Json("server_target_guard_unavailable"));
 }
 
-TEST_F(LiveQuestions, AreReadByTheProgramWhereNoServiceCan) {
-    begin();
-    backend.answer(question, Json::object(), 503);
-    EXPECT_EQ(ask("When is dragon?")["answer"]["conclusion"], Json("Dragon in 50 seconds"));
-    plan(R"({"family": "not_question"})");
-    EXPECT_EQ(ask("and baron?")["answer"]["evidence"]["objective"], Json("baron")) << "he goes on from there";
-}
-
 TEST_F(LiveQuestions, SayWhyThereIsNoAnswer) {
     begin();
     const auto reason_of = [&](std::string_view words) { return std::string(text_of(ask(words)["reason"])); };
     backend.answer(question, Json::object(), 429);
-    EXPECT_EQ(reason_of("sing a song"), "question_busy");
+    EXPECT_EQ(reason_of("push?"), "question_busy");
     plan(R"({"family": "team_plan", "voiceLine": "x", "caption": "y"})", R"({"snapshotId": "7001:1"})");
-    EXPECT_EQ(reason_of("sing a song"), "service_unavailable");
+    EXPECT_EQ(reason_of("push?"), "service_unavailable");
     plan(R"({"family": "not_question"})");
     EXPECT_EQ(reason_of("hello"), "not_question");
     plan(R"({"family": "cooking"})");
@@ -227,7 +219,7 @@ TEST_F(LiveQuestions, SayWhyThereIsNoAnswer) {
 
     backend.hold(question);
     const auto begun = std::chrono::steady_clock::now();
-    EXPECT_EQ(reason_of("sing a song"), "service_unavailable");
+    EXPECT_EQ(reason_of("push?"), "service_unavailable");
     const auto waited = std::chrono::steady_clock::now() - begun;
     EXPECT_GE(waited, 3500ms);
     EXPECT_LE(waited, 6s);

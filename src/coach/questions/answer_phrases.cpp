@@ -29,8 +29,13 @@ std::string_view role_words(std::string_view role, std::string_view locale) {
 }
 
 std::optional<std::string> champion_in(const Json& player, std::string_view locale) {
-    const std::string_view named = first_nonempty_text(player, {"champion", "token"});
-    return named.empty() ? std::nullopt : std::optional(everyday_champion_name(named, locale));
+    const std::string_view champion = text_of(player["champion"]);
+    const bool is_chinese = std::ranges::any_of(
+        characters(champion), [](char32_t letter) { return letter >= U'\u4E00' && letter <= U'\u9FFF'; });
+    if (is_chinese && locale != "en-US") return std::string(champion);
+    const auto id = champion_id_by_name(text_of(player["token"]));
+    const auto name = id ? champion_localized_name(*id, locale) : std::nullopt;
+    return name ? std::optional(std::string(*name)) : std::nullopt;
 }
 
 std::int64_t whole_seconds(double seconds) { return std::isfinite(seconds) ? rounded_i64(std::max(seconds, 0.0)) : 0; }

@@ -20,11 +20,6 @@ std::optional<std::string> champion_in(const Json& player, std::string_view loca
 std::int64_t whole_seconds(double seconds);                          // never below 0; 0 for what isn't finite
 std::string timing_phrase(double seconds, std::string_view locale);  // "89s", "1 min 30s"
 
-// All answers tell one amount alike: "1250 gold". Halves away from zero.
-constexpr std::int64_t to_nearest(std::int64_t unit, std::int64_t amount) {
-    return (amount + (amount < 0 ? -unit : unit) / 2) / unit * unit;
-}
-
 // When and where the enemy jungler showed himself, as a lane sees it
 struct JunglerSighting {
     enum class Kind : std::uint8_t { dead, seen, unseen, unknown };

@@ -19,8 +19,4 @@ private:
     Json context_;
 };
 
-// "Bot", after the coach has asked which lane, or "what about baron?": the last question's plan with what these few
-// words name. Null when they name nothing that it could be about.
-Json plan_going_on(const Json& previous, std::string_view words, const Json& match_facts);
-
 }

@@ -22,16 +22,13 @@ std::string options_text(const LiveAnswer& answer) {
 
 }
 
-std::size_t LiveAnswer::longest_line() const { return locale == "en-US" ? 110 : kind == fight ? 36 : 25; }
-
 std::string LiveAnswer::voice_line() const {
-    return count_characters(spoken) <= longest_line()
-               ? spoken
-               : native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
+    const std::size_t most = locale == "en-US" ? 110 : kind == fight ? 36 : 25;
+    return count_characters(spoken) <= most ? spoken
+                                            : native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
 }
 
 std::string LiveAnswer::caption() const {
-    if (situation.empty()) return native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
     std::string caption = kind == fight ? native_text(locale, "answer.caption_of_fight", fmt::arg("line", voice_line()),
                                                       fmt::arg("situation", situation))
                                         : native_text(locale, "answer.caption", fmt::arg("conclusion", conclusion),
@@ -40,13 +37,9 @@ std::string LiveAnswer::caption() const {
     return caption;
 }
 
-Json LiveAnswer::options_json() const {
+Json LiveAnswer::to_json() const {
     Json listed = Json::array();
     for (const auto& [action, reason] : options) listed.push(Json::object({{"action", action}, {"reason", reason}}));
-    return listed;
-}
-
-Json LiveAnswer::to_json() const {
     return Json::object({{"kind", kind},
                          {"copyId", copy_id},
                          {"stance", stance},
@@ -54,41 +47,14 @@ Json LiveAnswer::to_json() const {
                          {"situation", situation},
                          {"voiceLine", voice_line()},
                          {"caption", caption()},
-                         {"options", options_json()},
+                         {"options", std::move(listed)},
                          {"unknowns", unknowns},
                          {"evidence", evidence}});
-}
-
-LiveAnswer plain_answer(std::string_view kind, std::string_view stance, std::string conclusion,
-                        std::string_view locale) {
-    conclusion = begin_sentence(conclusion, locale);
-    std::string spoken = native_text(locale, "answer.short", fmt::arg("conclusion", conclusion));
-    return {.kind = kind,
-            .copy_id = "live_question.known",
-            .stance = std::string(stance),
-            .locale = locale,
-            .conclusion = std::move(conclusion),
-            .situation = {},
-            .spoken = std::move(spoken)};
 }
 
 LiveAnswer answer_with_detail(LiveAnswer answer, std::string_view detail) {
     answer.spoken = native_text(answer.locale, "answer.whole", fmt::arg("conclusion", answer.conclusion),
                                 fmt::arg("detail", begin_sentence(detail, answer.locale)));
-    return answer;
-}
-
-LiveAnswer answer_with_second(LiveAnswer answer, std::string second) {
-    const std::string sentence =
-        native_text(answer.locale, "answer.short", fmt::arg("conclusion", begin_sentence(second, answer.locale)));
-    if (answer.spoken == sentence) return answer;  // he has heard it
-    const std::string_view gap = answer.locale == "en-US" ? " " : "";
-    if (std::string both = fmt::format("{}{}{}", answer.spoken, gap, sentence);
-        count_characters(both) <= answer.longest_line())
-        answer.spoken = std::move(both);
-    else
-        answer.situation =
-            answer.situation.empty() ? std::move(second) : fmt::format("{}{}{}", sentence, gap, answer.situation);
     return answer;
 }
 
@@ -111,14 +77,6 @@ LiveAnswer unsupported_question_answer(std::string_view locale) {
                                      std::string(native_text(locale, "answer.unsupported.situation")),
                                      {"question_not_supported"}, locale);
     answer.spoken = native_text(locale, "answer.unsupported");
-    return answer;
-}
-
-LiveAnswer not_due_answer(std::string_view objective, std::string_view locale) {
-    LiveAnswer answer = unsupported_question_answer(locale);
-    if (objective != "elder") return answer;
-    answer.situation.clear();
-    answer.conclusion = answer.spoken = native_text(locale, "answer.no_elder");
     return answer;
 }
 

@@ -95,7 +95,7 @@ private:
 
     Json roster_entry(const LivePlayer& player) const {
         return Json::object({{"id", player_id(player)},
-                             {"champion", champion_of(player)},
+                             {"champion", text_or_null(player.champion_name)},
                              {"side", match_.is_ally(player) ? "ally" : "enemy"},
                              {"role", role_of(player)},
                              {"archetype", champion_tags_and_resource(player.champion)}});
@@ -187,7 +187,7 @@ private:
     }
 
     Json self_stats() const {
-        if (!match_.me()) return {};
+        if (match_.told()["activePlayer"]["championStats"].is_null()) return {};
         Json facts =
             Json::object({{"resourceType", text_or_null(own_.resource_type)},
                           {"attackSpeed", own_.attack_speed ? Json(to_hundredths(*own_.attack_speed)) : Json()},
@@ -210,10 +210,10 @@ private:
     void add_self_and_opponent(Json& facts) const {
         const LivePlayer *me = match_.me(), *opponent = match_.lane_opponent();
         if (me)
-            facts.set("you",
-                      Json::object({{"id", player_id(*me)}, {"champion", champion_of(*me)}, {"role", role_of(*me)}}));
+            facts.set("you", Json::object({{"id", player_id(*me)},
+                                           {"champion", text_or_null(me->champion_name)},
+                                           {"role", role_of(*me)}}));
         if (opponent) facts.set("laneOpponent", player_id(*opponent));
-        if (match_.map == GameMap::abyss) facts.set("isOneLane", true);
     }
 
     const CoachLiveContext& context_;

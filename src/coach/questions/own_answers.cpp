@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/native_texts.hpp"
 #include "base/core/text.hpp"
-#include "base/game/live_snapshot.hpp"
 #include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
 
@@ -13,31 +12,14 @@ namespace {
 std::string until_spawn(double seconds, std::string_view locale) {
     constexpr std::int64_t said_in_full = 90;
     const std::int64_t whole = whole_seconds(seconds);
-    return whole < said_in_full ? native_text(locale, "answer.seconds_in_full", fmt::arg("seconds", whole),
-                                              fmt::arg("s", whole == 1 ? "" : "s"))
+    return whole < said_in_full ? native_text(locale, "answer.seconds_in_full", fmt::arg("seconds", whole))
                                 : timing_phrase(seconds, locale);
 }
 
-// "They took Herald"; empty where nobody did
-std::string who_took_it(const LiveMatch& match, const ObjectiveTimer& timer, std::string_view locale) {
-    for (const LiveEvent& event : match.events)
-        if (const LivePlayer* killer = match.at(event.killer);
-            killer && event.kind == LiveEvent::Kind::herald_killed && timer.objective == "herald")
-            return native_text(locale, match.is_ally(*killer) ? "answer.timer.ours" : "answer.timer.theirs",
-                               fmt::arg("monster", monster_phrase(timer.objective, locale)));
-    return {};
-}
-
-std::string timer_line(const LiveMatch& match, const ObjectiveTimer& timer, double eta, std::string_view locale) {
+std::string timer_line(const ObjectiveTimer& timer, double eta, std::string_view locale) {
     const std::string_view monster = monster_phrase(timer.objective, locale);
-    const bool are_many = is_many(timer.objective);
-    if (std::string taken = who_took_it(match, timer, locale); !taken.empty()) return taken;
-    if (timer.is_gone)
-        return native_text(locale, "answer.timer.gone", fmt::arg("monster", monster),
-                           fmt::arg("is", are_many ? "are" : "is"));
-    if (whole_seconds(eta) == 0)
-        return native_text(locale, "answer.timer.there", fmt::arg("monster", monster),
-                           fmt::arg("has", are_many ? "have" : "has"));
+    if (timer.is_gone) return native_text(locale, "answer.timer.gone", fmt::arg("monster", monster));
+    if (eta <= 0) return native_text(locale, "answer.timer.there", fmt::arg("monster", monster));
     return native_text(locale, "answer.timer.soon", fmt::arg("monster", monster),
                        fmt::arg("time", until_spawn(eta, locale)));
 }
@@ -47,42 +29,30 @@ std::string timer_line(const LiveMatch& match, const ObjectiveTimer& timer, doub
 LiveAnswer answer_objective_timer(const CoachLiveContext& context, std::string_view objective,
                                   std::string_view locale) {
     constexpr std::string_view kind = "objective_timer";
-    const double game_time = context.game_time;
-    const ObjectiveTimerSet set = objective_timers(context.match(), game_time);
-    const ObjectiveTimer* timer = set.find(objective, game_time);
-    if (!timer) return not_due_answer(objective, locale);
+    const ObjectiveTimerSet set = objective_timers(context.match(), context.game_time);
+    const ObjectiveTimer* timer = set.find(objective, context.game_time);
+    if (!timer) return unsupported_question_answer(locale);
     const auto say = [&](std::string_view key) { return std::string(native_text(locale, key)); };
     if (set.is_dragon_uncertain && one_of(timer->objective, {"dragon", "elder"}))
         return cannot_judge(kind, "live_question.timer.unknown", say("answer.timer.uncertain"), {"dragon_type_unknown"},
                             locale);
 
-    const double eta = timer->spawns_at - game_time;
-    LiveAnswer answer = plain_answer(kind, "timer", timer_line(context.match(), *timer, eta, locale), locale);
-    answer.copy_id = "live_question.timer";
-    answer.situation = answer.spoken;
-    answer.options = {{say("answer.timer.lanes"), say("answer.timer.lanes_why")},
-                      {say("answer.timer.vision"), say("answer.timer.vision_why")}};
-    answer.evidence =
-        Json::object({{"objective", timer->objective}, {"spawnAt", timer->spawns_at}, {"etaS", std::max(eta, 0.0)}});
-    return answer;
-}
-
-LiveAnswer answer_objective_leaving(const CoachLiveContext& context, std::string_view objective,
-                                    std::string_view locale) {
-    const ObjectiveTimerSet set = objective_timers(context.match(), context.game_time);
-    const ObjectiveTimer* timer = set.find(objective, context.game_time);
-    if (!timer || timer->is_gone) return answer_objective_timer(context, objective, locale);
-    const std::string_view monster = monster_phrase(timer->objective, locale);
-    if (!timer->available_until)
-        return plain_answer("objective_timer", "stays",
-                            native_text(locale, "answer.timer.stays", fmt::arg("monster", monster)), locale);
-    return plain_answer(
-        "objective_timer", "leaves",
-        native_text(locale, "answer.timer.leaves", fmt::arg("monster", monster),
-                    fmt::arg("s", is_many(timer->objective) ? "" : "s"),
-                    fmt::arg("clock", format_game_clock(*timer->available_until)),
-                    fmt::arg("time", timing_phrase(*timer->available_until - context.game_time, locale))),
-        locale);
+    const double eta = timer->spawns_at - context.game_time;
+    std::string line = timer_line(*timer, eta, locale);
+    std::string situation = native_text(locale, "answer.short", fmt::arg("conclusion", line));
+    return answer_with_detail(
+        {.kind = kind,
+         .copy_id = "live_question.timer",
+         .stance = "timer",
+         .locale = locale,
+         .conclusion = std::move(line),
+         .situation = std::move(situation),
+         .spoken = {},
+         .options = {{say("answer.timer.lanes"), say("answer.timer.lanes_why")},
+                     {say("answer.timer.vision"), say("answer.timer.vision_why")}},
+         .evidence = Json::object(
+             {{"objective", timer->objective}, {"spawnAt", timer->spawns_at}, {"etaS", std::max(eta, 0.0)}})},
+        say("answer.timer.detail"));
 }
 
 std::optional<LiveAnswer> self_respawn_answer(const LiveMatch& match, std::string_view kind, std::string_view locale) {

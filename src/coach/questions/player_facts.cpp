@@ -5,13 +5,10 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/without_nulls.hpp"
-#include "base/core/words.hpp"
-#include "base/game/champion_identity.hpp"
 #include "base/game/champion_lineup.hpp"
 #include "base/game/map_regions.hpp"
 #include "base/game/roster_details.hpp"
 #include "coach/facts/item_prices.hpp"
-#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/match_facts.hpp"
 
 namespace tarnivel::coach {
@@ -46,13 +43,15 @@ void compare_levels(Comparison& result, std::int64_t own, std::int64_t enemy) {
 }
 
 void compare_equipment(Comparison& result, std::optional<std::int64_t> own, std::optional<std::int64_t> enemy) {
-    constexpr std::int64_t a_little = 200, much = 500, very_much = 1000, unit = 50;
+    constexpr std::int64_t a_little = 200, much = 500, very_much = 1000;
+    constexpr double unit = 50;
     if (!own || !enemy) return;
     const std::int64_t lead = *own - *enemy, size = std::abs(lead);
     const int points = (size >= much) + (size >= very_much);
-    result.add(
-        lead < 0 ? -points : points,
-        size < a_little ? "装备相当" : fmt::format("你装备{}{}", lead > 0 ? "多" : "少", to_nearest(unit, size)));
+    result.add(lead < 0 ? -points : points, size < a_little
+                                                ? "装备相当"
+                                                : fmt::format("你装备{}{}", lead > 0 ? "多" : "少",
+                                                              rounded_i64(static_cast<double>(size) / unit) * 50));
 }
 
 void compare_health(Comparison& result, std::optional<double> health) {
@@ -78,7 +77,7 @@ public:
 
     Json build() const {
         Json facts = Json::object({{"id", player_id(player_)},
-                                   {"champion", champion_of(player_)},
+                                   {"champion", text_or_null(player_.champion_name)},
                                    {"token", player_.champion},
                                    {"side", is_ally_ ? "ally" : "enemy"},
                                    {"self", &player_ == me_},
@@ -166,8 +165,7 @@ private:
     }
 
     void add_whereabouts(Json& facts) const {
-        const Json champion = champion_of(player_);
-        const std::string who(champion.as_text().value_or("未知英雄"));
+        const std::string who(player_.champion_name.empty() ? "未知英雄" : player_.champion_name);
         std::string summary = who + "：现在没看到；本次记录里还没有露头";
         if (seen_) {
             const Json& told = facts.set("observed", place_with_half(seen_->at, seen_->age));
@@ -211,9 +209,6 @@ private:
             facts.set("lastSeenToSelfTravelSec", rounded_i64(way));
             facts.set("earliestPossibleToSelfSec", rounded_i64(std::max(way - from->age, 0.0)));
         }
-        const auto& revived = in_.places.memory.revived_enemies;
-        if (const auto back = revived.find(player_.champion); !is_dead_ && back != revived.end())
-            facts.set("revivedSec", rounded_i64(std::max(in_.places.game_time - back->second, 0.0)));
         facts.set("vsYou", compared());
     }
 
@@ -253,11 +248,6 @@ std::optional<SeenPlace> PlayerFactInputs::just_seen(const LivePlayer& player) c
 
 Json player_facts(const PlayerFactInputs& inputs, const LivePlayer& player) {
     return PlayerFacts(inputs, player).build();
-}
-
-Json champion_of(const LivePlayer& player) {
-    const std::string_view name = player.champion_name;
-    return name.empty() ? Json() : Json(everyday_champion_name(name, is_ascii(name) ? "en-US" : "zh-CN"));
 }
 
 Json role_of(const LivePlayer& player) {

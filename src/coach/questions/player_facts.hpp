@@ -26,7 +26,6 @@ struct PlayerFactInputs {
 // One player from the local player's point of view: who he is, where he is or was, and how the two compare.
 Json player_facts(const PlayerFactInputs& inputs, const LivePlayer& player);
 
-Json champion_of(const LivePlayer& player);  // as players call him, in the game's language; null for an unknown one
-Json role_of(const LivePlayer& player);      // "TOP" … "SUPPORT"; null for an unknown one
+Json role_of(const LivePlayer& player);  // "TOP" … "SUPPORT"; null for an unknown one
 
 }

@@ -23,11 +23,7 @@ bool skip_one_of(std::string_view& text, Words words) {
 }
 
 bool asks_for_augment(std::string_view text) {
-    const auto says = [&](Words words) {
-        return std::ranges::any_of(words, [&](std::string_view word) { return text.contains(word); });
-    };
-    if (says({"augment", "海克斯", "强化符文"}) &&
-        says({"which", "pick", "choose", "take", "best", "选", "哪个", "哪张", "拿什么", "拿哪"}))
+    if (one_of(text, {"whichaugmentshouldipick", "whichaugmentshouldichoose", "whichoftheseaugmentsshouldipick"}))
         return true;
     if (!skip_one_of(
             text, {"眼前这三张", "眼前这四张", "当前三张", "当前四张", "这三张", "这三个", "这四张", "这四个", "这些"}))

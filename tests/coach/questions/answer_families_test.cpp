@@ -63,7 +63,6 @@ TEST_F(Families, LetTheDeadWait) {
     const Json answer = ask(R"({"family": "gank_risk"})", "en-US", 2).value();
     EXPECT_EQ(answer["kind"], Json("gank_risk"));
     EXPECT_EQ(answer["evidence"]["respawnS"], Json(9));
-    EXPECT_EQ(answer["situation"], Json("You're back in about 9s"));
 }
 
 }

@@ -61,15 +61,16 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
     };
     // Each goes on from the one before, where it can.
     const Case cases[] = {
-        {"R多少血能秒", "zh-CN", "阿狸830血以下能杀，带点燃1170血以下。"},
-        {"我一套多少伤害", "zh-CN", "一套约1100，带点燃1580，血越少越疼；阿狸1370血以下能杀。"},
+        {"R多少血能秒", "zh-CN", "技能就绪全中，已算阈值约830血，点燃可用1170血。"},
+        {"我一套多少伤害", "zh-CN", "技能就绪全中已算部分约1100，点燃可用约1580；R随对方血量变化。"},
         {"E空了呢", "zh-CN", "E空了剩约600，全中约1100。"},
         {"加点燃", "zh-CN", "E空了剩约600伤害，点燃可用约1080。"},
-        {"没大能秒吗", "zh-CN", "阿狸630血以下能杀，带点燃1080血以下。"},
+        {"没大能秒吗", "zh-CN", "技能就绪全中，已算阈值约630血，点燃可用1080血。"},
         {"他的斩杀线", "zh-CN", "暂时不能计算对手的斩杀线。"},
-        {"Can I kill Ahri with Q, R?", "en-US", "Ahri dies below 830 health, with Ignite below 1170 health."},
+        {"Can I kill Ahri with Q, R?", "en-US",
+         "With skills ready and hits landed, modeled threshold 830 health; with Ignite ready 1170 health."},
         {"What does my combo do to her?", "en-US",
-         "Full combo does about 1100, 1580 with Ignite, more the lower they are. Ahri dies below 1370 health."},
+         "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health."},
         {"What if E misses?", "en-US", "If E misses, about 600 is left; about 1100 if everything hits."},
     };
     for (const Case& c : cases) EXPECT_EQ(line(c.words, c.locale), c.line) << c.words;
@@ -80,18 +81,12 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
         "enemy health unknown; not verified in game.");
 }
 
-TEST_F(ComboAnswers, OfOneAbilityDontTellWhatIsLeftWithoutIt) {
-    set(2, R"({"championName": "Syndra", "rawChampionName": "game_character_displayname_Syndra"})");
-    EXPECT_THAT(line("How hard does my Q hit her?", "en-US"), testing::Not(HasSubstr("leaves")));
-    EXPECT_THAT(line("How much do Q and E do to her?", "en-US"), HasSubstr("missing Q leaves"));
-}
-
 TEST_F(ComboAnswers, TellWhatIgniteAddsBeforeAnyNoteToWhoAsksForIt) {
     EXPECT_EQ(line("How much does my combo do with Ignite?", "en-US"),
-              "Full combo does about 1100, 1580 with Ignite, more the lower they are. Ahri dies below 1370 health.");
+              "With skills ready and hits landed, known damage about 1100; with Ignite ready about 1580.");
     set(2, R"({"championName": "Vladimir", "rawChampionName": "game_character_displayname_Vladimir"})");
     EXPECT_EQ(line("Can I kill her with Ignite?", "en-US"),
-              "Ahri dies below 940 health, with Ignite below 1390 health; R amplification; E minimum charge.");
+              "With skills ready and hits landed, modeled threshold 940 health; with Ignite ready 1390 health.");
 }
 
 TEST_F(ComboAnswers, GoOnWithoutTheUltimate) {
@@ -107,49 +102,36 @@ TEST_F(ComboAnswers, SayThatAnAbilityCantMissOnlyWhereThatIsKnown) {
     EXPECT_EQ(line("Q空了呢"), "Q按不会打空算，这套全中约1100。") << "he asked for nothing else";
     EXPECT_THAT(text_of(ask("R空了呢")["caption"]), HasSubstr("R按不会打空算")) << "Garen's";
     set(2, R"({"championName": "Darius", "rawChampionName": "game_character_displayname_Darius"})");
-    EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("can't tell what's left"))
-        << "his pull, which deals nothing";
+    EXPECT_THAT(line("What if E misses?", "en-US"), HasSubstr("not reviewed yet")) << "his pull, which deals nothing";
 }
 
 TEST_F(ComboAnswers, KnowWhatMaySaveTheEnemy) {
     set(7, R"({"items": [{"itemID": 3157, "slot": 0, "count": 1}]})");
     const Json stasis = ask("R多少血能秒");
     EXPECT_THAT(text_of(stasis["voiceLine"]), HasSubstr("未计对面保命"));
-    EXPECT_THAT(text_of(stasis["caption"]), HasSubstr("小心他的金身。"));
+    EXPECT_THAT(text_of(stasis["caption"]), HasSubstr("留意对手金身。"));
     set(7, R"({"items": [{"itemID": 6333, "slot": 0, "count": 1}]})");
     EXPECT_EQ(ask("R多少血能秒")["evidence"]["killLinePresentation"]["reason"], Json("unmodeled_damage_delay"));
     set(7, R"({"items": [], "isDead": true, "respawnTimer": 12.5})");
-    EXPECT_EQ(line("我一套能打多少"), "阿狸死了，13秒后复活；满血回来你一套约1100。");
-    EXPECT_EQ(line("R能打多少"), "阿狸死了，13秒后复活；满血回来能打约350。");
+    EXPECT_EQ(line("R能打多少"), "他阵亡中，约13秒复活；满血回来你一套约350。");
+}
+
+TEST_F(ComboAnswers, TellTheDeadWhatTheyWillDealOnceTheyAreBack) {
+    const std::string alive = line("我一套多少伤害");
+    set(2, R"({"isDead": true, "respawnTimer": 20.0})");
+    EXPECT_EQ(line("我一套多少伤害"), "等你复活：" + alive);
 }
 
 // Whatever is known of the player's combo, he can't use it on her now.
-TEST_F(ComboAnswers, SayThatAnAbilityIsUsedTwice) {
-    set(2, R"({"championName": "Syndra", "rawChampionName": "game_character_displayname_Syndra"})");
-    EXPECT_THAT(line("两个Q能打多少"), testing::StartsWith("两次Q约"));
-    EXPECT_THAT(line("How much do Q, Q do?", "en-US"), testing::StartsWith("Q twice: "));
-}
-
-TEST_F(ComboAnswers, KnowWhatDealsNoDamage) {
-    EXPECT_EQ(line("W能打多少"), "这技能本身没有伤害。") << "Garen's shield";
-    EXPECT_EQ(line("How much does my W do?", "en-US"), "That deals no damage by itself.");
-    learn(5, 5, 5, 0);
-    EXPECT_EQ(line("我开大收得掉吗"), "这技能你还没学。");
-    EXPECT_EQ(line("Does my ult kill her?", "en-US"), "You haven't learned that yet.");
-}
-
 TEST_F(ComboAnswers, SayThatTheEnemyIsDead) {
     set(7, R"({"isDead": true, "respawnTimer": 12.5})");
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
-    EXPECT_THAT(std::string(text_of(ask("我打得过她吗", fight)["voiceLine"])),
-                testing::StartsWith("阿狸死了，13秒后复活。到时候"))
-        << "he asks about the next time";
+    EXPECT_EQ(text_of(ask("我打得过她吗", fight)["voiceLine"]), "他现在阵亡，约13秒后复活。");
     set(2, R"({"championName": "Zed", "rawChampionName": "game_character_displayname_Zed"})");
     for (const char* planned : {fight, R"({"family": "combat_budget", "targetRef": "p7"})"}) {
         const Json answer = ask("Can I kill her?", planned, "en-US");
         for (const char* text : {"voiceLine", "caption"})
-            EXPECT_THAT(std::string(text_of(answer[text])), testing::StartsWith("Ahri is dead, back in 13s."))
-                << planned;
+            EXPECT_EQ(text_of(answer[text]), "They are dead; respawning in about 13 seconds.") << planned;
         EXPECT_EQ(answer["evidence"]["respawnSec"], Json(13));
     }
 }
@@ -232,15 +214,14 @@ TEST_F(ComboAnswers, SayWhatIsMissing) {
 TEST_F(ComboAnswers, StandBesideWhoIsStronger) {
     constexpr const char* fight = R"({"family": "fight_assessment", "targetRef": "p7"})";
     const Json answer = ask("Can I beat her?", fight, "en-US");
-    EXPECT_EQ(text_of(answer["voiceLine"]),
-              "It's even. Full combo does about 1100, 1580 with Ignite, more the lower they are. Ahri dies below 1370 "
-              "health.");
-    EXPECT_EQ(text_of(answer["situation"]), "Both are level 18, items are about even.");
+    EXPECT_EQ(
+        text_of(answer["voiceLine"]),
+        "With skills ready and hits landed, known damage about 1100; R varies with hypothetical health; It is close.");
     EXPECT_THAT(text_of(answer["caption"]), HasSubstr("Your combo: about 1100 known damage, about 1580 with Ignite"));
     set(7, R"({"summonerSpells": {"summonerSpellOne": {"displayName": "Flash"},
                                   "summonerSpellTwo": {"displayName": "Heal"}}})");
     const Json hers = ask("Can she kill me?", fight, "en-US");
-    EXPECT_EQ(text_of(hers["voiceLine"]), "It's even. I can't tell what their combo does; you have about 800 health.");
+    EXPECT_EQ(text_of(hers["voiceLine"]), "Their combo can't be estimated yet; you have about 800 health.");
     EXPECT_THAT(text_of(hers["caption"]), testing::EndsWith("You have about 800 health (80%).")) << "not of her Heal";
     EXPECT_THAT(text_of(ask("Can I beat her with my R up?", fight, "en-US")["caption"]), HasSubstr("about 1100 known"))
         << "with all that he has";
@@ -266,20 +247,6 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"没大问题", "withoutR", "false"},
         {"如果没R呢", "withoutR", "true"},
         {"Can I kill him without my ult?", "withoutR", "true"},
-        {"Can I kill him without my ult?", "explicit", "false"},
-        {"How much damage does my ult do to him?", "sequence", R"(["R"])"},
-        {"Would q and ultimate kill him?", "sequence", R"(["Q", "R"])"},
-        {"My ult is up, can I kill him?", "explicit", "false"},
-        {"My ult is on cooldown, can I still kill him?", "withoutR", "true"},
-        {"My ult isn't up, can I still kill him?", "explicit", "false"},
-        {"Can I ult and use everything else?", "explicit", "false"},
-        {"大招能打他多少血", "sequence", R"(["R"])"},
-        {"三分之一血，一个Q加大死不死", "sequence", R"(["Q", "R"])"},
-        {"我一套带大招能秒吗", "explicit", "false"},
-        {"大招好了，能秒他吗", "explicit", "false"},
-        {"不用大能收掉吗", "explicit", "false"},
-        {"他大招能打我多少", "explicit", "false"},
-        {"光辉Q到我了，反打吗", "explicit", "false"},
         {"q没打中能杀吗", "missedSlot", R"("Q")"},
         {"q没打中能杀吗", "killLineRequested", "true"},
         {"What if we miss?", "missedSlot", "null"},
@@ -288,12 +255,9 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"Can I kill her if I miss Q?", "sequence", "null"},
         {"How much do Q, W, E do?", "sequence", R"(["Q", "W", "E"])"},
         {"Can I kill Ahri with Q, R?", "sequence", R"(["Q", "R"])"},
-        {"What does E auto Q auto do to her?", "sequence", R"(["E", "AA", "Q", "AA"])"},
-        {"Can I just auto her?", "sequence", "null"},
         {"We are a team, we were ahead", "sequence", "null"},
         {"E接Q两次再R", "sequence", R"(["E", "Q", "Q", "R"])"},
         {"EQ两次", "sequence", R"(["E", "Q"])"},
-        {"两个Q能打死他吗", "sequence", R"(["Q", "Q"])"},
         {"平A接Q", "sequence", R"(["AA", "Q"])"},
         {"不用R EQ", "sequence", R"(["E", "Q"])"},
         {"瑞文连招", "comboBrowse", "true"},
@@ -301,7 +265,6 @@ TEST(ComboIntent, ReadsThePlayersWords) {
         {"EQ连招怎么用", "comboBrowse", "true"},
         {"Which combo should I use?", "comboBrowse", "true"},
         {"对面一套打我多少", "enemyDamageRequested", "true"},
-        {"我能杀我对位吗", "enemyDamageRequested", "false"},
         {"对面一套打我多少", "killLineRequested", "false"},
     };
     for (const Intent& c : cases)
@@ -355,9 +318,8 @@ TEST(DuelVerdict, SaysWhoWinsWhereBothCombosAreTrusted) {
                         .key_spell = {},
                         .ours = Trust::full,
                         .theirs = Trust::full};
-    EXPECT_EQ(duel(figures), "拼得过，你一套打他七成，他打你三成。");
-    EXPECT_EQ(duel(figures, "en-US"),
-              "You're stronger: your combo takes 70% of their health, theirs takes 30% of yours.");
+    EXPECT_EQ(duel(figures), "技能都在时，拼得过，你一套打他七成，他打你三成。");
+    EXPECT_EQ(duel(figures, "en-US"), "With skills ready, You have the edge: your combo 70%, theirs 30%.");
     figures.may_have_stacks = true;
     EXPECT_EQ(duel(figures), "nothing to say");
     figures.may_have_stacks = false;
@@ -400,14 +362,15 @@ TEST_F(ComboAnswers, LetBothCombosMeet) {
         return telling;
     };
     const ComboTelling duel = meet("我打得过他吗", "zh-CN");
-    EXPECT_EQ(duel.line, "拼不过，你一套打他三成，他打你七成。");
+    EXPECT_EQ(duel.line, "技能都在时，拼不过，你一套打他三成，他打你七成。");
     const Json& told = duel.evidence["duelExchange"];
     EXPECT_EQ(told["opponentSkillRanks"], parsed("[5, 5, 5, 3]"));
     EXPECT_EQ(told["danger"], Json(false));
     const ComboTelling alone = meet("Can he kill me?", "en-US");
     EXPECT_EQ(alone.line, "You have 2600 health. Their combo hits for about 1380, not enough to kill you.");
     EXPECT_EQ(alone.caption(), alone.line + " About 1580 with modeled extra effects.");
-    EXPECT_EQ(meet("算上他的技能", "en-US").line, "Their combo does about 1380; yours about 990.");
+    EXPECT_EQ(meet("算上他的技能", "en-US").line,
+              "With skills ready and hits landed, their known damage is about 1380; yours about 990.");
 
     set(7, R"({"championName": "Urgot", "rawChampionName": "game_character_displayname_Urgot", "runes": {}})");
     const auto trade = [&](auto* known) {

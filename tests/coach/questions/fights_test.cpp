@@ -3,7 +3,6 @@
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/fights/arrival_rules.hpp"
 #include "coach/questions/fights/fight_arrival.hpp"
-#include "coach/questions/fights/group_fight.hpp"
 #include "coach/questions/fights/trip_brief.hpp"
 #include "coach/questions/match_facts.hpp"
 #include "question_match.hpp"
@@ -35,26 +34,6 @@ struct Fights : testing::Test, QuestionMatch {
     }
 };
 
-// Where the enemies of a lane went, seen so many seconds ago
-TEST_F(Fights, InALaneAreFoughtByThoseWhoAreThere) {
-    constexpr MapPoint bot{13000, 2500}, mid{8000, 8000};
-    struct Case {
-        double game_time, age;
-        MapPoint at;
-        bool is_fight;
-    };
-    for (const auto& [game_time, age, at, is_fight] :
-         {Case{700, 5, bot, true}, {700, 5, mid, false}, {700, 60, mid, true}, {1500, 60, mid, false}}) {
-        this->at(game_time);
-        for (const char* champion : {"caitlyn", "nautilus"}) enemy(champion, at, age);
-        const Json facts = build_live_match_facts(context, now_ms, now_ms),
-                   to_bot = parsed(R"({"destination": "bot"})");
-        const FightQuestion question{context, facts, to_bot, "en-US", now_ms};
-        const auto answer = answer_whether_to_join(question, KnownPlaces(question));
-        EXPECT_EQ(answer->stance != "join.nobody", is_fight) << game_time << ' ' << age;
-    }
-}
-
 TEST_F(Fights, AreToldByFacts) {
     at(360);
     ally("ahri", {7000, 7000});
@@ -62,17 +41,17 @@ TEST_F(Fights, AreToldByFacts) {
     ally("thresh", {12500, 2300});
     set(5, R"({"isDead": true, "respawnTimer": 20.0})");
     const Json answer = ask(R"({"family": "participation_brief", "destination": "top"})");
-    EXPECT_EQ(text_of(answer["voiceLine"]), "No need, I see nobody to fight there.");
-    EXPECT_THAT(std::string(text_of(answer["caption"])), testing::HasSubstr("Darius is dead, back in 20 seconds."));
+    EXPECT_EQ(text_of(answer["voiceLine"]), "Top lane takes 24 seconds.");
+    EXPECT_THAT(std::string(text_of(answer["caption"])), testing::HasSubstr("Darius is dead, respawns in 20 seconds."));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_facts"));
     EXPECT_EQ(answer["evidence"]["participationV2"]["conclusion"], Json());
     enemy("leesin", {2400, 12400}, 1);
     EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "top"})")["caption"])),
-                testing::HasSubstr("Lee Sin was seen 1s ago in "));
+                testing::HasSubstr("Lee Sin was seen 1 second ago in "));
     const Json there = ask(R"({"family": "participation_brief", "destination": "bot"})");
-    EXPECT_EQ(text_of(there["voiceLine"]), "It's even, so only if you arrive unseen. Bot lane takes 24 seconds.");
+    EXPECT_EQ(text_of(there["voiceLine"]), "Bot lane takes 24 seconds. 2 allies there.");
     EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "bot"})", "zh-CN")["voiceLine"]),
-              "五五开，绕过去没被看到再打。去下路要24秒。");
+              "下路要24秒，那边我方2人。");
 }
 
 TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
@@ -81,67 +60,6 @@ TEST_F(Fights, AtAMonsterThatAppearsSoonAreAboutTheMonster) {
     EXPECT_EQ(answer["kind"], Json("participation_brief"));
     EXPECT_EQ(answer["evidence"]["source"], Json("native_participation_objective"));
     EXPECT_EQ(answer["evidence"]["askedObjective"], Json("dragon"));
-    const Json lane = ask(R"({"family": "participation_brief", "destination": "bot"})");
-    EXPECT_THAT(std::string(text_of(lane["voiceLine"])), testing::HasSubstr("Bot lane takes ")) << "he asked for that";
-    EXPECT_THAT(std::string(text_of(lane["situation"])), testing::StartsWith("Dragon in 50 seconds."));
-}
-
-TEST_F(Fights, AtAMonsterThatIsntThereAreNotWorthTheWay) {
-    const auto line = [&](std::string_view destination, std::string_view locale = "en-US") {
-        const std::string plan =
-            fmt::format(R"({{"family": "participation_brief", "destination": "{}"}})", destination);
-        return std::string(text_of(ask(plan.c_str(), locale)["voiceLine"]));
-    };
-    EXPECT_EQ(line("baron"), "Not yet, Baron in 8 min 20s.");
-    EXPECT_EQ(line("baron", "zh-CN"), "还早，大龙还有8分20秒。");
-    EXPECT_EQ(line("dragon"), "Leave it. 0 of you are near, up to 5 of them.");
-    at(1100);
-    ally("ahri", {7000, 7000});
-    EXPECT_EQ(line("grubs"), "Grubs are gone.");
-    EXPECT_EQ(line("mid"), "You're already close.");
-}
-
-TEST_F(Fights, AreNotForTheDead) {
-    constexpr const char* plan = R"({"family": "participation_brief", "destination": "top"})";
-    at(360);
-    set(2, R"({"isDead": true, "respawnTimer": 20.0})");
-    EXPECT_EQ(text_of(ask(plan, "zh-CN")["voiceLine"]), "你还要20秒才复活。之后回线上。");
-    EXPECT_EQ(text_of(ask(plan)["voiceLine"]), "You're dead for another 20 seconds. Then go back to your lane.");
-    EXPECT_THAT(std::string(text_of(ask(plan)["caption"])), testing::Not(testing::HasSubstr("Ahri")))
-        << "he knows who died";
-}
-
-TEST_F(Fights, ThatArentThereAreNotAnsweredWithWhoHasTheSoul) {
-    Json events = Json::array();
-    for (int i = 0; i < 4; ++i)
-        events.push(Json::object({{"EventID", i},
-                                  {"EventName", "DragonKill"},
-                                  {"EventTime", 310.0 + 300 * i},
-                                  {"DragonType", "Fire"},
-                                  {"Stolen", "False"},
-                                  {"KillerName", "P6"},
-                                  {"Assisters", Json::array()}}));
-    happened(events.to_text().c_str());
-    at(1300);
-    ally("ahri", {7000, 7000});
-    ally("vi", {6000, 8000});
-    EXPECT_THAT(std::string(text_of(ask(R"({"family": "participation_brief", "destination": "p1"})")["voiceLine"])),
-                testing::HasSubstr("The enemy team has dragon soul"));
-    EXPECT_EQ(text_of(ask(R"({"family": "participation_brief", "destination": "fight"})")["voiceLine"]),
-              "I see no fight right now.");
-}
-
-TEST_F(Fights, UnderTheirTowerNeedSomebodyWhoIsThere) {
-    const auto dive = [&](const char* lane) {
-        const Json plan = changed(parsed(R"({"family": "fight_assessment", "about": "dive", "targetRef": "p7",
-                              "assassinTargetExplicit": true})"),
-                                  lane);
-        return std::string(text_of(ask(plan.to_text().c_str())["voiceLine"]));
-    };
-    ally("ahri", {2500, 12000});
-    enemy("syndra", {7400, 7400}, 5);
-    EXPECT_EQ(dive(R"({"lane": "top"})"), "Nobody to dive there: Syndra was last seen in the mid lane, 5s ago.");
-    EXPECT_TRUE(dive(R"({"lane": "mid"})").starts_with("Don't dive")) << dive(R"({"lane": "mid"})");
 }
 
 constexpr const char* two_kills = R"([
@@ -164,8 +82,6 @@ TEST_F(Fights, AreKillsCloseTogether) {
 
     const Json answer =
         ask(R"({"family": "participation_brief", "destination": "fight", "participationIntent": "reach"})");
-    EXPECT_THAT(std::string(text_of(answer["voiceLine"])),
-                testing::MatchesRegex("You're [0-9]+ seconds from the fight\\..*"));
     const Json& assessment = answer["evidence"]["participationV2"];
     EXPECT_EQ(assessment["detail"]["fight"]["deaths"], Json(2));
     EXPECT_EQ(assessment["arrival"]["target"], parsed("[12200.0, 3300.0]"));
@@ -325,10 +241,10 @@ TEST_F(Trips, AreAdvisedAgainstWithTheReasonThatCounts) {
     };
     trip.should_skip = true;
     trip.skip_reason = "对面打野就在这半区";
-    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或刷野，对面打野就在这半区。");
+    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或拿野，对面打野就在这半区。");
     trip.allies = 1;
     trip.enemies = 4;
-    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或刷野，你们2人，对面最多4人。");
+    EXPECT_EQ(brief("zh-CN").voice_line, "别去龙了，去上半区推塔或拿野，你们2人，对面最多4人。");
     EXPECT_THAT(brief("en-US").voice_line, testing::EndsWith("It will be 2 of you against at most 4."));
 }
 

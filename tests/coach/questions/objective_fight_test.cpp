@@ -70,19 +70,6 @@ TEST_F(ObjectiveFights, PreferTheHalfWhereTheLanesPush) {
     EXPECT_FALSE(ask("dragon").evidence.contains("recommendedObjective"));
 }
 
-// At one moment the coach doesn't send him from the dragon to the grubs and from the grubs to the dragon.
-TEST_F(ObjectiveFights, SendNobodyToWhatHeWouldBeToldToLeave) {
-    for (std::size_t ally : {0u, 3u, 4u}) set(ally, R"({"isDead": true, "respawnTimer": 60.0})");
-    const auto offers = [&](std::string_view asked, std::string_view other) {
-        const LiveAnswer answer = ask(asked);
-        EXPECT_EQ(answer.stance, "skip") << asked;
-        return answer.options_json().to_text().contains(fmt::format("Take {} instead", other));
-    };
-    EXPECT_FALSE(offers("dragon", "grubs"));
-    EXPECT_FALSE(offers("grubs", "dragon"));
-    EXPECT_EQ(ask("dragon", "zh-CN").voice_line(), "这条龙先放，对面能来的人更多，去上半区推塔或刷野。");
-}
-
 // He rams their turret, not ours.
 TEST_F(ObjectiveFights, SendTheHeraldToATurret) {
     at(950);
@@ -126,15 +113,6 @@ struct ObjectiveAnswers : testing::Test {
     }
     ObjectiveQuestion question;
 };
-
-TEST_F(ObjectiveAnswers, SpeakOtherwiseToWhoIsLateHimself) {
-    fighters(3, 4);
-    question.arrival.rows[3].arrival = 60;
-    question.arrival.rows[4].arrival = 40;
-    EXPECT_EQ(answer_objective_question(question).voice_line(), "Don't start. Your top arrives in 40s.");
-    question.self = 4;
-    EXPECT_EQ(answer_objective_question(question).voice_line(), "Don't start. You need 40s to get there.");
-}
 
 TEST_F(ObjectiveAnswers, CountWhoCanCome) {
     EXPECT_EQ(code(), "take v2");

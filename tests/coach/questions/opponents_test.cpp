@@ -26,10 +26,10 @@ TEST(Strength, NamesTheEdgeAndItsReason) {
     const Json facts = two_players(R"({"level": 9, "itemGold": 6200.0, "summonerSpells": ["Flash", "Ignite"]})",
                                    R"({"level": 7, "itemGold": 5000.0, "summonerSpells": ["Flash", "Heal"]})", 900);
     const StrengthAnswer answer = assess_strength(facts, against_him, {}, "en-US");
-    EXPECT_EQ(answer.voice_line, "You're stronger. You are 2 levels up.");
+    EXPECT_EQ(answer.voice_line, "You have the edge. You are 2 levels up.");
     EXPECT_EQ(answer.caption,
-              "You're stronger. You are 2 levels up. You're 1200 gold ahead, you have Ignite and they "
-              "do not.");
+              "You have the edge. You are 2 levels up. You have 1200 more equipment gold, you have "
+              "Ignite and they do not.");
     EXPECT_EQ(answer.evidence["vsYou"]["score"], Json(5));
     EXPECT_EQ(assess_strength(facts, against_him, {}, "zh-CN").voice_line, "你占优，可以找机会。你比他高两级。");
 }
@@ -41,14 +41,13 @@ TEST(Strength, HasFixedAnswersFirst) {
     const Case cases[] = {
         {"{}", R"({"targetEvidence": {"reason": "other_damage_recipient"}})",
          "I can't estimate that player's health and defenses."},
-        {R"({"players": [{"self": true, "dead": true}]})", "{}", "You're dead, wait until you're back."},
-        {R"({"duelSelfHealthRatio": 0.04})", "{}", "Recall; your health is about 10%."},
+        {R"({"players": [{"self": true, "dead": true}]})", "{}", "You are dead; wait until you respawn."},
+        {R"({"selfStats": {"health": 40, "maxHealth": 1000}})", "{}", "Recall; your health is about 10%."},
         {"{}", R"({"targetEvidence": {}})",
          "I couldn't tell which opponent you meant. Ask again with their champion name."},
         {"{}", "{}", "I can't see both levels yet, so I can't compare."},
-        {R"({"players": [{"self": true, "level": 3}, {"side": "enemy", "id": "p7", "champion": "Ahri", "dead": true,
-                         "respawnSec": 9}]})",
-         R"({"targetRef": "p7"})", "Ahri is dead, back in 9s."},
+        {R"({"players": [{"self": true, "level": 3}, {"side": "enemy", "id": "p7", "dead": true, "respawnSec": 9}]})",
+         R"({"targetRef": "p7"})", "They are dead; respawning in about 9 seconds."},
     };
     for (const Case& c : cases) {
         const StrengthAnswer answer = assess_strength(parsed(c.facts), parsed(c.plan), {}, "en-US");
@@ -97,7 +96,7 @@ TEST_F(Opponents, CanBeBaited) {
 
 TEST_F(Opponents, MayGank) {
     const auto risk = [&](std::string_view locale = "en-US") { return *assess_gank_risk(facts(), locale); };
-    EXPECT_EQ(risk().voice_line, "A bit risky. Finish this wave and don't cross the river.");
+    EXPECT_EQ(risk().voice_line, "Medium risk; finish this wave without crossing the river.");
     EXPECT_EQ(risk("zh-CN").caption,
               "被抓风险中（按你在中路算）。看不到对面打野在哪，算不出多久能到你这；这波补完别过河道，别继续深推。");
     context.sightings.enemies["leesin"] = {context.game_time - 40, {9000, 12000}, "upper"};
@@ -131,9 +130,7 @@ TEST_F(Opponents, ShowThemselvesInTheRiver) {
               "current position is unknown.");
     EXPECT_EQ(assess_gank_risk(told, "zh-CN")->caption,
               "被抓风险中。先往自家野区入口退。打野刚在上河道露头，现在不知道在哪。");
-    EXPECT_EQ(assess_gank_risk(told, "zh-CN")->voice_line, "有点危险，往后退，打野刚在上河道露头。");
-    EXPECT_TRUE(assess_gank_risk(told, "zh-CN")->says_where);
-    EXPECT_FALSE(assess_gank_risk(told, "en-US")->says_where);
+    EXPECT_EQ(assess_gank_risk(told, "zh-CN")->voice_line, "有风险，往自家野区入口退，打野刚在上河道露头。");
 }
 
 TEST_F(Opponents, TakeWhatAbilitiesDeal) {
@@ -141,10 +138,8 @@ TEST_F(Opponents, TakeWhatAbilitiesDeal) {
         return reckon_abilities(parsed(plan), context.match(), locale);
     };
     const AbilityAnswer mana = reckon(R"({"family": "mana_budget", "skills": ["Q"]})");
-    EXPECT_EQ(mana.voice_line, "Enough: 55 mana for Q, you have about 500.");
-    EXPECT_EQ(mana.situation, "Enough for Q 9 times");
-    const std::string all = reckon(R"({"family": "mana_budget", "skills": []})", "zh-CN").voice_line;
-    EXPECT_TRUE(all.starts_with("够，Q+W+E+R要")) << all << " \"a full combo\" is all that he has";
+    EXPECT_EQ(mana.voice_line, "Known cost: 55 mana.");
+    EXPECT_EQ(mana.caption, "Q costs at least 55 mana; current 500.");
 
     const AbilityAnswer damage = reckon(R"({"family": "combat_budget", "skills": ["Q", "IGNITE"], "targetRef": "p7"})");
     EXPECT_THAT(damage.voice_line, testing::MatchesRegex("All hits: about [0-9]+ damage\\."));
@@ -156,9 +151,6 @@ TEST_F(Opponents, TakeWhatAbilitiesDeal) {
     set(7, R"({"items": [{"itemID": 999999, "count": 1}]})");
     EXPECT_EQ(reckon(R"({"skills": ["Q"], "targetRef": "p7"})").voice_line,
               "The opponent's defense data is incomplete.");
-    document.member("activePlayer").member("championStats").set("resourceType", "WIND");
-    read();
-    EXPECT_EQ(reckon(R"({"family": "mana_budget", "skills": ["Q"]})").voice_line, "Your champion needs no mana.");
 }
 
 }

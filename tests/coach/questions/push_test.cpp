@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include "coach/questions/next_step.hpp"
 #include "coach/questions/pushes/push_answer.hpp"
 #include "coach/questions/pushes/push_verdict.hpp"
 #include "question_match.hpp"
@@ -9,7 +8,7 @@ namespace {
 
 struct Pushes : testing::Test, QuestionMatch {
     LiveAnswer ask(std::string_view lane = "own", std::string_view locale = "en-US") const {
-        return answer_push_wave(context, lane, locale, 1000);
+        return answer_push_wave(context, lane, locale);
     }
 };
 
@@ -20,40 +19,6 @@ TEST_F(Pushes, UseThatTheOpponentIsDead) {
     EXPECT_EQ(ask().evidence["matchedRule"], Json(5));
     set(2, R"({"isDead": true, "respawnTimer": 12.5})");
     EXPECT_EQ(ask().copy_id, "live_question.push.respawn");
-}
-
-TEST_F(Pushes, NobodyBesideAnEnemyWhomHeWontBeat) {
-    set(7, R"({"isDead": true, "respawnTimer": 30.0})");
-    context.sightings.frame_time = context.game_time;
-    context.sightings.allies["ahri"] = {.last = {context.game_time, {7400, 7400}}};
-    context.sightings.enemies["leesin"] = {context.game_time, {7800, 7400}, "mid"};
-    EXPECT_EQ(ask().voice_line(), "Don't push. Lee Sin is next to you.");
-    const auto next = [&] { return answer_next_step(context, {}, {}, "en-US", 1000).voice_line(); };
-    EXPECT_EQ(next(), "Back off: Lee Sin is on you, and it's even at best.");
-    for (const char* ally : {"vi", "garen"})
-        context.sightings.allies[ally] = {.last = {context.game_time, {7300, 7300}}};
-    EXPECT_EQ(ask().voice_line(), "Push. Your opponent respawns in 30s.");
-    EXPECT_THAT(next(), testing::StartsWith("Fight Lee Sin: you're 3 against 1"));
-    context.sightings.allies.erase("garen");
-    EXPECT_THAT(next(), testing::StartsWith("Fight Lee Sin: you're 2 against 1"));
-    document.member("activePlayer").member("championStats").set("currentHealth", 200);
-    read();
-    EXPECT_THAT(next(), testing::StartsWith("Back off: Lee Sin is on you")) << "he'd be the first to die";
-}
-
-TEST_F(Pushes, AreMadeTogetherWhereTheTeamIsStronger) {
-    at(1230);
-    happened(R"([{"EventID": 0, "EventName": "BaronKill", "EventTime": 1210.0, "KillerName": "P5"},
-                 {"EventID": 1, "EventName": "DragonKill", "EventTime": 1200.0, "KillerName": "P5"}])");
-    set(5, R"({"isDead": true, "respawnTimer": 30.0})");
-    set(6, R"({"isDead": true, "respawnTimer": 30.0})");
-    context.sightings.frame_time = context.game_time;
-    const auto next = [&] { return answer_next_step(context, {}, {}, "en-US", 1000).voice_line(); };
-    for (const char* ally : {"ahri", "vi"})
-        context.sightings.allies[ally] = {.last = {context.game_time, {7300, 7300}}};
-    EXPECT_THAT(next(), testing::Not(testing::StartsWith("Push together")));
-    context.sightings.allies["garen"] = {.last = {context.game_time, {7300, 7300}}};
-    EXPECT_THAT(next(), testing::StartsWith("Push together: you're 5 against 3"));
 }
 
 TEST_F(Pushes, AskForTheLaneOfAJungler) {
@@ -67,9 +32,6 @@ TEST_F(Pushes, LeadToWhatAppearsSoon) {
     at(440);
     waves(0.7, 0.5, 0.3);
     EXPECT_THAT(ask().situation, testing::EndsWith("; grubs spawn in 40s"));
-    EXPECT_EQ(ask().options.front().action, "Push and arrive 30s before spawn");
-    at(460);
-    EXPECT_EQ(ask().options.front().action, "Push to river and group") << "in 20 seconds nobody is early any more";
     document.member("gameData").set("mapNumber", 12);  // where there are none
     read();
     EXPECT_NE(ask().stance, "push_resource");
@@ -95,7 +57,7 @@ TEST_F(Pushes, SayWhyAWaveIsNotSeen) {
     for (const char* champion : {"ornn", "leesin", "syndra", "caitlyn", "nautilus"})
         context.sightings.enemies[champion] = {context.game_time - 1, {7000, 8000}, "mid"};
     const LiveAnswer answer = ask("top");
-    EXPECT_EQ(answer.voice_line(), "I can't see the top wave.");
+    EXPECT_EQ(answer.voice_line(), "Cannot judge. The wave is not visible.");
     EXPECT_EQ(answer.unknowns, std::vector<std::string>{"lane_wave_unavailable"});
 }
 

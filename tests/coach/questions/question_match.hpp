@@ -1,27 +1,8 @@
 #pragma once
-#include <gmock/gmock.h>
-#include "base/core/json_fields.hpp"
-#include "base/core/words.hpp"
 #include "coach/facts/coach_live_context.hpp"
-#include "coach/questions/advice_asked.hpp"
-#include "coach/questions/answer_families.hpp"
-#include "coach/questions/match_facts.hpp"
-#include "coach/questions/plan_of_words.hpp"
-#include "coach/questions/said_state.hpp"
-#include "coach/questions/yes_or_no.hpp"
 #include "support/live_match.hpp"
 
 namespace tarnivel::coach {
-
-// The language in which he asks
-inline std::string_view locale_of(std::string_view words) { return is_ascii(words) ? "en-US" : "zh-CN"; }
-
-// What he hears as the answer, with the yes or no that he asks for; where there is none, why
-inline std::string line_with_yes_or_no(const QuestionInputs& asked) {
-    const auto answer = answer_question(asked);
-    return answer ? std::string(text_of(begin_with_yes_or_no(asked.plan, asked.locale, *answer)["voiceLine"]))
-                  : answer.error().cause();
-}
 
 // A match of ten players at 11:40, in which nothing has happened and nobody is seen on the map. The player is Ahri in
 // the middle lane, the third of the first team.
@@ -89,45 +70,8 @@ struct QuestionMatch {
                  Json::object({{"blue", Json::object({{"top", wave(top)}, {"mid", wave(mid)}, {"bot", wave(bot)}})}}));
     }
 
-    // What such a plan is answered with; where it isn't, why
-    std::string told(const Json& plan, std::string_view locale) const {
-        const Json facts = build_live_match_facts(context, 1000, 1000);
-        const auto answer = answer_question({context, plan, facts, "7:1", locale, 2, 1000});
-        return answer ? std::string(text_of((*answer)["voiceLine"])) : answer.error().cause();
-    }
-
     Json document;  // as the game tells the match; after changes it is read again
     CoachLiveContext context;
-};
-
-// He asks for advice, in words that were understood as a question of this family, or as none.
-struct AskedForAdvice : QuestionMatch, testing::Test {
-    Json plan_of(std::string_view words, std::string_view family = "not_question") const {
-        return plan_with_advice(Said(words, build_live_match_facts(context, 1000, 1000)),
-                                Json::object({{"family", family}}));
-    }
-    std::string ask(std::string_view words, std::string_view family = "not_question") const {
-        return told(plan_of(words, family), locale_of(words));
-    }
-    void expect(std::initializer_list<std::pair<const char*, const char*>> cases,
-                std::string_view family = "not_question") const {
-        for (const auto& [words, expected] : cases)
-            EXPECT_THAT(ask(words, family), testing::HasSubstr(expected)) << words;
-    }
-};
-
-// He asks anything, and the program understands his words by itself.
-struct AskedInWords : QuestionMatch, testing::Test {
-    std::string ask(std::string_view words) const {
-        Json facts = build_live_match_facts(context, 1000, 1000);
-        const Json plan = plan_of_words(Said(words, facts), context.match());
-        CoachLiveContext as_he_says = context;
-        take_said_state(plan, as_he_says.lcu_cycle.match, facts);
-        return line_with_yes_or_no({as_he_says, plan, facts, "7:1", locale_of(words), 2, 1000});
-    }
-    void expect(std::initializer_list<std::pair<const char*, const char*>> cases) const {
-        for (const auto& [words, expected] : cases) EXPECT_THAT(ask(words), testing::HasSubstr(expected)) << words;
-    }
 };
 
 }

@@ -15,9 +15,6 @@ TEST(QuestionPhrase, IsKnownByItsWords) {
         {"这三张海克斯该选哪个", augment_choice},
         {"这些强化符文应该怎么选", augment_choice},
         {"Tisu, which augment should I pick?", augment_choice},
-        {"which augment", augment_choice},
-        {"海克斯拿哪个好", augment_choice},
-        {"what does this augment do", other},
         {"选哪个", other},
         {"", other},
     };

@@ -67,35 +67,6 @@ TEST(QuestionFollowUp, HoldsForAMinute) {
     EXPECT_TRUE(memory.previous("8", 1001).is_null());
 }
 
-// He answers the coach's own question, or wants to know the same of something else.
-TEST(QuestionFollowUp, GoesOnWithAWord) {
-    const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
-        {"id": "p6", "side": "enemy", "token": "leesin", "role": "JUNGLE"},
-        {"id": "p7", "side": "enemy", "token": "ahri", "role": "MID"}]})");
-    struct Case {
-        const char *previous, *words, *key, *value;
-    };
-    const Case cases[] = {
-        {R"({"family": "push_wave"})", "下路", "lane", "bot"},
-        {R"({"family": "push_wave"})", "mid", "lane", "mid"},
-        {R"({"family": "objective_timer", "objective": "dragon"})", "what about baron?", "objective", "baron"},
-        {R"({"family": "objective_timer", "objective": "dragon"})", "那大龙呢", "objective", "baron"},
-        {R"({"family": "fight_assessment", "targetRef": "p7"})", "那盲僧呢", "targetRef", "p6"},
-    };
-    for (const Case& c : cases)
-        EXPECT_EQ(plan_going_on(parsed(c.previous), c.words, facts)[c.key], Json(c.value)) << c.words;
-    const Json fight = parsed(R"({"family": "fight_assessment", "targetRef": "p7"})");
-    for (const char* other : {"is their jungler near", "盲僧在附近吗"})
-        EXPECT_TRUE(plan_going_on(fight, other, facts).is_null()) << other << " is a question of its own";
-    const Json push = parsed(R"({"family": "push_wave"})");
-    for (const char* other : {"nice one", "好的", "I was on my way to the top lane just now"})
-        EXPECT_TRUE(plan_going_on(push, other, facts).is_null()) << other;
-    const Json baron = parsed(R"({"family": "objective_timer", "objective": "baron"})");
-    for (const char* thanks : {"谢谢", "好的", "ok", "thx", "sry my b"})
-        EXPECT_TRUE(plan_going_on(baron, thanks, facts).is_null()) << thanks;
-    EXPECT_TRUE(plan_going_on({}, "mid", facts).is_null()) << "he hasn't asked anything";
-}
-
 // What the League client and the game tell of both teams
 struct Teams : testing::Test {
     static Json client(int own, int enemy) {

@@ -71,28 +71,5 @@ TEST_F(PlayedMatch, RemindersComeWhenTheyWerePromised) {
     }
 }
 
-// The service is away, and nobody types question marks.
-TEST_F(PlayedMatch, WhoeverAsksGetsAnAnswerOrIsToldThatThereIsNone) {
-    auto [detail, timeline] = test::made_up_match("comeback");
-    const test::OfficialMatch match(std::move(detail), timeline);
-    const std::vector<std::pair<std::string, const char*>> cases = {
-        {"drag when", "Dragon in 4 min 53s"},
-        {"jungler pos", "Vi was last seen in the top lane, 2 min 16s ago."},
-        {"shud i b", "Stay for now, you can't buy much."},
-        {"gank danger top", "A bit risky. Finish this wave and don't cross the river."},
-        {"join the fight?", "I see no fight right now."},
-        {"tp top?", "Go, you'd win: you're 2 against 1. But you have no Teleport. Top lane takes 21 seconds."},
-        {"whats the meaning of life", "service_unavailable"},
-    };
-    std::vector<std::string> questions;
-    for (const auto& [question, answer] : cases) questions.push_back(question);
-    const std::vector<Json> replies = test::ask_coach({match, 3, "en-US"}, {.from = 120, .until = 360}, questions);
-    for (std::size_t i = 0; i < cases.size(); ++i) {
-        const Json& reply = replies[i];
-        const std::string_view told = text_of(reply["answer"]["conclusion"]);
-        EXPECT_EQ(told.empty() ? text_of(reply["reason"]) : told, cases[i].second) << questions[i];
-    }
-}
-
 }
 }

@@ -299,7 +299,7 @@ public:
 
     Json ask(std::string_view question) {
         coach_->live.lock()->questions.follow_up = {};
-        const Json request = Json::object({{"requestId", "lq-1-1"}, {"rawText", question}, {"isForCoach", true}});
+        const Json request = Json::object({{"requestId", "lq-1-1"}, {"rawText", question}});
         auto reply = coach::answer_live_question(coach_->services, coach_->live, Scope(clock_), request);
         return reply ? *std::move(reply) : coach::not_answered(reply.error().cause());
     }

@@ -109,11 +109,8 @@ int ask(const OfficialMatch& match, std::span<const std::string_view> choices) {
         const Json& answer = replies[i]["answer"];
         fmt::print("{}\n", questions[i]);
         if (answer.is_null()) fmt::print("    [{}]\n", text_of(replies[i]["reason"]));
-        for (const char* part : {"voiceLine", "conclusion", "situation"})
+        for (const char* part : {"voiceLine", "caption"})
             if (const auto told = text_of(answer[part]); !told.empty()) fmt::print("    {:<10} {}\n", part, told);
-        if (!answer["conclusion"].is_text()) fmt::print("    {:<10} {}\n", "caption", text_of(answer["caption"]));
-        for (const Json& option : answer["options"].items())
-            fmt::print("    - {} ({})\n", text_of(option["action"]), text_of(option["reason"]));
     }
     return 0;
 }

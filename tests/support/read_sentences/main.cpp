@@ -2,7 +2,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
 #include "base/game/sentences/spelling.hpp"
-#include "coach/questions/plan_of_words.hpp"
 #include "coach/reminders/authoring/authoring_turn.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "support/sentences.hpp"
@@ -20,12 +19,8 @@ struct Understood {
 Json match = match_of_questions();
 
 Understood understand_question(std::string_view said) {
-    const Json read = coach::plan_of_words(coach::Said(said, match));
+    const Json read = plan_question(said, match);
     std::string plan = plan_in_words(read);
-    const auto& options = read["options"].items();
-    if (options.size() > 1) plan += fmt::format(" or {}", plan_in_words(options[1]));
-    if (const Json& sides = read["sides"]; sides.is_object())
-        plan += fmt::format(" {}v{}", *sides["own"].as_i64(), *sides["enemy"].as_i64());
     const bool is_doubtful = read["isDoubtful"] == Json(true), is_settled = plan != "none" && !is_doubtful;
     return {std::move(plan), is_doubtful ? "if that is meant" : "", is_settled};
 }

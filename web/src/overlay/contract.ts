@@ -51,11 +51,9 @@ export interface AnswerText {
     question?: string;
     conclusion: string;
     situation?: string;
-    options?: { action: string; reason: string }[];
 }
 
-export const wordsOf = ({ question, conclusion, situation, options = [] }: AnswerText) =>
-    [question, conclusion, situation, ...options.flatMap(({ action, reason }) => [action, reason])].filter(Boolean).join("\n");
+export const wordsOf = ({ question, conclusion, situation }: AnswerText) => [question, conclusion, situation].filter(Boolean).join("\n");
 
 export type Tone = "go" | "prepare" | "danger" | "stable" | "muted";
 

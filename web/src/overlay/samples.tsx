@@ -38,26 +38,18 @@ const returning = [
 ];
 
 // What is shown of answers
-const options = (...pairs: [string, string][]) => pairs.map(([action, reason]) => ({ action, reason }));
 const answers: Record<string, [en: AnswerText, zh: AnswerText]> = {
     "when the dragon comes": [
-        {
-            question: "When is dragon?", conclusion: "dragon in 50 seconds",
-            options: options(["Push your wave first", "So you don't lose it"], ["Set river vision early", "May cost a wave"]),
-        },
-        { question: "龙什么时候刷？", conclusion: "小龙还有50秒", options: options(["先把线推过去", "兵不亏"], ["早点去河道插眼", "可能少吃一波兵"]) },
+        { question: "When is dragon?", conclusion: "dragon in 50 seconds. Based on the current kill announcements" },
+        { question: "龙什么时候刷？", conclusion: "小龙还有50秒，按当前击杀播报计时" },
     ],
     "whether to push": [
-        { conclusion: "Don't push deep", situation: "Mid wave is around the middle; their jungler is unseen", options: options(["Stop at the middle", "Their jungler is unseen"]) },
-        { conclusion: "别压深", situation: "中路线在中间附近，对面打野没露头", options: options(["推到中间就停", "打野没露头，推到中间就收"]) },
+        { conclusion: "Don't push deep. Their jungler is unseen; stop at the middle", situation: "Situation: Mid wave is around the middle; their jungler is unseen" },
+        { conclusion: "别压深，打野没露头，推到中间就收", situation: "局面：中路线在中间附近，对面打野没露头" },
     ],
     "below which health a combo kills": [
         { question: "Can I kill Ahri?", conclusion: "Ahri dies below 830 health, with Ignite below 1170 health. Full combo does about 1100, 1580 with Ignite", situation: "If everything hits. Watch for Zhonya's." },
-        { question: "能杀阿狸吗", conclusion: "阿狸830血以下能杀，带点燃1170血以下；一套约1100", situation: "按技能全中算。小心他的金身。" },
-    ],
-    "that somebody has no Flash": [
-        { question: "Does Syndra have Flash?", conclusion: "Syndra has no Flash for another 2 min 10s" },
-        { question: "辛德拉有闪吗", conclusion: "辛德拉没闪，还要2分10秒" },
+        { question: "能杀阿狸吗", conclusion: "阿狸830血以下能杀，带点燃1170血以下；一套约1100", situation: "按技能全中算。留意对手金身。" },
     ],
 };
 

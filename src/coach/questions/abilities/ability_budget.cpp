@@ -1,12 +1,10 @@
 #include "coach/questions/abilities/ability_budget.hpp"
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/champion_identity.hpp"
 #include "base/game/combat_stats.hpp"
 #include "base/game/combat_values.hpp"
 #include "base/game/patch_version.hpp"
@@ -23,8 +21,7 @@ struct Obstacle {
     std::string_view code, text;
 };
 constexpr Obstacle no_data{"skill_profile_unavailable", "ability.no_data"},
-    no_mana{"skill_profile_unavailable", "ability.no_mana"}, no_target{"target_missing", "ability.no_target"},
-    no_defense{"target_defense_unavailable", "ability.no_defense"},
+    no_target{"target_missing", "ability.no_target"}, no_defense{"target_defense_unavailable", "ability.no_defense"},
     no_magic_penetration{"penetration_unavailable", "ability.no_magic_penetration"},
     no_armor_penetration{"penetration_unavailable", "ability.no_armor_penetration"},
     no_identity{"target_identity_unavailable", "ability.no_identity"};
@@ -67,7 +64,7 @@ public:
 
     AbilityAnswer answer() {
         const auto skills = wanted_skills();
-        if ((!match_.is_classic() && !asks_for_mana_) || !spells_.is_object() || !skills) return failed(no_data);
+        if (!match_.is_classic() || !spells_.is_object() || !skills) return failed(no_data);
         for (const std::string_view skill : *skills) skill == "IGNITE" ? add_ignite() : add_skill(skill);
         if (counted_.empty())
             return with_facts(say("ability.nothing", fmt::arg("version", version_note()),
@@ -93,7 +90,7 @@ private:
 
     std::optional<std::vector<std::string_view>> wanted_skills() const {
         constexpr std::size_t most = 8;
-        if (plan_["skills"].empty()) return std::vector<std::string_view>{"Q", "W", "E", "R"};
+        if (!plan_["skills"].is_array()) return std::vector<std::string_view>{"Q", "W", "E", "R"};
         std::vector<std::string_view> skills;
         for (const Json& skill : plan_["skills"].items()) {
             if (!one_of(skill, {"Q", "W", "E", "R", "IGNITE"})) return {};
@@ -190,23 +187,18 @@ private:
     }
 
     AbilityAnswer tell_mana() const {
-        if (!match_.own.resource_type.empty() && !one_of(match_.own.resource_type, {"MANA", "ENERGY"}))
-            return failed(no_mana);
-        if (match_.own.resource_type != "MANA" || !match_.own.resource) return failed(no_data);
-        const double current = *match_.own.resource;
-        const std::string verdict = say(mana_ > current    ? "ability.mana.short"
+        const auto current = match_.own.resource;
+        if (match_.own.resource_type != "MANA" || !current) return failed(no_data);
+        const std::string verdict = say(mana_ > *current   ? "ability.mana.short"
                                         : skipped_.empty() ? "ability.mana.enough"
                                                            : "ability.mana.unsure");
-        const auto tell = [&](std::string_view key) {
-            return say(key, fmt::arg("skills", listed(counted_, "+")), fmt::arg("cost", rounded_i64(mana_)),
-                       fmt::arg("current", rounded_i64(current)), fmt::arg("verdict", verdict),
-                       fmt::arg("count", mana_ > 0 ? std::floor(current / mana_) : 0));
-        };
-        const std::string line = tell("ability.mana") + (is_english() ? "." : "。");
-        AbilityAnswer answer = with_facts(line, "", Json::object({{"mana", mana_}, {"currentMana", current}}));
-        const bool lasts = skipped_.empty() && mana_ > 0 && current >= 2 * mana_;
-        answer.situation = lasts ? tell("ability.mana.uses") : std::string(trim(note("ability.skipped", skipped_)));
-        return answer;
+        const std::int64_t cost = rounded_i64(mana_);
+        return with_facts(
+            say("ability.mana", fmt::arg("cost", cost), fmt::arg("verdict", verdict)),
+            say("ability.mana.caption", fmt::arg("skills", listed(counted_, "+")), fmt::arg("cost", cost),
+                fmt::arg("current", rounded_i64(*current)), fmt::arg("verdict", verdict),
+                fmt::arg("version", version_note()), fmt::arg("skipped", note("ability.skipped", skipped_))),
+            Json::object({{"mana", mana_}, {"currentMana", current}}));
     }
 
     AbilityAnswer tell_damage() {
@@ -228,7 +220,6 @@ private:
                 after_resistance(damage_["physical"], defenses->armor, defenses->bonus_armor, *penetration);
         }
         if (trim(target->champion_name).empty()) return failed(no_identity);
-        const std::string name = everyday_champion_name(target->champion_name, locale_);
 
         const std::int64_t total = rounded_i64(damage_["true"] + damage_["magic"] + damage_["physical"]);
         Json facts =
@@ -247,8 +238,9 @@ private:
                                      : total > 0 ? "ability.partial.some"
                                                  : "ability.partial.none";
         std::string caption =
-            say(key, fmt::arg("target", name), fmt::arg("skills", listed(counted_, "+")), fmt::arg("damage", total),
-                fmt::arg("version", version_note()), fmt::arg("skipped", note("ability.skipped", skipped_)),
+            say(key, fmt::arg("target", target->champion_name), fmt::arg("skills", listed(counted_, "+")),
+                fmt::arg("damage", total), fmt::arg("version", version_note()),
+                fmt::arg("skipped", note("ability.skipped", skipped_)),
                 fmt::arg("first_stage", note("ability.first_stage", first_stage_)),
                 fmt::arg("penetration", needs_penetration ? say("ability.by_penetration") : ""),
                 fmt::arg("ignite", is_listed(counted_, ignite) ? say("ability.with_ignite") : ""));

@@ -8,7 +8,6 @@ namespace tarnivel::coach {
 struct AbilityAnswer {
     std::string voice_line, caption;
     Json facts;
-    std::string situation = {};  // what is worth reading beside the line; the caption where it is empty
 };
 // What the player's abilities do to an enemy ("combat_budget"), or what they cost ("mana_budget"), by the game's own
 // figures. What can't be reckoned is named.

@@ -3,7 +3,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/champion_identity.hpp"
 #include "coach/combo/profile_values.hpp"
 #include "coach/questions/combos/combo_record.hpp"
 #include "coach/questions/combos/combo_words.hpp"
@@ -124,14 +123,12 @@ private:
     std::string opening() const {
         const DamageParts& dealt = analysis_.base.target->dealt;
         const std::string precision = combo_.precision_key();
-        return std::string(
-            native_text(locale_, "combos.opening",
-                        fmt::arg("target", everyday_champion_name(question_.enemy.champion_name, locale_)),
-                        fmt::arg("combo", arrows_between(question_.actions, locale_)),
-                        fmt::arg("precision", native_text(locale_, "combos.precision." + precision)),
-                        fmt::arg("unit", combo_.unit()), fmt::arg("total", in_tens(analysis_.total)),
-                        fmt::arg("physical", whole(dealt.physical)), fmt::arg("magic", whole(dealt.magic)),
-                        fmt::arg("true", whole(dealt.pure))));
+        return std::string(native_text(locale_, "combos.opening", fmt::arg("target", question_.enemy.champion_name),
+                                       fmt::arg("combo", arrows_between(question_.actions, locale_)),
+                                       fmt::arg("precision", native_text(locale_, "combos.precision." + precision)),
+                                       fmt::arg("unit", combo_.unit()), fmt::arg("total", in_tens(analysis_.total)),
+                                       fmt::arg("physical", whole(dealt.physical)),
+                                       fmt::arg("magic", whole(dealt.magic)), fmt::arg("true", whole(dealt.pure))));
     }
 
     void tell_variants() {

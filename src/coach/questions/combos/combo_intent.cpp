@@ -1,24 +1,68 @@
 #include "coach/questions/combos/combo_intent.hpp"
 #include <algorithm>
 #include <optional>
+#include <span>
 #include "base/core/json_fields.hpp"
 #include "base/core/words.hpp"
-#include "base/game/champion_identity.hpp"
 #include "coach/questions/combos/combo_phrases.hpp"
-#include "coach/questions/question_words.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
+using Phrases = std::span<const std::string_view>;
 constexpr std::string_view slots[] = {"Q", "W", "E", "R"};
 constexpr std::string_view intent_key = "_assassinIntent";
 
+bool says(std::string_view text, Phrases phrases) {
+    return std::ranges::any_of(phrases, [&](std::string_view phrase) { return text.contains(phrase); });
+}
+bool is_one(std::string_view text, Phrases phrases) { return std::ranges::find(phrases, text) != phrases.end(); }
 bool is_true(const Json& value) { return value == Json(true); }
 std::string without(std::string text, Phrases phrases, std::string_view instead = "") {
     for (const std::string_view phrase : phrases) text = replace_all(std::move(text), phrase, instead);
     return text;
 }
+
+bool has_chinese(std::string_view text) {
+    return std::ranges::any_of(characters(text), [](char32_t c) { return c >= 0x4e00 && c <= 0x9fff; });
+}
+
+// The question as phrases are compared with it, and the same without what surrounds its core
+struct QuestionWords {
+    explicit QuestionWords(std::string_view question) : is_chinese(has_chinese(question)) {
+        const std::string upper = ascii_upper(question);
+        if (is_chinese) {
+            all = replace_all(replace_all(upper, " ", ""), "她", "他");
+            core = all;
+            while (core.starts_with("那")) core.erase(0, std::string_view("那").size());
+            for (bool goes_on = true; goes_on;) {
+                goes_on = false;
+                for (const std::string_view end : {"呢", "吗", "？", "?", "。", "！", "!", "，", ","})
+                    if (core.ends_with(end)) {
+                        core.resize(core.size() - end.size());
+                        goes_on = true;
+                    }
+            }
+            return;
+        }
+        std::string spaced;
+        for (const char c : upper)
+            if (c != '\'')
+                spaced += is_ascii_letter(static_cast<unsigned char>(c)) ||
+                                  is_ascii_digit(static_cast<unsigned char>(c)) || c == '%'
+                              ? c
+                              : ' ';
+        all = " ";
+        for (const std::string_view word : split_white_space(spaced)) all += std::string(word) + " ";
+        core = trim(all);
+    }
+
+    bool say(Phrases phrases) const { return says(all, phrases); }
+
+    std::string all, core;
+    bool is_chinese;
+};
 
 // "他没大" is about the enemy, and "没大问题" about nothing of the kind.
 bool says_without_r(std::string_view clause, std::string_view phrase) {
@@ -73,8 +117,7 @@ void add_actions(std::vector<std::string>& actions, std::string_view run) {
 }
 
 // The actions that the player names, in his order. Letters of a longer word are none.
-std::vector<std::string> named_actions(const QuestionWords& words, const std::optional<std::string>& missed,
-                                       bool is_about_damage) {
+std::vector<std::string> named_actions(const QuestionWords& words, const std::optional<std::string>& missed) {
     std::string text = words.is_chinese ? without(words.all, phrases::without_r)
                                         : without(words.all, phrases::without_r_in_english, " ");
     if (missed)
@@ -83,19 +126,10 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
     text = without(text, phrases::no_attacks, words.is_chinese ? "" : " ");
     std::vector<std::string> actions;
     if (!words.is_chinese) {
-        if (says(text, phrases::all_abilities)) return {};
-        text = without(text, phrases::has_r, " ");
-        for (const std::string_view word : split_white_space(text)) {
-            // "E auto Q auto"; who only autos somebody names no combo.
-            const bool is_attack = one_of(word, {"AUTO", "AUTOS"});
-            if (is_attack && !actions.empty()) actions.emplace_back("AA");
-            if (!is_attack && !is_one(word, phrases::ordinary_words)) add_actions(actions, word);
-        }
+        for (const std::string_view word : split_white_space(text))
+            if (!is_one(word, phrases::ordinary_words)) add_actions(actions, word);
         return actions;
     }
-    // In a question of who wins, that he has his ultimate is said as one thing among others.
-    if (is_about_damage && !says(text, phrases::whole_combo))
-        text = without(without(text, phrases::has_ultimate), phrases::use_ultimate, " R ");
     for (const char* attack : {"普通攻击", "普攻", "平A"}) text = replace_all(text, attack, " AA ");
     for (std::size_t at = 0; at < text.size();) {
         std::size_t end = at;
@@ -106,13 +140,9 @@ std::vector<std::string> named_actions(const QuestionWords& words, const std::op
         }
         const std::string_view run = std::string_view(text).substr(at, end - at),
                                after = std::string_view(text).substr(end);
-        const bool is_enemys =
-            std::ranges::any_of(phrases::at_me, [&](phrases::Phrase me) { return after.starts_with(me); });
-        if (!is_enemys) add_actions(actions, run);
-        const std::string_view before = std::string_view(text).substr(0, at);
-        const bool is_twice = after.starts_with("两次") || after.starts_with("2次") || before.ends_with("两个") ||
-                              before.ends_with("2个") || before.ends_with("两次");
-        if (is_twice && !is_enemys && run.size() == 1 && is_of("AEQRW", run)) actions.push_back(actions.back());
+        add_actions(actions, run);
+        const bool is_twice = after.starts_with("两次") || after.starts_with("2次");
+        if (is_twice && run.size() == 1 && is_of("AEQRW", run)) actions.push_back(actions.back());
         at = end;
     }
     return actions;
@@ -230,33 +260,21 @@ private:
     }
 
     void read_kill_line() {
-        kill_line_ =
-            (missed_ && words_.say(phrases::kills_although_missed)) || words_.say(phrases::kill_line) ||
-            (words_.say(phrases::health) && words_.say(phrases::kills)) ||
-            (family() == "combat_budget" && words_.say(phrases::is_it_enough) && !words_.say(phrases::how_much_is_it));
+        kill_line_ = (missed_ && words_.say(phrases::kills_although_missed)) || words_.say(phrases::kill_line) ||
+                     (words_.say(phrases::health) && words_.say(phrases::kills));
     }
 
     void read_enemys_damage() {
         for (const std::string_view whose : phrases::enemys)
-            for (const std::string_view ability : {"Q", "W", "E", "R", "大招"})
-                names_enemys_ability_ |= words_.all.contains(std::string(whose) + std::string(ability));
+            for (const std::string_view slot : slots)
+                names_enemys_ability_ |= words_.all.contains(std::string(whose) + std::string(slot));
         asks_for_enemys_line_ = words_.say(phrases::enemys_kill_line);
         counts_their_abilities_ = is_one(words_.core, phrases::with_their_abilities);
-        if (words_.say(phrases::kills_my_opponent)) return;
         const bool kills_me = words_.say(phrases::opponents) && words_.say(phrases::kills_me);
         enemys_damage_ = std::as_const(plan_)["assassinDamageRecipient"].as_text() == "self" ||
                          counts_their_abilities_ || words_.say(phrases::enemys_damage) ||
                          (names_enemys_ability_ && words_.say(phrases::about_damage)) || asks_for_enemys_line_ ||
-                         kills_me || says_he_is_killed(words_.all) || begins_with_their_combo();
-    }
-
-    // "薇古丝一套多少伤害" is about hers, "女警一套能秒吗" about the player's.
-    bool begins_with_their_combo() const {
-        const std::size_t combo = words_.all.find("一套");
-        const std::string_view rest = std::string_view(words_.all).substr(std::min(combo, words_.all.size()));
-        return (says(rest, phrases::how_much) || says(rest, phrases::kills_me)) &&
-               champion_id_by_name(std::string_view(words_.all).substr(0, combo)) &&
-               std::as_const(plan_)["assassinTargetExplicit"] == Json(true);
+                         kills_me || says_he_is_killed(words_.all);
     }
 
     void read_follow_up() {
@@ -289,7 +307,7 @@ private:
 
     void read_sequence() {
         if (may_name_actions())
-            if (const auto named = named_actions(words_, missed_, family() == "combat_budget"); !named.empty()) {
+            if (const auto named = named_actions(words_, missed_); !named.empty()) {
                 is_explicit_ = true;
                 sequence_ = named;
                 plan_.set("skills", named);

@@ -8,24 +8,14 @@ namespace tarnivel::coach::phrases {
 using Phrase = std::string_view;
 
 // The player does without his ultimate. In Chinese, somebody else's may be meant: see says_without_r.
-constexpr Phrase without_r[] = {"不用R",    "不交R",    "不放R",  "别算R",   "不用大", "不交大", "不放大",
-                                "别算大",   "不开大",   "不开R",  "没有大",  "没大",   "没有R",  "没R",
-                                "大招没好", "大还没好", "大没好", "R还没好", "R没好",  "大在CD", "R在CD"};
-constexpr Phrase ultimate[] = {"ULT", "ULTI", "ULTIMATE", "ULTING"};  // other words for R
+constexpr Phrase without_r[] = {"不用R",  "不交R",   "不放R", "别算R",  "不用大", "不交大",   "不放大",
+                                "别算大", "没有大",  "没大",  "没有R",  "没R",    "大招没好", "大还没好",
+                                "大没好", "R还没好", "R没好", "大在CD", "R在CD"};
 constexpr Phrase without_r_in_english[] = {
-    " WITHOUT R ",     " WITHOUT MY R ", " WITH NO R ",    " I HAVE NO R ",     " MY R IS ON COOLDOWN ",
-    " MY R IS ON CD ", " MY R IS DOWN ", " MY R ISNT UP ", " MY R ISNT READY ", " MY R IS NOT READY ",
+    " WITHOUT R ",        " WITHOUT MY R ",        " WITHOUT ULT ",   " WITHOUT MY ULT ",
+    " WITHOUT ULTIMATE ", " WITHOUT MY ULTIMATE ", " I HAVE NO ULT ", " I HAVE NO R ",
 };
-// Says what there is to fight with, and not that R alone is meant
-constexpr Phrase has_r[] = {" R IS UP ", " R IS READY ", " HAVE R ", " HAVE MY R ", " GOT R ", " GOT MY R ", " NO R "};
-// The same in Chinese
-constexpr Phrase use_ultimate[] = {"大招", "开大", "放大", "交大", "丢大", "丢个大", "放个大", "加大", "球的大"};
-constexpr Phrase has_ultimate[] = {"大招好了", "大招转好了", "大招在", "大招有", "有大招", "带大招"};
-constexpr Phrase whole_combo[] = {"一套", "连招", "全技能", "所有技能", "技能全"};
-constexpr Phrase all_abilities[] = {" EVERYTHING ", " ALL MY ABILITIES ", " ALL MY SPELLS "};
 
-// Behind the letter of an ability that an enemy has used: "光辉Q到我了", or that somebody gets away with: "EZ用E跑"
-constexpr Phrase at_me[] = {"到我", "中我", "了我", "住我", "跑", "逃"};
 // Behind the letter of an ability
 constexpr Phrase missed[] = {"没打中", "没命中", "空了", "没中", "打空", "被躲", "MISS", "空"};
 
@@ -65,12 +55,6 @@ constexpr Phrase kill_line[] = {
     "能杀掉",         "能杀死",          "能击杀",        " CAN I KILL ", " DOES IT KILL ", " WILL IT KILL ",
     " DO I KILL ",    " COMBO KILL ",    " COMBO KILLS ", " KILL LINE ",  " HOW LOW ",      " WHAT HEALTH ",
     " WHICH HEALTH ", " KILL THRESHOLD "};
-// Of damage: whether it is enough, and not how much it is
-constexpr Phrase is_it_enough[] = {"死不",    "死没",     "会死",     "能死",      "打死",      "秒",
-                                   "带走",    "收掉",     "收了",     "收得",      "收不",      "斩",
-                                   "够不够",  "杀",       " DEAD ",   " DIE ",     " DIES ",    " KILL ",
-                                   " KILLS ", " FINISH ", " ENOUGH ", " ONESHOT ", " ONE SHOT "};
-constexpr Phrase how_much_is_it[] = {"多少", "伤害", " HOW MUCH ", " HOW HARD ", " DAMAGE "};
 constexpr Phrase kills_although_missed[] = {"能杀", "能带走"};
 constexpr Phrase health[] = {"多少血", "几成血"};
 constexpr Phrase kills[] = {"秒", "杀", "斩"};
@@ -83,77 +67,15 @@ constexpr Phrase with_their_abilities[] = {"算上他的技能",     "算上他�
 constexpr Phrase enemys[] = {"他", "他的", "他用", "对面", "对面的", "对面用", "对方", "对方的", "对方用", "敌人"};
 constexpr Phrase enemys_kill_line[] = {"对面斩杀线", "对面的斩杀线", "对方斩杀线", "对方的斩杀线",
                                        "他的斩杀线", "他斩杀线",     "敌人斩杀线"};
-constexpr Phrase enemys_damage[] = {"对面一套打我",
-                                    "对方一套打我",
-                                    "他一套打我",
-                                    "敌人一套打我",
-                                    "对面一套多少",
-                                    "对方一套多少",
-                                    "他一套多少",
-                                    "对面技能打我",
-                                    "对方技能打我",
-                                    "他的技能打我",
-                                    "他能打我多少",
-                                    "对面能打我多少",
-                                    "对方能打我多少",
-                                    "他能秒我",
-                                    "对面能秒我",
-                                    "对方能秒我",
-                                    "他能杀我",
-                                    "对面能杀我",
-                                    "对方能杀我",
-                                    "他能打死我",
-                                    "对面能打死我",
-                                    "算上对面技能",
-                                    "算上对方技能",
-                                    "算上他的技能",
-                                    " KILL ME ",
-                                    " KILLS ME ",
-                                    " BURST ME ",
-                                    " ONE SHOT ME ",
-                                    " DEAL TO ME ",
-                                    " DO TO ME ",
-                                    " HITS ME ",
-                                    " HITS FROM ",
-                                    " DOES TO ME ",
-                                    "打我疼",
-                                    "打我多疼",
-                                    "扛他",
-                                    "能秒我",
-                                    "能杀我",
-                                    "吃得住",
-                                    "吃得下",
-                                    "扛得住",
-                                    "扛得下",
-                                    "扛住",
-                                    "顶得住",
-                                    "打我一套",
-                                    "打我多少",
-                                    "秒得掉我",
-                                    "秒得了我",
-                                    "带走我",
-                                    "大我多少",
-                                    " SURVIVE ",
-                                    " TANK A ",
-                                    " LIVE THROUGH ",
-                                    " ONESHOT ME ",
-                                    " ONESHOTTING ME ",
-                                    " ONE SHOTTING ME ",
-                                    " ONE SHOTS ME ",
-                                    " ONESHOTS ME ",
-                                    " HURT ME ",
-                                    " DAMAGE TO ME ",
-                                    " TAKE A FULL ",
-                                    " COMBO FROM ",
-                                    "打死我",
-                                    "我还能吃",
-                                    "我能吃"};
-constexpr Phrase kills_my_opponent[] = {"杀我对", "秒我对", "死我对", "杀我的对", "秒我的对", "死我的对"};
+constexpr Phrase enemys_damage[] = {"对面一套打我", "对方一套打我",   "他一套打我",     "敌人一套打我", "对面一套多少",
+                                    "对方一套多少", "他一套多少",     "对面技能打我",   "对方技能打我", "他的技能打我",
+                                    "他能打我多少", "对面能打我多少", "对方能打我多少", "他能秒我",     "对面能秒我",
+                                    "对方能秒我",   "他能杀我",       "对面能杀我",     "对方能杀我",   "他能打死我",
+                                    "对面能打死我", "算上对面技能",   "算上对方技能",   "算上他的技能", " KILL ME ",
+                                    " KILLS ME ",   " BURST ME ",     " ONE SHOT ME ",  " DEAL TO ME ", " DO TO ME "};
 constexpr Phrase about_damage[] = {"打我", "伤害", "多少"};
-constexpr Phrase how_much[] = {"多少", "几滴血", "疼", "打我"};
 constexpr Phrase opponents[] = {"对面", "对方", "敌人", "他"};
-constexpr Phrase kills_me[] = {"我死", "我能活", "我活得", "我会死", "秒我",
-                               "杀我", "打死我", "得掉我", "得死我", "带走我"};
+constexpr Phrase kills_me[] = {"秒我", "杀我", "打死我", "得掉我", "得死我", "带走我"};
 constexpr Phrase killers[] = {"", "他", "她", "对面", "对方", "敌人", "人"};
 constexpr Phrase killed[] = {"秒", "杀", "打死", "单杀", "带走", "一套带走"};
 constexpr Phrase counts_both[] = {"算上", "加上", "考虑"};
@@ -162,7 +84,7 @@ constexpr Phrase only_abilities[] = {"纯技能", "只用技能", "只放技能"
 constexpr Phrase no_attacks[] = {"不用普攻",          "不普攻",         "不平A", "不要普攻", "不接普攻",
                                  " WITHOUT ATTACKS ", " WITHOUT AUTOS "};
 constexpr Phrase short_combo[] = {"短连招", "短打一套", "换血连招", "短打连招", " SHORT COMBO "};
-constexpr Phrase full_combo[] = {"完整连招", "完整一套", "全套连招", "接全套", "打全套", "最大伤害", " FULL COMBO "};
+constexpr Phrase full_combo[] = {"完整连招", "完整一套", "全套连招", "最大伤害", " FULL COMBO "};
 constexpr Phrase with_ignite[] = {"加点燃",   "加个点燃",    "加上点燃",        "带点燃",
                                   "带上点燃", "WITH IGNITE", "AND WITH IGNITE", "WHAT ABOUT IGNITE"};
 constexpr Phrase ignite[] = {"点燃", "引燃", "IGNITE"};

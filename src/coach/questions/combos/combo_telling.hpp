@@ -10,7 +10,6 @@ namespace tarnivel::coach {
 // An answer on its way: what is spoken, and the sentences that may be read beside it.
 struct ComboTelling {
     std::string line;
-    std::string beside;             // what a page shows below it: a sentence or two for who has the time
     std::string opening;            // the caption's first sentence, with the damage
     std::string details;            // all others
     std::vector<std::string> kept;  // those of them that a short caption has, too

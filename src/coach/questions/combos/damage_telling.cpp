@@ -31,7 +31,6 @@ public:
     }
 
     void tell_missed(std::string_view slot) {
-        told_.beside.clear();  // it speaks of what doesn't hit
         const std::int64_t total = in_tens(analysis_.total);
         const auto found = std::ranges::find(analysis_.losses, slot, &SlotLoss::slot);
         const bool is_known = found != analysis_.losses.end(), is_reviewed = is_known && found->is_missable;
@@ -79,8 +78,15 @@ private:
     }
     void say_it_cannot(const std::string& sentence) {
         told_.opening = sentence + std::string(gap()) + told_.opening;
-        const std::string both = sentence + std::string(gap()) + told_.line;
-        if (count_characters(both) <= longest_line(locale_)) told_.line = both;
+        const std::string ready = say("missed.ready");
+        const std::string_view line = told_.line;
+        const std::string shorter(line.starts_with(ready) ? line.substr(ready.size()) : line);
+        for (const std::string& rest : {told_.line, shorter}) {
+            const std::string both = sentence + std::string(gap()) + rest;
+            if (count_characters(both) > longest_line(locale_)) continue;
+            told_.line = both;
+            return;
+        }
     }
 
     bool has_presentation() const { return std::as_const(told_.evidence)["killLinePresentation"].is_object(); }

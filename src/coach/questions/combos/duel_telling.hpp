@@ -17,7 +17,7 @@ struct EnemyKnowledge {
 bool tell_duel(ComboTelling& telling, const ReckonedCombo& combo, const QuestionInputs& in, const Json& strength,
                const EnemyKnowledge& known = {});
 
-// "If they cannot prevent it, a full combo can kill below 50% health"; empty when that's unsure
+// "With skills ready and if they cannot prevent it, a full combo can kill below 50% health"; empty when that's unsure
 std::string kill_sentence(const ReckonedCombo& combo);
 
 }

@@ -3,11 +3,9 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/combos/combo_words.hpp"
 #include "coach/questions/combos/damage_telling.hpp"
 #include "coach/questions/combos/duel_telling.hpp"
-#include "coach/questions/combos/plain_words.hpp"
 
 namespace tarnivel::coach {
 
@@ -21,13 +19,14 @@ public:
     void tell() {
         told_.opening = summary();
         told_.details.clear();
-        told_.beside = reasons();
-        if (!combo_.defenses.kinds.empty())
-            told_.beside += std::string(is_english(locale_) ? " " : "") + watch_for(combo_.defenses, locale_);
         const std::string comparison = compare();
+        if (!comparison.empty()) {
+            SpokenLine line(locale_, without_full_stop(told_.line));
+            if (line.add(comparison, is_english(locale_) ? "; " : "，")) told_.line = line.ended();
+        }
         const bool is_told = tell_duel(told_, combo_, in_, strength_);
         if (is_told) return;
-        combo_.question.wants("enemyDamageRequested") ? tell_enemys_damage() : tell_strength(comparison);
+        combo_.question.wants("enemyDamageRequested") ? tell_enemys_damage() : add_strength();
     }
 
 private:
@@ -81,11 +80,7 @@ private:
     void tell_enemys_damage() {
         const auto unknown = tell_enemys_damage_unknown(in_, strength_);
         if (combo_.question.wants("enemyOnly")) {
-            // What he deals isn't known, but who is stronger is.
-            SpokenLine line(locale_, verdict());
-            const bool has_both =
-                !line.text.empty() && line.add(without_full_stop(unknown.line), is_english(locale_) ? ". " : "。");
-            told_.line = has_both ? line.ended() : unknown.line;
+            told_.line = unknown.line;
             told_.opening = unknown.caption;
             told_.details.clear();
             return;
@@ -94,32 +89,30 @@ private:
         told_.details += " " + say("fight.theirs_unknown");
     }
 
-    // Who would win, what the player's combo adds to that, and one reason
-    void tell_strength(const std::string& comparison) {
-        const std::string_view next = is_english(locale_) ? ". " : "；";
-        const std::string verdict = this->verdict();
-        if (verdict.empty()) {
-            told_.line = softened(text_of(strength_["voiceLine"]));  // that he is low, or can't be compared
-        } else {
-            SpokenLine line(locale_, verdict);
-            line.add(begin_sentence(damage_words(combo_), locale_), is_english(locale_) ? ". " : "。");
-            line.add(begin_sentence(kill_words(combo_, WithIgnite::unless_needed), locale_), next);
-            line.add(comparison);
+    // The strength answer beside the known damage, as far as both can be listened to
+    void add_strength() {
+        const bool has_defenses = !combo_.defenses.kinds.empty() || !combo_.defenses.are_known;
+        std::string verdict = softened(text_of(strength_["voiceLine"]));
+        if (has_defenses)
+            verdict =
+                replace_all(replace_all(std::move(verdict), "拼得过", "你占优"), "You can win", "You have the edge");
+        SpokenLine line(locale_, without_full_stop(told_.line));
+        if (line.add(without_full_stop(verdict)) || line.add(verdict_word()))
             told_.line = line.ended();
+        else if (!verdict.empty())
+            told_.line = verdict;
+        if (has_defenses) {
+            SpokenLine with_warning(locale_, without_full_stop(told_.line));
+            with_warning.add(say("fight.watch_defenses"));
+            told_.line = with_warning.ended();
         }
         if (const std::string_view written = text_of(strength_["caption"]); !written.empty())
             told_.opening = std::string(written) + " " + told_.opening;
     }
-    std::string verdict() const {
+    std::string verdict_word() const {
         const auto score = strength_["evidence"]["vsYou"]["score"].as_i64();
         if (!score) return {};
         return say(*score >= 2 ? "fight.ours" : *score < -1 ? "fight.theirs" : "fight.even");
-    }
-    // What the comparison rests on, without its verdict
-    std::string reasons() const {
-        const std::string_view written = text_of(strength_["caption"]), stop = is_english(locale_) ? ". " : "。";
-        const std::size_t end = written.find(stop);
-        return end == written.npos ? std::string() : std::string(trim(written.substr(end + stop.size())));
     }
 
     ComboTelling& told_;

@@ -1,10 +1,9 @@
 #include <algorithm>
 #include <cmath>
+#include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/core/text.hpp"
-#include "coach/questions/answer_phrases.hpp"
+#include "coach/questions/combos/combo_telling.hpp"
 #include "coach/questions/combos/combo_words.hpp"
-#include "coach/questions/combos/plain_words.hpp"
 
 namespace tarnivel::coach {
 
@@ -46,9 +45,7 @@ private:
     }
 
     void tell_none(std::string_view reason, const std::string& key) {
-        told_.line =
-            say(key + ".line", fmt::arg("total", in_tens(combo_.analysis.total)), fmt::arg("name", enemy_name(combo_)),
-                fmt::arg("health", in_tens(combo_.question.target.target.health)));
+        told_.line = say(key + ".line", fmt::arg("total", in_tens(combo_.analysis.total)));
         told_.details += " " + say(key);
         told_.evidence.set("killLinePresentation", Json::object({{"available", false}, {"reason", reason}}));
     }
@@ -60,11 +57,18 @@ private:
     }
 
     void tell_line() {
-        const std::string_view next = is_english(locale_) ? ". " : "；";
+        const bool needs_ignite = !plain_.kills();
+        const KillLine& chosen = needs_ignite ? ignited_ : plain_;
+        const std::string kind = needs_ignite ? "ignite" : is_precise_ ? "precise" : "partial";
+        const bool is_full = chosen.is_whole();
+        SpokenLine line(locale_,
+                        is_full ? say("kill.full." + kind)
+                                : say("kill.below." + kind, fmt::arg("threshold", threshold(chosen, in_percent_))));
         const std::string note = this->note();
-        SpokenLine line(locale_, begin_sentence(kill_words(combo_, WithIgnite::too), locale_));
-        const std::size_t note_room = note.empty() ? 0 : count_characters(note) + next.size();
-        line.add(begin_sentence(damage_words(combo_), locale_), next, note_room);
+        // What the player asked for by name comes before the note.
+        const bool note_gives_way = note.empty() || combo_.question.wants("igniteRequested");
+        const std::size_t reserve = note_gives_way ? 0 : count_characters(note) + (is_english(locale_) ? 2 : 1);
+        line.add(ignite_piece(), is_english(locale_) ? "; " : "，", reserve);
         line.add(note);
         told_.line = line.ended();
     }
@@ -76,6 +80,17 @@ private:
         return combo_.defenses.kinds.empty() ? std::string() : say("kill.defenses");
     }
     std::optional<bool> has_ignite() const { return combo_.question.player.has_spell(SummonerSpell::ignite); }
+    std::string ignite_piece() const {
+        if (!plain_.kills() || !ignited_.kills()) {
+            if (!combo_.question.wants("igniteRequested") || combo_.analysis.ignite) return {};
+            const auto has = has_ignite();
+            return !has ? say("combos.ignite_unknown") : *has ? std::string() : say("combos.no_ignite");
+        }
+        if (plain_.is_whole()) return {};
+        return ignited_.is_whole() ? say("kill.ignite_full")
+                                   : say("kill.ignite_below", fmt::arg("threshold", threshold(ignited_, in_percent_)));
+    }
+
     std::string both(const KillLine& line, const char* otherwise) const {
         if (!line.kills()) return say(otherwise);
         return say("kill.both", fmt::arg("health", threshold(line, false)), fmt::arg("percent", threshold(line, true)));

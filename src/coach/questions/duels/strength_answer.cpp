@@ -3,8 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/laning.hpp"
-#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/duels/strength_lines.hpp"
 
 namespace tarnivel::coach {
@@ -21,8 +19,7 @@ public:
           duel_(duel),
           locale_(locale),
           own_(find([](const Json& player) { return player["self"].as_bool() == true; })),
-          is_dead_(own_["dead"].as_bool() == true),
-          game_time_(json_first_number({facts["duelGameTimeSec"], facts["gameTimeSec"]}).value_or(0)),
+          game_time_(facts["gameTimeSec"].as_f64().value_or(0)),
           mode_(find_mode()),
           health_(find_health()) {}
 
@@ -32,11 +29,11 @@ public:
         const Json& seen = plan_["targetEvidence"];
         if (seen["reason"].as_text() == "other_damage_recipient")
             return fixed("duel.unseen_target", {{"target", seen}});
+        if (own_["dead"].as_bool() == true) return about_self(say("duel.self_dead"), "dead", true, "allPlayers.isDead");
         if (health_.value_or(1) < too_low) {
             const HealthWords words = health_words(*health_);
-            const bool has_way_home = facts_["isOneLane"] != Json(true);
-            return about_self(native_text(locale_, has_way_home ? "duel.self_low" : "duel.self_low.abyss",
-                                          fmt::arg("percent", words.percent), fmt::arg("tenths", words.tenths)),
+            return about_self(native_text(locale_, "duel.self_low", fmt::arg("percent", words.percent),
+                                          fmt::arg("tenths", words.tenths)),
                               "health", *health_, "activePlayer.championStats");
         }
         if (seen.is_object()) {
@@ -48,11 +45,10 @@ public:
         const Json& target = find([&](const Json& player) {
             return player["side"].as_text() == "enemy" && reference.is_text() && player["id"] == reference;
         });
-        if (is_dead_ && target.is_null()) return about_self(say("duel.self_dead"), "dead", true, "allPlayers.isDead");
         if (own_.is_null() || target.is_null()) return without_levels("vsYou");
-        if (target["dead"].as_bool() == true) return target_is_dead(target, sees_levels(target));
-        if (!sees_levels(target)) return without_levels("levels");
-        return is_dead_ ? once_back(compare(target)) : compare(target);
+        if (target["dead"].as_bool() == true) return target_is_dead(target);
+        if (!own_["level"].as_i64() || !target["level"].as_i64()) return without_levels("levels");
+        return compare(target);
     }
 
 private:
@@ -65,24 +61,17 @@ private:
     }
 
     std::string_view find_mode() const {
+        constexpr double lanes_end = 840;
         if (plan_["duelMode"].as_text() == "trade") return "trade";
-        return plan_["duelMode"].as_text() == "kill" || game_time_ >= laning_ends ? "kill" : "trade";
+        return plan_["duelMode"].as_text() == "kill" || game_time_ >= lanes_end ? "kill" : "trade";
     }
 
     std::optional<double> find_health() const {
-        if (is_dead_) return {};
-        if (const auto told = facts_["duelSelfHealthRatio"].as_f64()) return told;
         const auto health = facts_["selfStats"]["health"].as_f64(), most = facts_["selfStats"]["maxHealth"].as_f64();
         return health && most && *most > 0 ? std::optional(std::clamp(*health / *most, 0.0, 1.0)) : std::nullopt;
     }
 
     std::string say(std::string_view key) const { return std::string(native_text(locale_, key)); }
-
-    StrengthAnswer once_back(StrengthAnswer answer) const {
-        for (std::string* text : {&answer.voice_line, &answer.caption})
-            *text = native_text(locale_, "duel.once_back", fmt::arg("line", *text));
-        return answer;
-    }
 
     StrengthAnswer fixed(std::string_view key, std::initializer_list<Json::Field> evidence) const {
         StrengthAnswer answer{say(key), say(key), Json::object(evidence)};
@@ -107,19 +96,12 @@ private:
                     {{"source", source}, {"duelMode", mode_}, {"vsYou", with_reason(kind, std::move(value), field)}})};
     }
 
-    bool sees_levels(const Json& target) const { return own_["level"].as_i64() && target["level"].as_i64(); }
-
-    // Whoever asks about the dead wants to know how it will be then.
-    StrengthAnswer target_is_dead(const Json& target, bool is_comparable) const {
+    StrengthAnswer target_is_dead(const Json& target) const {
         const double respawn = target["respawnSec"].as_f64().value_or(0);
-        const auto seconds = respawn >= 1 ? std::optional(rounded_i64(respawn)) : std::nullopt;
-        const std::string text = native_text(locale_, seconds ? "known.place.dead_for" : "known.place.dead",
-                                             fmt::arg("name", champion_in(target, locale_).value_or(say("plain.they"))),
-                                             fmt::arg("time", timing_phrase(respawn, locale_))) +
-                                 (locale_ == "en-US" ? "." : "。");
-        const std::string then =
-            is_comparable ? native_text(locale_, "duel.then", fmt::arg("line", compare(target).voice_line)) : "";
-        return {text + then, text + then,
+        const auto seconds = respawn > 0 ? std::optional(rounded_i64(respawn)) : std::nullopt;
+        const std::string text =
+            seconds ? native_text(locale_, "duel.target_back", fmt::arg("seconds", *seconds)) : say("duel.target_dead");
+        return {text, text,
                 Json::object({{"source", source},
                               {"duelMode", mode_},
                               {"targetDead", true},
@@ -157,7 +139,6 @@ private:
     const Json &facts_, &plan_, &duel_;
     const std::string_view locale_;
     const Json& own_;
-    const bool is_dead_;
     const double game_time_;
     const std::string_view mode_;
     const std::optional<double> health_;

@@ -5,9 +5,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/laning.hpp"
 #include "base/game/summoner_spells.hpp"
-#include "coach/questions/answer_phrases.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,20 +13,6 @@ namespace {
 
 constexpr std::string_view chinese = "zh-CN", english = "en-US";
 constexpr std::int64_t ultimates[] = {6, 11, 16};
-
-// "两千多", "一千六": as players speak of gold
-std::string gold_in_words(std::int64_t gold) {
-    constexpr std::int64_t thousand = 1000, hundred = 100, most = 10 * thousand;
-    const auto count = [](std::int64_t number) { return chinese_count_word(static_cast<std::uint64_t>(number)); };
-    if (gold >= most || gold < hundred) return fmt::format("{}", gold);
-    const std::int64_t hundreds = gold % thousand / hundred;
-    if (gold < thousand) return count(hundreds) + (gold % hundred > 0 ? "百多" : "百");
-    return count(gold / thousand) + "千" +
-           (hundreds == 2         ? "二"
-            : hundreds > 2        ? count(hundreds)
-            : gold % thousand > 0 ? "多"
-                                  : "");
-}
 
 class Factors {
 public:
@@ -85,14 +69,14 @@ private:
     }
 
     void add_equipment() {
-        constexpr double some = 500, much = 1000;
+        constexpr double some = 500, much = 1000, unit = 50;
         const auto own = s_.own["itemGold"].as_f64(), other = s_.target["itemGold"].as_f64();
         if (!own || !other) return;
         const double lead = *own - *other, size = std::abs(lead);
         const int points = (size >= some) + (size >= much), score = lead < 0 ? -points : points;
-        const std::int64_t gold = to_nearest(50, rounded_i64(size));
+        const std::int64_t gold = rounded_i64(size / unit) * 50;
         Json source = Json::object({{"field", "players.itemGold"},
-                                    {"origin", "item_price_catalog"},
+                                    {"origin", "allPlayers.items.price and count"},
                                     {"own", s_.own["itemGold"]},
                                     {"opponent", s_.target["itemGold"]},
                                     {"difference", lead}});
@@ -101,7 +85,7 @@ private:
             gold == 0  ? "duel.gold.even"
             : lead > 0 ? "duel.gold.more"
                        : "duel.gold.less",
-            std::move(source), fmt::arg("gold", gold), fmt::arg("words", gold_in_words(gold)));
+            std::move(source), fmt::arg("gold", gold));
     }
 
     void add_health_of(std::string_view kind, std::string_view key, int score, double health, std::string_view field) {
@@ -122,8 +106,9 @@ private:
     }
 
     void add_phase() {
+        constexpr double lanes_end = 840;
         const auto band = s_.context["laneBandScore"].as_i64();
-        const bool is_by_lane = s_.mode == "trade" && s_.game_time < laning_ends && band;
+        const bool is_by_lane = s_.mode == "trade" && s_.game_time < lanes_end && band;
         const Json &own = s_.own["phaseStrength"], &other = s_.target["phaseStrength"];
         const std::int64_t mine = own.as_i64().value_or(0), theirs = other.as_i64().value_or(0);
         const int score = is_by_lane                ? static_cast<int>(std::clamp<std::int64_t>(*band, -1, 1))

@@ -130,7 +130,7 @@ private:
     std::string level_advice(std::int64_t level) const {
         const std::int64_t own = s_.own_level(), other = s_.target_level();
         const std::string_view key = own >= level && other < level ? "duel.reached_first"
-                                     : own >= other                ? "duel.race"
+                                     : own == level - 1            ? "duel.race"
                                      : std::abs(total_) >= clear   ? "duel.back_off"
                                                                    : "duel.trade_once";
         return native_text(locale_, key, fmt::arg("level", level));

@@ -4,7 +4,7 @@
 #include "base/core/text.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/caption_texts.hpp"
-#include "coach/questions/families/answer_forms.hpp"
+#include "coach/questions/families/families.hpp"
 #include "coach/questions/ganks/gank_timing.hpp"
 
 namespace tarnivel::coach::families {

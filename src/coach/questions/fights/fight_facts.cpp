@@ -6,10 +6,8 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
-#include "coach/facts/objective_timers.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/ganks/gank_sightings.hpp"
-#include "coach/questions/own_answers.hpp"
 
 namespace tarnivel::coach {
 
@@ -48,20 +46,6 @@ std::string sentences_within(const Sentences& sentences, std::size_t most, std::
 
 std::string_view plural(double count) { return to_even(count) == 1 ? "" : "s"; }
 
-// The great monster that appears soon where the player would go; empty without one
-std::string_view objective_soon_there(const Json& facts, std::string_view destination) {
-    constexpr double soon = 90;
-    const std::string_view lane = lane_of(facts, destination);
-    const Json* next = nullptr;
-    for (const Json& objective : facts["objectives"].items()) {
-        const auto seconds = objective["spawnInSec"].as_f64();
-        if (objective["gone"].as_bool() != true && seconds && *seconds > 0 && *seconds <= soon &&
-            is_there(objective, destination, lane) && (!next || *seconds < *(*next)["spawnInSec"].as_f64()))
-            next = &objective;
-    }
-    return next ? text_of((*next)["objective"]) : std::string_view();
-}
-
 struct Factor {
     std::string_view key;
     std::string sentence;
@@ -79,30 +63,24 @@ public:
         if (!question_.facts["players"].is_array()) return {};
         find_factors();
         const auto travel = places_.travel_seconds();
-        const std::string absent = absent_monster(), way = absent.empty() ? way_there(travel) : absent;
+        const std::string way = travel ? say("fight.travel", fmt::arg("place", place_name()),
+                                             fmt::arg("seconds", to_even(*travel)), fmt::arg("s", plural(*travel)))
+                                       : std::string();
         const std::vector<const Json*> missing = missing_enemies(), dead = dead_players();
-        const Sentences unseen = unseen_sentences(missing), waiting = told(dead, &FightFacts::dead_sentence),
-                        spawned = spawned_sentences();
+        const Sentences unseen = told(missing, &FightFacts::unseen_sentence),
+                        waiting = told(dead, &FightFacts::dead_sentence), spawned = spawned_sentences();
 
-        // Who stands at an empty pit doesn't matter.
-        if (!absent.empty() && !appears_soon()) {
-            const std::string line = spoken_line({absent});
-            return FightFactsAnswer{line, line, line, line, {}, evidence(travel, missing, dead)};
-        }
-
-        // Who has the soul, or was seen somewhere, says nothing to who asks about a fight that isn't there.
-        const bool is_nowhere = way.empty() && question_.destination() == "fight" && !places_.fight();
         Sentences spoken;
-        if (is_nowhere) spoken.push_back(say("fight.nowhere"));
-        for (const std::string& sentence : {way, absent.empty() ? most_telling() : who_is_there()})
-            if (!is_nowhere && !sentence.empty()) spoken.push_back(sentence);
+        for (const std::string& sentence : {way, most_telling()})
+            if (!sentence.empty()) spoken.push_back(sentence);
         if (spoken.empty() && !unseen.empty()) spoken.push_back(unseen.front());
         if (spoken.empty() && !waiting.empty()) spoken.push_back(waiting.front());
+        if (spoken.empty() && question_.destination() == "fight") spoken.push_back(say("fight.travel.unknown"));
         std::string line = spoken_line(spoken);
         if (line.empty()) return {};
 
         Sentences shown;
-        if (!way.empty()) shown.push_back(absent.empty() ? with_assumption(way) : way);
+        if (!way.empty()) shown.push_back(with_assumption(way));
         shown.insert(shown.end(), spawned.begin(), spawned.end());
         for (const Factor& factor : factors_) shown.push_back(factor.sentence);
         shown.push_back(who_is_there());
@@ -110,20 +88,8 @@ public:
         shown.insert(shown.end(), waiting.begin(), waiting.end());
         if (std::ranges::all_of(shown, &std::string::empty)) shown = spoken;
         const std::size_t most = is_english() ? 240 : 60;
-        const std::string there = who_is_there();
-        const std::string conclusion =
-            way.empty() || there.empty()
-                ? line
-                : begin_sentence(say("fight.way_and_players", fmt::arg("way", way), fmt::arg("players", there)),
-                                 question_.locale);
-        const bool is_about_fight = !is_nowhere && absent.empty() && !is_lane(question_.destination());
-        return FightFactsAnswer{
-            .voice_line = std::move(line),
-            .caption = sentences_within(shown, most, question_.locale),
-            .way = sentences_within({way}, most, question_.locale),
-            .conclusion = conclusion,
-            .situation = most_useful({spawned, is_about_fight ? factor_sentences() : Sentences(), unseen}),
-            .evidence = evidence(travel, missing, dead)};
+        return FightFactsAnswer{std::move(line), sentences_within(shown, most, question_.locale),
+                                evidence(travel, missing, dead)};
     }
 
 private:
@@ -135,53 +101,12 @@ private:
 
     std::string place_name() const {
         const std::string_view to = question_.destination();
-        if (is_named_place(to) || to == "fight") return say(fmt::format("fight.place.{}", to));
+        if (one_of(to, {"dragon", "herald", "elder", "grubs", "baron", "top", "mid", "bot"}))
+            return say(fmt::format("fight.place.{}", to));
         for (const Json& player : question_.facts["players"].items())
             if (player["id"].as_text() == to && is_of_side(player, "ally"))
                 if (const auto champion = champion_in(player, question_.locale)) return *champion;
         return say("fight.place.other");
-    }
-
-    static bool is_lane(std::string_view to) { return one_of(to, {"top", "mid", "bot"}); }
-    static bool is_named_place(std::string_view to) { return names_a_monster(to) || is_lane(to); }
-
-    std::string way_there(std::optional<double> travel) const {
-        constexpr double here = 3;
-        if (question_.context.match().own_dead() == true) return own_respawn();
-        if (!travel) return {};
-        if (*travel <= here) return say("fight.here");
-        // "Jinx takes 12 seconds" would be about her.
-        return say(is_named_place(question_.destination()) ? "fight.travel" : "fight.travel.to",
-                   fmt::arg("place", place_name()), fmt::arg("seconds", to_even(*travel)),
-                   fmt::arg("s", plural(*travel)));
-    }
-
-    // He goes nowhere before that.
-    std::string own_respawn() const {
-        const double seconds = question_.context.match().me()->respawns_in.value_or(0);
-        return seconds < 1 ? say("fight.self_dead")
-                           : say("fight.self_dead.respawns", fmt::arg("seconds", to_even(seconds)),
-                                 fmt::arg("s", plural(seconds)));
-    }
-
-    // Whoever is called to a monster that isn't there hears that, and not how far its pit is.
-    std::string absent_monster() const {
-        const std::string_view to = question_.destination();
-        const double now = question_.game_time();
-        const ObjectiveTimerSet timers = objective_timers(question_.context.match(), now);
-        const ObjectiveTimer* timer = timers.find(to, now);
-        const bool is_doubtful = timers.is_dragon_uncertain && one_of(to, {"dragon", "elder"});
-        if (!timer || is_doubtful || (!timer->is_gone && timer->spawns_at <= now)) return {};
-        const std::string told = answer_objective_timer(question_.context, to, question_.locale).conclusion;
-        return timer->is_gone ? told : say("join.not_yet", fmt::arg("timer", told));
-    }
-
-    bool appears_soon() const {
-        constexpr double soon = 60;
-        const double now = question_.game_time();
-        const ObjectiveTimerSet timers = objective_timers(question_.context.match(), now);
-        const ObjectiveTimer* timer = timers.find(question_.destination(), now);
-        return timer && !timer->is_gone && timer->spawns_at - now <= soon;
     }
 
     // Who is ahead in something by at least so much
@@ -257,21 +182,6 @@ private:
                    fmt::arg("enemies_word", enemies_.size() == 1 ? "enemy" : "enemies"));
     }
 
-    Sentences factor_sentences() const {
-        Sentences sentences;
-        for (const Factor& each : factors_) sentences.push_back(each.sentence);
-        return sentences;
-    }
-
-    // The first two: nobody reads more while he decides.
-    std::string most_useful(std::initializer_list<Sentences> kinds) const {
-        constexpr std::size_t most = 2;
-        Sentences chosen;
-        for (const Sentences& kind : kinds)
-            if (!kind.empty() && chosen.size() < most) chosen.push_back(kind.front());
-        return sentences_within(chosen, 1000, question_.locale);
-    }
-
     std::vector<const Json*> missing_enemies() const {
         std::vector<const Json*> missing;
         for (const Json& player : question_.facts["players"].items())
@@ -288,7 +198,7 @@ private:
     std::vector<const Json*> dead_players() const {
         std::vector<const Json*> dead;
         for (const Json& player : question_.facts["players"].items())
-            if (player["dead"].as_bool() == true && player["self"].as_bool() != true) dead.push_back(&player);
+            if (player["dead"].as_bool() == true) dead.push_back(&player);
         std::ranges::stable_sort(dead, {}, [](const Json* player) {
             return (*player)["respawnSec"].as_f64().value_or(std::numeric_limits<double>::infinity());
         });
@@ -302,23 +212,13 @@ private:
         return sentences;
     }
 
-    // Where none of them was ever seen, their names say nothing.
-    Sentences unseen_sentences(const std::vector<const Json*>& missing) const {
-        const auto was_seen = [](const Json* player) { return (*player)["lastSeen"]["ageSec"].is_number(); };
-        if (missing.size() < 2 || std::ranges::any_of(missing, was_seen))
-            return told(missing, &FightFacts::unseen_sentence);
-        return {say("fight.none_seen", fmt::arg("count", missing.size()))};
-    }
-
     std::string unseen_sentence(const Json& player) const {
         const std::string name = champion_in(player, question_.locale).value_or(say("fight.an_enemy"));
         const Json& seen = player["lastSeen"];
-        const auto age = seen["ageSec"].as_f64(), revived = player["revivedSec"].as_f64();
-        if (!age || !seen["region"].is_text())
-            return revived ? say("known.place.revived", fmt::arg("name", name),
-                                 fmt::arg("time", timing_phrase(*revived, question_.locale)))
-                           : say("fight.never_seen", fmt::arg("name", name));
-        return say("fight.seen", fmt::arg("name", name), fmt::arg("time", timing_phrase(*age, question_.locale)),
+        const auto age = seen["ageSec"].as_f64();
+        if (!age || !seen["region"].is_text()) return say("fight.never_seen", fmt::arg("name", name));
+        return say("fight.seen", fmt::arg("name", name), fmt::arg("seconds", to_even(*age)),
+                   fmt::arg("s", plural(*age)),
                    fmt::arg("region", region_in(text_of(seen["region"]), question_.locale)));
     }
 
@@ -342,8 +242,6 @@ private:
     Sentences spawned_sentences() const {
         Sentences sentences;
         for (std::string_view name : spawned()) sentences.push_back(say(fmt::format("fight.spawned.{}", name)));
-        if (const std::string_view soon = objective_soon_there(question_.facts, question_.destination()); !soon.empty())
-            sentences.push_back(answer_objective_timer(question_.context, soon, question_.locale).conclusion);
         return sentences;
     }
 
@@ -398,16 +296,17 @@ std::optional<FightFactsAnswer> tell_fight_facts(const FightQuestion& question, 
     return FightFacts(question, places).answer();
 }
 
-bool names_a_monster(std::string_view destination) {
-    return one_of(destination, {"dragon", "elder", "grubs", "herald", "baron"});
-}
-
-std::string_view monster_to_join(const Json& facts, std::string_view destination) {
-    for (const Json& objective : facts["objectives"].items())
-        if (objective["objective"].as_text() == destination && objective["gone"].as_bool() != true &&
-            objective["spawnInSec"].as_f64() == 0.0)
-            return text_of(objective["objective"]);
-    return objective_soon_there(facts, destination);
+std::string_view objective_soon_there(const Json& facts, std::string_view destination) {
+    constexpr double soon = 90;
+    const std::string_view lane = lane_of(facts, destination);
+    const Json* next = nullptr;
+    for (const Json& objective : facts["objectives"].items()) {
+        const auto seconds = objective["spawnInSec"].as_f64();
+        if (objective["gone"].as_bool() != true && seconds && *seconds > 0 && *seconds <= soon &&
+            is_there(objective, destination, lane) && (!next || *seconds < *(*next)["spawnInSec"].as_f64()))
+            next = &objective;
+    }
+    return next ? text_of((*next)["objective"]) : std::string_view();
 }
 
 }

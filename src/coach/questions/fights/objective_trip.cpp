@@ -115,8 +115,11 @@ private:
     // Each step gives the reason why it can't go on, or nothing.
     std::string_view find_objective() {
         constexpr double soon = 90;
-        const std::string_view name = question_.destination();
-        if (!names_a_monster(name)) return "not_a_resource_question";
+        const std::string_view asked = question_.destination();
+        const std::string_view name = one_of(asked, {"elder", "baron", "grubs", "dragon", "herald"})
+                                          ? asked
+                                          : objective_soon_there(question_.facts, asked);
+        if (name.empty()) return "not_a_resource_question";
         if (timers_.is_dragon_uncertain && one_of(name, {"elder", "dragon"})) return "dragon_kind_unknown";
         timer_ = timers_.find(name, context_.game_time);
         if (!timer_) return "no_clock";

@@ -24,7 +24,7 @@ public:
         jungler_ = find_jungler_entry();
         lane_ = find_lane();
         for (const Json* enemy : enemies_) {
-            if (nearness(*enemy).empty() || minds_his_lane(*enemy)) continue;
+            if (nearness(*enemy).empty()) continue;
             ++possible_;
             const auto role = gank_lane((*enemy)["role"]);
             if (!role || !lane_ || (lane_ != "jungle" && role == lane_)) continue;
@@ -41,8 +41,6 @@ public:
             answer.caption += *timing;
         }
         answer.facts = evidence();
-        const std::string_view region = text_of(latest_sighting(selected())["region"]);
-        answer.says_where = !region.empty() && answer.voice_line.contains(region);
         return answer;
     }
 
@@ -82,12 +80,6 @@ private:
                earliest_arrival(*jungler_).value_or(0) > far;
     }
 
-    // A jungler passes by lanes all the time.
-    bool minds_his_lane(const Json& enemy) const {
-        const auto lane = gank_lane(enemy["role"]);
-        return lane_ == "jungle" && lane && *lane != "jungle" && gank_lane(latest_sighting(enemy)["region"]) == lane;
-    }
-
     void grade() {
         const auto under_tower = self_["underOwnTower"].as_bool();
         if (!assumption_.empty()) return;  // medium: nobody knows where he is
@@ -103,8 +95,13 @@ private:
         }
     }
 
-    // Where another one was seen says nothing of whether somebody comes.
-    const Json* sighted() const { return jungler_ && !latest_sighting(*jungler_).is_null() ? jungler_ : nullptr; }
+    // The enemy of whom a medium risk speaks
+    const Json* sighted() const {
+        if (jungler_ && !latest_sighting(*jungler_).is_null()) return jungler_;
+        const auto found =
+            std::ranges::find_if(enemies_, [](const Json* enemy) { return !latest_sighting(*enemy).is_null(); });
+        return found == enemies_.end() ? nullptr : *found;
+    }
     const Json& selected() const {
         const Json* enemy = grade_ == "high" ? threat_ : grade_ == "medium" ? sighted() : jungler_;
         return enemy ? *enemy : nobody;
@@ -195,9 +192,6 @@ private:
         return medium();
     }
 
-    // Who has no wave is on his way somewhere.
-    std::string_view medium_line() const { return lane_ == "jungle" ? "gank.medium.jungle" : "gank.medium"; }
-
     GankRiskAnswer medium() const {
         const std::string assumption =
             assumption_.empty() || is_english()
@@ -206,15 +200,14 @@ private:
         const Json* enemy = sighted();
         if (!enemy || (is_english() && enemy != jungler_))
             return {
-                say(medium_line()), native_text(locale_, "gank.medium.unseen", fmt::arg("assumption", assumption)), {}};
+                say("gank.medium"), native_text(locale_, "gank.medium.unseen", fmt::arg("assumption", assumption)), {}};
         const Json& seen = latest_sighting(*enemy);
         const auto way = (*enemy)["lastSeenToSelfTravelSec"].as_f64();
         const std::string sighting = seen_phrase(*enemy);
         const std::string travel =
             assumption_.empty() || !way ? "" : native_text(locale_, "gank.travel", fmt::arg("seconds", to_even(*way)));
         return {
-            lane_ == "jungle" ? say(medium_line())
-                              : with_sighting("gank.medium", "gank.medium.with_sighting", *enemy, sighting),
+            with_sighting("gank.medium", "gank.medium.with_sighting", *enemy, sighting),
             native_text(locale_, "gank.medium.seen", fmt::arg("seconds", to_even(*seen["ageSec"].as_f64())),
                         fmt::arg("region", region_in(text_of(seen["region"]), locale_)),
                         fmt::arg("assumption", assumption), fmt::arg("sighting", sighting), fmt::arg("travel", travel)),

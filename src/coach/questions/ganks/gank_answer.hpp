@@ -8,8 +8,7 @@ namespace tarnivel::coach {
 
 struct GankRiskAnswer {
     std::string voice_line, caption;
-    Json facts;               // {grade, basis, …}
-    bool says_where = false;  // the line tells where the enemy was seen
+    Json facts;  // {grade, basis, …}
 };
 // How likely the player is to be ganked, by the match's facts; none where they say nothing of him.
 std::optional<GankRiskAnswer> assess_gank_risk(const Json& facts, std::string_view locale);

@@ -3,9 +3,7 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/laning.hpp"
 #include "base/game/map_regions.hpp"
-#include "coach/questions/answer_phrases.hpp"
 
 namespace tarnivel::coach {
 
@@ -21,19 +19,6 @@ const Json& latest_sighting(const Json& player) {
     for (const char* key : {"observed", "lastSeen"})
         if (const Json& seen = player[key]; seen["ageSec"].as_f64() && seen["region"].is_text()) return seen;
     return none;
-}
-
-// Who was seen elsewhere or has respawned is back in his lane half a minute later, as long as each has his own.
-bool may_be_in_lane(const Json& player, std::string_view lane, double game_time) {
-    constexpr double way_back = 30, just_now = 15;
-    if (player["dead"].as_bool() == true) return false;
-    const bool plays_there = gank_lane(player["role"]) == lane;
-    const Json& seen = latest_sighting(player);
-    if (seen.is_null()) return plays_there && player["revivedSec"].as_f64().value_or(way_back) >= way_back;
-    const double age = seen["ageSec"].as_f64().value_or(0);
-    if (text_of(seen["region"]) == lane_phrase(lane, "zh-CN"))  // as facts name regions
-        return plays_there || age < just_now;
-    return plays_there && age >= way_back && game_time < laning_ends;
 }
 
 std::optional<double> earliest_arrival(const Json& player) {

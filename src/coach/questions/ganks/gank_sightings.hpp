@@ -12,8 +12,6 @@ bool plays_jungle(const Json& player);
 
 // Where he was seen last, {ageSec, region, oppositeMapSide}; null when that can't be told.
 const Json& latest_sighting(const Json& player);
-// Who lives and plays in the lane, and isn't known to be elsewhere; or who was seen there just now
-bool may_be_in_lane(const Json& player, std::string_view lane, double game_time);
 std::optional<double> earliest_arrival(const Json& player);
 
 // Why he may be near: "near_last_sighting" or "recent_possible_arrival". Empty when he isn't likely to be.

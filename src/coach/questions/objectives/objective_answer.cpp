@@ -69,7 +69,7 @@ private:
     LiveAnswer answer(const Verdict& verdict, std::string headline, AnswerOption first, AnswerOption second) {
         LiveAnswer made{.kind = "objective_fight",
                         .copy_id = verdict.code,
-                        .stance = std::string(verdict.stance),
+                        .stance = verdict.stance,
                         .locale = q_.locale,
                         .conclusion = say(verdict.label),
                         .situation = notes_.text(),
@@ -133,7 +133,7 @@ private:
     bool comes_dragon_first() const {
         constexpr double soon = 60;
         return q_.objective == "herald" && q_.elsewhere && q_.elsewhere->first == "dragon" &&
-               q_.elsewhere->second <= soon && q_.enemy_dragons >= 2 && q_.is_elsewhere_worth_it;
+               q_.elsewhere->second <= soon && q_.enemy_dragons >= 2;
     }
     LiveAnswer dragon_first() {
         return answer({"contest", "live_question.objective.dragon_first", "objective.label.must"},
@@ -146,8 +146,7 @@ private:
         switch (veto_) {
             case jungler_late:
                 return native_text(
-                    q_.locale,
-                    q_.own_jungler()->index == q_.self ? "objective.self_late" : "objective.veto.jungler_late",
+                    q_.locale, "objective.veto.jungler_late",
                     fmt::arg("time", timing_phrase(latest_arrival(*q_.own_jungler()).value_or(0), q_.locale)));
             case outnumbered: {
                 if (is_bot_lane_dead(q_)) return say("objective.veto.bot_dead");
@@ -173,20 +172,13 @@ private:
     LiveAnswer refuse() {
         std::string line = veto_line();
         const bool waits_for_allies = veto_ == Veto::jungler_late || veto_ == Veto::outnumbered;
-        const bool waits_for_him = veto_ == Veto::jungler_late && q_.own_jungler()->index == q_.self;
-        AnswerOption first = waits_for_him      ? option("objective.go_there", "objective.go_there.why")
-                             : q_.is_critical() ? option("objective.contest_later", "objective.contest_later.why")
+        AnswerOption first = q_.is_critical()   ? option("objective.contest_later", "objective.contest_later.why")
                              : waits_for_allies ? AnswerOption{say("objective.wait_for_allies"), line}
                                                 : objective_trade(q_);
         evidence_.set("veto", fmt::format("V{}", static_cast<int>(veto_)));
-        LiveAnswer refusal = answer(
+        return answer(
             {"skip", "live_question.objective.veto", q_.is_baron() ? "objective.label.no_baron" : "objective.label.no"},
-            line, std::move(first), option("objective.delay", "objective.delay.why"));
-        if (!q_.eta) return refusal;
-        // "Don't start" sounds as if it were there.
-        refusal.conclusion = native_text(q_.locale, "objective.not_yet", fmt::arg("monster", name_),
-                                         fmt::arg("time", timing_phrase(*q_.eta, q_.locale)));
-        return answer_with_detail(std::move(refusal), line);
+            std::move(line), std::move(first), option("objective.delay", "objective.delay.why"));
     }
 
     static Json survivors_json(const Survivors& alive) {
@@ -329,8 +321,7 @@ private:
     }
 
     LiveAnswer skip() {
-        const bool are_more = q_.odds.equipment_points < 0 && q_.odds.better_equipment() == 0;
-        std::string headline = q_.most_enemies() >= allies_ + 2 || (are_more && q_.most_enemies() > allies_)
+        std::string headline = q_.most_enemies() >= allies_ + 2
                                    ? native_text(q_.locale, "objective.counts", fmt::arg("allies", allies_),
                                                  fmt::arg("enemies", q_.most_enemies()))
                                    : fight_phrase(q_);
@@ -353,7 +344,7 @@ LiveAnswer answer_objective_question(const ObjectiveQuestion& question) { return
 AnswerOption objective_trade(const ObjectiveQuestion& question) {
     const std::string_view half = question.is_lower() ? "upper" : "lower";
     const auto say = [&](std::string_view key) { return std::string(native_text(question.locale, key)); };
-    if (!question.elsewhere || question.elsewhere->second > 0 || !question.is_elsewhere_worth_it)
+    if (!question.elsewhere || question.elsewhere->second > 0)
         return {say(fmt::format("objective.farm.{}", half)), say("objective.farm.why")};
     const std::string_view monster = monster_phrase(question.elsewhere->first, question.locale);
     return {native_text(question.locale, fmt::format("objective.trade.{}", half), fmt::arg("monster", monster)),

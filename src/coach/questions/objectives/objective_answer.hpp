@@ -8,7 +8,7 @@ namespace tarnivel::coach {
 // one.
 LiveAnswer answer_objective_question(const ObjectiveQuestion& question);
 
-// What the team can have instead, on the map's other half: the monster there only if it would be told to take it
+// What the team can have instead, on the map's other half
 AnswerOption objective_trade(const ObjectiveQuestion& question);
 
 }

@@ -86,7 +86,7 @@ std::string player_word(std::string_view role, std::string_view locale) {
 
 std::string fight_phrase(const ObjectiveQuestion& question) {
     const FightOdds& odds = question.odds;
-    const int phase = odds.phase_points, items = odds.better_equipment(), levels = odds.level_points,
+    const int phase = odds.phase_points, items = odds.equipment_points, levels = odds.level_points,
               buffs = odds.buff_points;
     const auto say = [&](std::string_view what, int points) {
         return std::string(
@@ -126,8 +126,8 @@ std::string situation_line(const ObjectiveQuestion& question) {
     if (const ArrivalRow* back = find([&](const ArrivalRow& row) {
             return row.is_ally && row.is_dead && is_listed(question.arrival.allies, row);
         }))
-        return native_text(locale, back->index == question.self ? "situation.self_back" : "situation.ally_back",
-                           fmt::arg("role", role_words(back->role, locale)), fmt::arg("lanes", lanes_word(question)));
+        return native_text(locale, "situation.ally_back", fmt::arg("role", role_words(back->role, locale)),
+                           fmt::arg("lanes", lanes_word(question)));
     if (const ArrivalRow* enemy = find([&](const ArrivalRow& row) { return enemy_may_teleport(question, row); }))
         return native_text(locale, "situation.enemy_teleport", fmt::arg("role", player_word(enemy->role, locale)));
     const ArrivalRow* unseen = find([](const ArrivalRow& row) { return !row.is_ally && row.is_missing; });
@@ -137,11 +137,9 @@ std::string situation_line(const ObjectiveQuestion& question) {
 
 std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& ally) {
     const std::string_view locale = question.locale, role = role_words(ally.role, locale);
-    const bool is_self = ally.index == question.self;
     if (ally.clear_delay.value_or(0) <= 0)
-        return native_text(locale, is_self ? "objective.self_late" : "objective.ally_late", fmt::arg("role", role),
+        return native_text(locale, "objective.ally_late", fmt::arg("role", role),
                            fmt::arg("time", time_phrase(latest_arrival(ally).value_or(0), locale)));
-    if (is_self) return std::string(native_text(locale, "objective.self_clears"));
     if (!question.eta || !question.arrival.unsure_allies.empty())
         return native_text(locale, "objective.ally_clears", fmt::arg("role", role));
     const auto there = std::ranges::count_if(question.arrival.rows, [&](const ArrivalRow& row) {
@@ -152,9 +150,6 @@ std::string late_ally_line(const ObjectiveQuestion& question, const ArrivalRow& 
 }
 
 std::string respawning_enemy_line(const ObjectiveQuestion& question, const ArrivalRow& enemy) {
-    if (question.eta)  // who is back before it appears has nothing to do with how long it takes
-        return native_text(question.locale, "objective.by_then", fmt::arg("allies", question.sure_allies()),
-                           fmt::arg("enemies", question.most_enemies()));
     return native_text(question.locale, "objective.enemy_back",
                        fmt::arg("role", player_word(enemy.role, question.locale)),
                        fmt::arg("time", time_phrase(enemy.respawn.value_or(0), question.locale)),
@@ -171,7 +166,7 @@ std::string strength_line(const ObjectiveQuestion& question) {
                            fmt::arg("time", time_phrase(*dead->respawn, locale)));
     if (question.sure_allies() > question.most_enemies()) return say("fight.more_allies");
     if (odds.phase_points >= 1) return say("fight.phase.ours");
-    if (odds.better_equipment() >= 1) return say("fight.items.ours");
+    if (odds.equipment_points >= 1) return say("fight.items.ours");
     if (odds.level_points >= 1) return say("fight.levels.ours");
     if (odds.buff_points >= 1) return say("fight.buffs.ours");
     if (question.lanes_are_pushed)

@@ -20,12 +20,10 @@ struct ObjectiveQuestion {
     std::optional<double> gold;
     int own_dragons = 0, enemy_dragons = 0;
     std::optional<std::pair<std::string_view, double>> elsewhere = {};  // what appears next on the map's other half
-    bool is_elsewhere_worth_it = false;                          // who asked about that one would be told to go for it
-    bool jungler_is_here = false, jungler_is_elsewhere = false;  // the enemy's, seen just now
-    bool lanes_are_pinned = false, lanes_are_pushed = false;     // the middle one and the nearer one
+    bool jungler_is_here = false, jungler_is_elsewhere = false;         // the enemy's, seen just now
+    bool lanes_are_pinned = false, lanes_are_pushed = false;            // the middle one and the nearer one
     bool may_gank_first = false, may_push_first = false;
-    bool has_herald_target = true;         // a lane in which the Herald could ram a turret
-    std::optional<std::size_t> self = {};  // the player among all
+    bool has_herald_target = true;  // a lane in which the Herald could ram a turret
 
     double ends() const { return arrival.begins + arrival.lasts; }
     bool is_lower() const { return objective == "dragon" || objective == "elder"; }  // on the dragon's half

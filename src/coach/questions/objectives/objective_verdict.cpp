@@ -3,7 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/native_texts.hpp"
 #include "coach/facts/objective_timers.hpp"
-#include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/objectives/objective_answer.hpp"
 #include "coach/questions/objectives/spoken_chinese.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -25,7 +24,6 @@ public:
     ObjectiveFight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
                    std::uint64_t now_ms)
         : context_(context),
-          name_(objective),
           locale_(locale),
           match_(context.match()),
           scene_(context),
@@ -35,13 +33,12 @@ public:
           asked_(timers_.find(objective, context.game_time)) {}
 
     LiveAnswer answer() const {
-        if (!asked_) return not_due_answer(name_, locale_);
+        if (!asked_) return unsupported_question_answer(locale_);
         if (timers_.is_dragon_uncertain && is_lower(asked_->objective))
             return without_facts("live_question.objective.dragon_type_unknown", "objective.dragon_type",
                                  "dragon_type_unknown", locale_);
         const ObjectiveTimer& timer = better_half();
-        ObjectiveQuestion question = question_about(timer);
-        question.is_elsewhere_worth_it = question.elsewhere && is_worth_it(question.elsewhere->first);
+        const ObjectiveQuestion question = question_about(timer);
         if (question.arrival.rows.empty())
             return without_facts("live_question.objective.roster_missing", "objective.no_roster",
                                  "official_roster_unavailable", locale_);
@@ -90,13 +87,6 @@ private:
         return next ? std::optional(std::pair(next->objective, eta_of(*next))) : std::nullopt;
     }
 
-    // Nobody is sent from one monster to another that he would be told to leave.
-    bool is_worth_it(std::string_view objective) const {
-        const ObjectiveTimer* timer = timers_.find(objective, context_.game_time);
-        return timer && !(timers_.is_dragon_uncertain && is_lower(objective)) &&
-               one_of(answer_objective_question(question_about(*timer)).stance, {"take", "contest"});
-    }
-
     // Of the own team those who surely come; without the map everybody who lives may.
     std::vector<std::size_t> fighting_allies(const ArrivalModel& arrival) const {
         std::vector<std::size_t> allies;
@@ -127,7 +117,7 @@ private:
         ObjectiveQuestion question{
             .objective = timer.objective,
             .locale = locale_,
-            .eta = whole_seconds(eta) > 0 ? std::optional(eta) : std::nullopt,
+            .eta = eta > 0 ? std::optional(eta) : std::nullopt,
             .leaves_at = timer.available_until,
             .is_gone = timer.is_gone,
             .game_time = context_.game_time,
@@ -141,8 +131,7 @@ private:
             .jungler_is_elsewhere = one_of(jungler, {"upper", "lower"}) && jungler != half,
             .lanes_are_pinned = mid.at == ally_turret && side.at == ally_turret,
             .lanes_are_pushed = mid.push == "ally" && side.push == "ally",
-            .has_herald_target = timer.objective != "herald" || has_herald_target(),
-            .self = match_.own_place};
+            .has_herald_target = timer.objective != "herald" || has_herald_target()};
         const bool has_jungle_edge = scene_.is_enemy_jungler_dead() || question.jungler_is_elsewhere;
         const ArrivalRow* own_jungler = question.own_jungler();
         const bool own_jungler_lives =
@@ -165,7 +154,7 @@ private:
     }
 
     const CoachLiveContext& context_;
-    const std::string_view name_, locale_;
+    const std::string_view locale_;
     const LiveMatch& match_;
     const QuestionScene scene_;
     const Whereabouts places_;
@@ -178,16 +167,6 @@ private:
 LiveAnswer answer_objective_fight(const CoachLiveContext& context, std::string_view objective, std::string_view locale,
                                   std::uint64_t now_ms) {
     return ObjectiveFight(context, objective, locale, now_ms).answer();
-}
-
-MonsterCall call_for_monster(const CoachLiveContext& context, std::string_view monster, std::string_view locale,
-                             std::uint64_t now_ms) {
-    const LiveAnswer fight = answer_objective_fight(context, monster, locale, now_ms);
-    const bool waits = fight.evidence["critical"] == Json(true) || one_of(fight.evidence["veto"], {"V1", "V2"});
-    return one_of(fight.stance, {"gone", "late"}) ? MonsterCall::leave
-           : fight.stance != "skip"               ? MonsterCall::fight
-           : waits                                ? MonsterCall::gather
-                                                  : MonsterCall::leave;
 }
 
 }

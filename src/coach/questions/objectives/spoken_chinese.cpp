@@ -11,7 +11,6 @@ namespace {
 
 struct Sentence {
     std::string what, what_to_do, why;
-    bool sends_elsewhere = false;  // then a reason after that would seem to be about the other place
 };
 
 class ShortChinese {
@@ -26,7 +25,7 @@ public:
 
     std::optional<Sentence> sentence() const {
         const std::string_view stance = answer_.stance;
-        if (stance == "gone") return Sentence{monster_ + say("spoken.is_gone"), trade(), ""};
+        if (stance == "gone") return Sentence{about("spoken.too_late"), trade(), say("spoken.is_gone")};
         if (stance == "late") return late();
         if (stance == "take") return take();
         if (stance == "even") return even();
@@ -47,7 +46,7 @@ private:
 
     Sentence late() const {
         if (has_code("single_grub")) return {say("spoken.grubs_partly"), say("spoken.one_grub"), say("spoken.not_all")};
-        return {about("spoken.too_late"), trade(), say("spoken.leaves"), true};
+        return {about("spoken.too_late"), trade(), say("spoken.leaves")};
     }
 
     Sentence take() const {
@@ -96,17 +95,16 @@ private:
         if (has_code("veto") && answer_.evidence["critical"].as_bool() == true)
             return wait(reason.empty() ? too_few : reason);
         const bool waits = one_of(answer_.evidence["veto"], {"V1", "V2"});
-        return {has_code("veto") && q_.eta ? answer_.conclusion
-                : q_.is_baron()            ? say("spoken.no_baron")
-                                           : about("spoken.skip"),
+        return {q_.is_baron() ? say("spoken.no_baron") : about("spoken.skip"),
                 waits ? say("spoken.wait_for_allies") : trade(),
-                has_code("scoreboard") ? say("spoken.more_of_them") : reason, !waits};
+                has_code("scoreboard") ? say("spoken.more_of_them") : reason};
     }
 
     Sentence early() const {
+        constexpr double worth_shopping = 1300;
         return {native_text("zh-CN", "spoken.early", fmt::arg("monster", monster_),
                             fmt::arg("time", timing_phrase(q_.eta.value_or(0), "zh-CN"))),
-                answer_.options.front().action, ""};
+                say(q_.gold.value_or(0) >= worth_shopping ? "spoken.early_shop" : "spoken.early_push"), ""};
     }
 
     Sentence contest() const {
@@ -133,9 +131,8 @@ void speak_short_chinese(LiveAnswer& answer, const ObjectiveQuestion& question) 
     constexpr std::size_t too_long = 37;
     const auto sentence = ShortChinese(answer, question).sentence();
     if (!sentence) return;
-    const auto& [what, what_to_do, why, sends_elsewhere] = *sentence;
-    const std::string with_reason = sends_elsewhere ? fmt::format("{}，{}，{}。", what, why, what_to_do)
-                                                    : fmt::format("{}，{}，{}。", what, what_to_do, why);
+    const auto& [what, what_to_do, why] = *sentence;
+    const std::string with_reason = fmt::format("{}，{}，{}。", what, what_to_do, why);
     answer.conclusion = what;
     answer.spoken = why.empty() || count_characters(with_reason) >= too_long ? fmt::format("{}，{}。", what, what_to_do)
                                                                              : with_reason;

@@ -4,8 +4,7 @@
 
 namespace tarnivel::coach {
 
-// Players who speak Chinese hear the same verdict in shorter words: what, what to do, and why; why comes first
-// where they are sent elsewhere.
+// Players who speak Chinese hear the same verdict in shorter words: what, what to do, and why.
 void speak_short_chinese(LiveAnswer& answer, const ObjectiveQuestion& question);
 
 }

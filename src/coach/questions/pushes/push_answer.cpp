@@ -26,11 +26,7 @@ public:
     LiveAnswer answer() {
         const auto advice = decide();
         if (!advice) {
-            LiveAnswer unknown = plain_answer(
-                kind, "unknown",
-                native_text(q_.locale, "push.unseen", fmt::arg("lane", ascii_lower(lane_phrase(q_.lane, q_.locale)))),
-                q_.locale);
-            unknown.copy_id = "live_question.push.unknown";
+            LiveAnswer unknown = cannot_judge(kind, "live_question.push.unknown", say("push.unseen"), {}, q_.locale);
             for (const std::string_view code : q_.wave.codes) unknown.unknowns.emplace_back(code);
             unknown.evidence = facts();
             return unknown;
@@ -40,7 +36,7 @@ public:
         return answer_with_detail(
             {.kind = kind,
              .copy_id = "live_question.push.v2",
-             .stance = std::string(advice->action),
+             .stance = advice->action,
              .locale = q_.locale,
              .conclusion = say(advice->label),
              .situation = situation(advice->rule),
@@ -79,15 +75,6 @@ private:
 
     std::optional<Advice> for_own_safety() const {
         constexpr double low = 0.3;
-        if (const auto& names = q_.too_strong_here; !names.empty())
-            return Advice{1,
-                          native_text(q_.locale, "push.beside",
-                                      fmt::arg("names", join(names, native_text(q_.locale, "known.flash.between"))),
-                                      fmt::arg("is", names.size() == 1 ? "is" : "are")),
-                          "push.fall_back",
-                          "push.jungler_here.farm",
-                          "push.label.no",
-                          "hold"};
         if (q_.health.value_or(1) < low)
             return Advice{2, say("push.low_health"), "push.low_health.a", "push.low_health.b", "push.label.no", "hold"};
         if (!was_jungler_just_seen(Relation::this_side)) return {};
@@ -134,7 +121,7 @@ private:
     }
 
     Advice before_spawn() const {
-        constexpr double time_to_shop = 60, time_to_be_early = 30;
+        constexpr double time_to_shop = 60;
         const auto& [monster, seconds] = *q_.next_here;
         if (is_at(At::enemy_turret) && seconds > time_to_shop)
             return {7,
@@ -146,7 +133,7 @@ private:
         return {7,
                 native_text(q_.locale, "push.then_rotate", fmt::arg("monster", monster_phrase(monster, q_.locale)),
                             fmt::arg("time", time(seconds))),
-                seconds > time_to_be_early ? "push.then_rotate.a" : "push.no_teleport.a",
+                "push.then_rotate.a",
                 "push.then_rotate.b",
                 "push.label.yes",
                 "push_resource"};
@@ -201,26 +188,23 @@ private:
         const bool is_since = q_.jungler.kind == Sighting::unseen && q_.jungler.seconds;
         return Advice{
             13,
-            is_since ? native_text(q_.locale, "push.leave_tower_since", fmt::arg("time", time(*q_.jungler.seconds)))
-                     : say("push.leave_tower"),
-            "push.leave_tower.a",
-            "push.leave_tower.b",
+            is_since ? native_text(q_.locale, "push.skip_plates_since", fmt::arg("time", time(*q_.jungler.seconds)))
+                     : say("push.skip_plates"),
+            "push.skip_plates.a",
+            "push.skip_plates.b",
             "push.label.leave",
             "push_out"};
     }
 
     std::string situation(int rule) const {
-        const std::string_view wave = q_.wave.at == At::enemy_turret  ? "push.wave.at_theirs"
-                                      : q_.wave.at == At::ally_turret ? "push.wave.at_ours"
-                                                                      : "push.wave.middle";
-        const std::string jungler = jungler_sighting_phrase(q_.jungler, q_.locale);
-        std::string line =
-            !is_wave_known_
-                ? begin_sentence(jungler, q_.locale)
-                : native_text(
-                      q_.locale, "push.situation",
-                      fmt::arg("wave", native_text(q_.locale, wave, fmt::arg("lane", lane_phrase(q_.lane, q_.locale)))),
-                      fmt::arg("jungler", jungler));
+        const std::string_view wave = !is_wave_known_                  ? "push.wave.unseen"
+                                      : q_.wave.at == At::enemy_turret ? "push.wave.at_theirs"
+                                      : q_.wave.at == At::ally_turret  ? "push.wave.at_ours"
+                                                                       : "push.wave.middle";
+        std::string line = native_text(
+            q_.locale, "push.situation",
+            fmt::arg("wave", native_text(q_.locale, wave, fmt::arg("lane", lane_phrase(q_.lane, q_.locale)))),
+            fmt::arg("jungler", jungler_sighting_phrase(q_.jungler, q_.locale)));
         constexpr int spawn_rule = 7;
         if (rule != spawn_rule) return line;
         return native_text(q_.locale, "push.situation.spawn", fmt::arg("situation", line),

@@ -1,10 +1,8 @@
 #pragma once
 #include <cstdint>
 #include <optional>
-#include <string>
 #include <string_view>
 #include <utility>
-#include <vector>
 #include "coach/facts/lane_wave_reading.hpp"
 #include "coach/questions/answer_phrases.hpp"
 #include "coach/questions/live_answer.hpp"
@@ -29,8 +27,6 @@ struct PushQuestion {
     enum class Danger : std::uint8_t { none, few_nearby, outmatched };
     Danger danger = Danger::none;
     std::string_view stake;  // "baron", "elder", "soul_point" or "highground"
-
-    std::vector<std::string> too_strong_here;  // who is upon him and whom he wouldn't beat
 
     bool can_freeze = false, opponent_is_stronger = false, has_teleport = false;
 };

@@ -7,14 +7,11 @@
 #include "base/game/champion_lineup.hpp"
 #include "base/game/lane_roles.hpp"
 #include "base/game/map_bands.hpp"
-#include "base/game/map_geometry.hpp"
 #include "coach/facts/battlefield.hpp"
 #include "coach/facts/fight_odds.hpp"
 #include "coach/facts/item_prices.hpp"
 #include "coach/facts/local_reach.hpp"
 #include "coach/facts/objective_timers.hpp"
-#include "coach/questions/fights/group_fight.hpp"
-#include "coach/questions/objectives/objective_verdict.hpp"
 #include "coach/questions/own_answers.hpp"
 #include "coach/questions/pushes/push_answer.hpp"
 #include "coach/questions/question_scene.hpp"
@@ -31,11 +28,10 @@ double lead(const std::optional<T>& own, const std::optional<T>& other) {
 
 class PushWave {
 public:
-    PushWave(const CoachLiveContext& context, std::string_view lane, std::string_view locale, std::uint64_t now_ms)
+    PushWave(const CoachLiveContext& context, std::string_view lane, std::string_view locale)
         : context_(context),
           lane_(lane),
           locale_(locale),
-          now_ms_(now_ms),
           match_(context.match()),
           me_(match_.me()),
           scene_(context),
@@ -50,7 +46,7 @@ public:
                               .gold = match_.own.gold,
                               .jungler = jungler(),
                               .game_time = context_.game_time,
-                              .next_here = monster_to_go_for(),
+                              .next_here = next_monster(true),
                               .next_elsewhere = next_monster(false),
                               .stake = {},
                               .has_teleport = me_ && me_->has_spell(SummonerSpell::teleport) == true};
@@ -58,8 +54,6 @@ public:
         compare_with_opponent(question);
         count_enemies(question);
         look_for_danger(question);
-        if (const auto here = fight_here(context_, locale_); here && !here->odds.is_won())
-            question.too_strong_here = here->enemies;
         return answer_push_question(question);
     }
 
@@ -92,21 +86,10 @@ private:
         return strongest;
     }
 
-    // In a lane that isn't his own he stands beside whoever plays there.
-    bool has_more_with_him() const {
-        const auto living = [&](Team team) {
-            return std::ranges::count_if(lane_role_codes(lane_), [&](std::string_view role) {
-                const LivePlayer* player = match_.in_role(team, match_role_named(role));
-                return player && player != me_ && player->dead != true;
-            });
-        };
-        return role_lane_word(me_->role) != lane_ && living(match_.own_team) + 1 > living(other_team(match_.own_team));
-    }
-
     void compare_with_opponent(PushQuestion& question) const {
         constexpr double clear_creep_lead = 15, clear_item_lead = 1000;
         const LivePlayer* other = living_opponent();
-        if (!other || !me_ || has_more_with_him()) return;
+        if (!other || !me_) return;
         const ItemPrices prices = item_prices_of(match_);
         const double levels = lead(me_->level, other->level), creeps = lead(me_->scores.creeps, other->scores.creeps),
                      items = lead(items_worth(prices, *me_), items_worth(prices, *other));
@@ -154,13 +137,6 @@ private:
                 next = PushQuestion::Spawn{timer.objective, eta};
         }
         return next;
-    }
-
-    // Nobody pushes to be in time for what he would be told to leave.
-    std::optional<PushQuestion::Spawn> monster_to_go_for() const {
-        const auto next = next_monster(true);
-        const bool is_left = next && call_for_monster(context_, next->first, locale_, now_ms_) == MonsterCall::leave;
-        return is_left ? std::nullopt : next;
     }
 
     JunglerSighting jungler() const {
@@ -234,7 +210,6 @@ private:
 
     const CoachLiveContext& context_;
     const std::string_view lane_, locale_;
-    const std::uint64_t now_ms_;
     const LiveMatch& match_;
     const LivePlayer* const me_;
     const QuestionScene scene_;
@@ -243,34 +218,21 @@ private:
 
 }
 
-namespace {
-
-// The lane in which the player is; else the one in which he plays
-std::optional<std::string_view> own_lane(const CoachLiveContext& context) {
-    const Json view = battlefield_view(context.sightings, context.match(), context.game_time);
-    const auto x = view["me"][0].as_f64(), y = view["me"][1].as_f64();
-    const auto lane = x && y ? classify_lane_with_river({*x, *y}) : std::nullopt;
-    return lane ? lane : role_lane_word(context.lcu_cycle.role);
-}
-
-}
-
-LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale,
-                            std::uint64_t now_ms) {
+LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale) {
     constexpr std::string_view kind = "push_wave";
     if (auto waiting = self_respawn_answer(context.match(), kind, locale)) return *std::move(waiting);
     if (lane == "own") {
-        const auto own = own_lane(context);
+        const auto own = role_lane_word(context.lcu_cycle.role);
         if (!own) {
-            LiveAnswer answer = plain_answer(kind, "unknown", std::string(native_text(locale, "push.no_lane")), locale);
-            answer.copy_id = "live_question.push.lane_missing";
-            answer.unknowns = {"lane_not_named"};
+            LiveAnswer answer =
+                cannot_judge(kind, "live_question.push.lane_missing", std::string(native_text(locale, "push.no_lane")),
+                             {"lane_not_named"}, locale);
             answer.evidence.set("role", match_role_label(context.lcu_cycle.role));
             return answer;
         }
         lane = *own;
     }
-    return PushWave(context, one_of(lane, {"top", "mid"}) ? lane : "bot", locale, now_ms).answer();
+    return PushWave(context, one_of(lane, {"top", "mid"}) ? lane : "bot", locale).answer();
 }
 
 }

@@ -5,7 +5,6 @@
 namespace tarnivel::coach {
 
 // Whether to push a lane of the running match: "top", "mid", "bot", or the player's "own".
-LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale,
-                            std::uint64_t now_ms);
+LiveAnswer answer_push_wave(const CoachLiveContext& context, std::string_view lane, std::string_view locale);
 
 }

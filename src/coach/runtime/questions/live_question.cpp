@@ -87,7 +87,7 @@ private:
     LiveAnswer work_out(const CoachLiveContext& context) const {
         if (kind_ == "objective_timer")
             return answer_objective_timer(context, objective_.empty() ? "next" : objective_, locale_);
-        if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_, now_ms());
+        if (kind_ == "push_wave") return answer_push_wave(context, lane_.empty() ? "own" : lane_, locale_);
         if (kind_ == "objective_fight")
             return answer_objective_fight(context, objective_.empty() ? "next" : objective_, locale_, now_ms());
         return unsupported_question_answer(locale_);
@@ -112,7 +112,11 @@ private:
                                       {"startBeforeMs", now + starts_within_ms},
                                       {"expiresAtMs", now + holds_ms}});
         auto card = speakable_answer(services_, decision);
-        if (!card) return only_shown(answer);
+        if (!card) {
+            Json reply = not_answered(speech_unavailable);
+            reply.set("answer", answer);
+            return reply;
+        }
         {
             const auto state = live_.lock();
             if (!moment_.has_same_settings(services_)) return fail(std::string(question_stale));

@@ -120,10 +120,9 @@ Result<Json> answer_mayhem_question(const CoachServices& services, GuardedLiveSt
                                   {"expiresAtMs", now + holds_ms},
                                   {"mayhemIdentityGeneration", question.identity}});
     if (sentence.publish_seq) decision.set("mayhemChoicePublishSeq", *sentence.publish_seq);
-    auto card = speakable_answer(services, decision);
-    if (!card) return only_shown(std::move(answer));
+    Json card = TRY(speakable_answer(services, decision));
     live.lock()->questions.answers.remember(std::move(decision));
-    return answered(*std::move(card), std::move(answer));
+    return answered(std::move(card), std::move(answer));
 }
 
 bool mayhem_answer_holds(const CoachServices& services, const GuardedLiveState& live, const Json& decision) {

@@ -10,6 +10,8 @@ namespace {
 
 constexpr std::string_view service_unavailable = "service_unavailable";
 
+Json failed(std::string_view reason) { return Json::object({{"questionFailure", reason}}); }
+
 bool is_plan_for(const Json& answer, const Json& request) {
     return one_of(answer["schemaVersion"], {"live_question_plan_v1", "live_question_plan_v2"}) &&
            answer["requestId"].is_text() && answer["requestId"] == request["requestId"] &&
@@ -17,8 +19,6 @@ bool is_plan_for(const Json& answer, const Json& request) {
 }
 
 }
-
-Json without_plan(std::string_view reason) { return Json::object({{"questionFailure", reason}}); }
 
 Json request_question_plan(const CoachServices& services, const Scope& scope, Json request) {
     const Json no_plan = Json::object({{"plan", Json::object({{"family", service_unavailable}})}});
@@ -31,9 +31,9 @@ Json request_question_plan(const CoachServices& services, const Scope& scope, Js
                 .limit = 4s,
                 .insists = true});
     if (attempt.status == 0) return no_plan;
-    if (attempt.status == 422) return without_plan("live_client_unavailable");
-    if (attempt.status == 429) return without_plan("question_busy");
-    if (!attempt.is_successful()) return without_plan(service_unavailable);
+    if (attempt.status == 422) return failed("live_client_unavailable");
+    if (attempt.status == 429) return failed("question_busy");
+    if (!attempt.is_successful()) return failed(service_unavailable);
     auto plan = attempt.json();
     return plan && is_plan_for(*plan, request) ? *std::move(plan) : no_plan;
 }

@@ -6,7 +6,6 @@ namespace tarnivel::coach {
 
 // Has the service say what a question is about. Whatever goes wrong, the result says it: in "questionFailure", or with
 // the plan's family "service_unavailable".
-Json without_plan(std::string_view reason);  // such a result
 Json request_question_plan(const CoachServices& services, const Scope& scope, Json request);
 
 }

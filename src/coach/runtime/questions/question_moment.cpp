@@ -78,10 +78,4 @@ Json answered(Json card, Json answer) {
         {{"enabled", true}, {"answered", true}, {"entry", std::move(card)}, {"answer", std::move(answer)}});
 }
 
-Json only_shown(Json answer) {
-    Json reply = not_answered(speech_unavailable);
-    reply.set("answer", std::move(answer));
-    return reply;
-}
-
 }

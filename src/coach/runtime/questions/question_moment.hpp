@@ -43,6 +43,5 @@ Result<Json> speakable_answer(const CoachServices& services, Json decision);
 Json not_answered(std::string_view reason);
 Json answers_are_off();
 Json answered(Json card, Json answer);
-Json only_shown(Json answer);  // the voice wouldn't take it
 
 }

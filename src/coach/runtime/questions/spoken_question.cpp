@@ -3,8 +3,6 @@
 #include "base/core/env_flags.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/question_planner.hpp"
-#include "base/game/sentences/spelling.hpp"
 #include "coach/guidance/decision_records.hpp"
 #include "coach/questions/answer_families.hpp"
 #include "coach/questions/caption_texts.hpp"
@@ -14,11 +12,7 @@
 #include "coach/questions/combos/combo_target.hpp"
 #include "coach/questions/follow_up.hpp"
 #include "coach/questions/match_facts.hpp"
-#include "coach/questions/plan_of_words.hpp"
-#include "coach/questions/said.hpp"
-#include "coach/questions/said_state.hpp"
 #include "coach/questions/team_lists.hpp"
-#include "coach/questions/yes_or_no.hpp"
 #include "coach/runtime/advice/mainline_narration.hpp"
 #include "coach/runtime/coach_live_context.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -30,14 +24,11 @@
 #include "services/bridge/gameflow.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/team_strategy_context.hpp"
-#include "services/draft/draft_runtimes.hpp"
 #include "services/telemetry/consent/invites.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
-
-constexpr std::string_view not_question = "not_question";
 
 // For the log and the service: how long each step took
 class Stages {
@@ -70,8 +61,7 @@ public:
           moment_(QuestionMoment::now(services)),
           stages_(scope.clock()),
           deadline_ms_(question_deadline_ms(request, now_ms())),
-          text_(sentences::in_simplified_characters(trim(text_of(request["rawText"])))),
-          is_for_coach_(request["isForCoach"].as_bool() == true),
+          text_(trim(text_of(request["rawText"]))),
           request_id_(text_of(request["requestId"])) {}
 
     Result<Json> answer() {
@@ -85,7 +75,8 @@ public:
         last_plan_ = live_.lock()->questions.follow_up.previous(moment_.game_key, read_at_ms_);
         if (are_combos_answered(context_)) last_plan_ = plan_with_combo_target(std::move(last_plan_), context_.match());
         auto request = plan_request();
-        return answer_plan(with_own_plan(request ? ask_service(*std::move(request)) : without_plan(no_live_client)));
+        if (!request) return not_answered(no_live_client);
+        return answer_plan(ask_service(*std::move(request)));
     }
 
 private:
@@ -152,63 +143,20 @@ private:
         return request_question_plan(services_, scope_.within(left), std::move(request));
     }
 
-    const Said& said() {
-        if (!said_) said_.emplace(text_, facts_);
-        return *said_;
-    }
-
-    // What the service doesn't understand, or can't be asked, may be plain enough to be read here.
-    Json with_own_plan(Json document) {
-        const Json& told = document;
-        const std::string_view family = text_of(told["plan"]["family"]);
-        const bool is_unasked = told["questionFailure"].is_text() || family == "service_unavailable";
-        const Json read = is_unasked ? plan_question(text_, facts_) : told["plan"];
-        // What friends say to each other is nothing that the coach may guess at.
-        const bool is_none = read["family"] == Json(not_question);
-        const Json meant = !is_for_coach_ && is_none ? read
-                           : !is_for_coach_ && read["isDoubtful"] == Json(true)
-                               ? Json::object({{"family", not_question}})
-                               : plan_with_words(said(), read, context_.match());
-        const bool is_open = meant["family"] == Json(not_question);
-        if (is_open) why_not_ = told["questionFailure"].as_text().value_or(family);
-
-        // A mere name goes on from the question before.
-        Json plan = is_open || meant["isBare"] == Json(true) ? plan_going_on(last_plan_, text_, facts_) : Json();
-        if (!plan.is_null()) return as_own_plan(std::move(plan));
-        if (is_unasked) return as_own_plan(meant);
-        document.set("plan", meant);
-        return document;
-    }
-
-    static Json as_own_plan(Json plan) {
-        plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
-        return Json::object({{"schemaVersion", "live_question_plan_v2"}, {"plan", std::move(plan)}});
-    }
-
-    Result<Json> answer_as_question() {
-        Json plan = is_for_coach_ ? plan_of_words(said(), context_.match()) : Json();
-        const std::string_view family = text_of(std::as_const(plan)["family"]);
-        // Where there is no dragon, he isn't told to ask about it.
-        const bool is_rift = context_.match().map.value_or(GameMap::rift) == GameMap::rift;
-        if (family.empty() || family == not_question)
-            return not_answered(is_rift ? std::string_view(why_not_) : "not_on_this_map");
-        return answer_plan(as_own_plan(std::move(plan)));
-    }
-
     bool is_current(std::string_view family) const {
         return moment_.is_same_game(services_) &&
                (family != "gank_risk" || QuestionMoment::now(services_).connection == moment_.connection);
     }
 
     Result<Json> answer_plan(const Json& document) {
+        if (const auto failure = document["questionFailure"].as_text()) return not_answered(*failure);
         const bool answers_combos = are_combos_answered(context_),
                    is_target_sure = document["plan"]["assassinTargetGuardVersion"].as_u64() == 1U;
         Json plan = answers_combos && is_target_sure ? plan_about_combo(document["plan"]) : document["plan"];
         const std::string family(text_of(std::as_const(plan)["family"]));
         if (!is_current(family)) return fail(std::string(question_stale));
-        if (family == not_question) return answer_as_question();
+        if (one_of(family, {"not_question", "service_unavailable"})) return not_answered(family);
 
-        take_said_state(plan, context_.lcu_cycle.match, facts_);
         context_.flash_timers = flash_timers_for_game(moment_.game_key, now_ms());
         if (!opening_card_.is_null()) facts_.member("matchStatic").set("duelTeachingMetadata", opening_card_);
         const int version = document["schemaVersion"].as_text() == "live_question_plan_v2" ? 2 : 1;
@@ -218,28 +166,16 @@ private:
                                     .snapshot_id = snapshot_id_,
                                     .locale = question_locale(services_),
                                     .plan_version = version,
-                                    .now_ms = now_ms(),
-                                    .tasks = live_.lock()->quests.last_quest_state,
-                                    .purchase = next_purchase(plan)};
+                                    .now_ms = now_ms()};
         Json answer = TRY(answer_question(inputs));
         if (answers_combos && is_target_sure)
             answer = answer_with_combo(inputs, std::move(answer));
         else if (answers_combos && family == "combat_budget")
             answer = refuse_unsure_target(inputs);
-        answer = begin_with_yes_or_no(plan, inputs.locale, std::move(answer));
-        answer = tell_what_was_understood(inputs, name_assumed_target(inputs, std::move(answer)));
         if (!is_current(family)) return fail(std::string(question_stale));
         if (auto heard = short_question_text(text_)) answer.set("heardText", *std::move(heard));
         plan = plan_after_advice(std::move(plan), answer);
         return commit(std::move(answer), plan, version, document["trace"].as_bool() == true);
-    }
-
-    Json next_purchase(const Json& plan) const {
-        const bool is_about_gold =
-            one_of(plan["family"], {"next_item", "team_plan"}) || plan["about"] == Json("recall");
-        return is_about_gold ? draft::build_purchase_context_for(services_, moment_.game_key,
-                                                                 match_role_label(context_.lcu_cycle.role))
-                             : Json();
     }
 
     Json plan_about_combo(const Json& plan) const {
@@ -270,7 +206,7 @@ private:
 
     Result<Json> commit(Json answer, const Json& plan, int version, bool wants_receipt) {
         Json made = decision(answer, plan, version);
-        auto card = speakable_answer(services_, made);
+        Json card = TRY(speakable_answer(services_, made));
         const std::string event_key(text_of(std::as_const(made)["eventKey"]));
         if (env_switch_or_on("TARNIVEL_REVIEW_V4_CLIENT_RECORDS"))
             record_runtime_decision_event(services_,
@@ -283,11 +219,11 @@ private:
         {
             const auto state = live_.lock();
             if (!moment_.has_same_settings(services_)) return fail(std::string(question_stale));
-            if (card) state->questions.answers.remember(std::move(made), wants_receipt, timings);
+            state->questions.answers.remember(std::move(made), wants_receipt, timings);
             state->questions.follow_up.remember(moment_.game_key, read_at_ms_, plan);
         }
         telemetry::observe_question_for_invites(services_, moment_.game_key, event_key);
-        Json reply = card ? answered(*std::move(card), std::move(answer)) : only_shown(std::move(answer));
+        Json reply = answered(std::move(card), std::move(answer));
         reply.set("timingsMs", timings);
         return reply;
     }
@@ -298,17 +234,13 @@ private:
     const QuestionMoment moment_;
     Stages stages_;
     const std::uint64_t deadline_ms_;
-    const std::string text_;
-    const bool is_for_coach_;  // not merely overheard
-    const std::string_view request_id_;
+    const std::string_view text_, request_id_;
 
     std::uint64_t read_at_ms_ = 0;
     std::string snapshot_id_;
     CoachLiveContext context_;
     Json facts_, opening_card_;
-    std::optional<Said> said_;  // his words, read by these facts once they are needed
-    Json last_plan_;            // of the question before, which this one may go on from
-    std::string why_not_;       // there is no plan
+    Json last_plan_;  // of the question before, which this one may go on from
 };
 
 }

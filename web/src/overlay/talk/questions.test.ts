@@ -48,14 +48,14 @@ const answerTo = (requestId: string, result: Partial<QuestionAnswer["result"]>) 
 const dragon = {
     answered: true,
     entry: { liveQuestionDecision: { eventKey: "live-question:x" }, speech: { text: "dragon in 50 seconds." } },
-    answer: { heardText: "when is dragon", conclusion: "dragon in 50 seconds", situation: "dragon in 50 seconds", caption: "…" },
+    answer: { heardText: "when is dragon", voiceLine: "dragon in 50 seconds.", caption: "dragon in 50 seconds." },
     timingsMs: { gather: 3 },
 };
 
 test("a question shows what was heard, then its answer, and tells how long that took", async () => {
     expect(await questions.ask(byKey)).toBe(true);
     const { requestId, ...rest } = payload("live_question");
-    expect(rest).toEqual({ rawText: "when is dragon", isForCoach: true, questionStartedAtMs: 1_000_000 });
+    expect(rest).toEqual({ rawText: "when is dragon", questionStartedAtMs: 1_000_000 });
     expect(requestId).toMatch(/^lq-\d+-\d+$/);
     time += 2000;
     await answerTo(requestId, dragon);
@@ -110,18 +110,13 @@ test("whoever asks is told why there is no answer; talk that was overheard gets 
     expect(shown).toEqual(["trouble: not_question", "when is dragon", "trouble: not_question"]);
 });
 
-test("an answer that can't be spoken is shown, and what was typed isn't repeated above it", async () => {
+test("what was typed isn't repeated above its answer", async () => {
     await questions.ask({ ...byKey, by: "text" });
-    const { answer } = dragon;
-    await answerTo(payload("live_question").requestId, { reason: "speech_unavailable", answer });
+    await answerTo(payload("live_question").requestId, dragon);
     expect(shown).toEqual(["dragon in 50 seconds"]);
-    expect(spoken).toEqual([]);
 });
 
 test("an answer is shown in parts", () => {
-    const option = (action: string) => ({ action, reason: "because" });
-    const parts = { conclusion: "Push", situation: "Mid wave is in the middle", options: [option("a"), option("b"), option("c")] };
-    expect(shownOf({ ...parts, caption: "…" })).toEqual({ ...parts, options: parts.options.slice(0, 2) });
     const worded = (voiceLine: string, caption: string) => Object.values(shownOf({ voiceLine, caption }));
     expect(worded("Even.", "Even. Both are level 9.")).toEqual(["Even", "Both are level 9."]);
     expect(worded("五五开。", "你们都是9级。")).toEqual(["五五开", "你们都是9级。"]);

@@ -4,10 +4,10 @@ import { type AnswerText, type Guidance, wordsOf } from "../contract";
 
 type Durations = Partial<Record<string, number>>;
 
-/** What the coach says to it. Where he has worked it out himself, the caption's parts stand beside it. */
-interface Answer extends Partial<AnswerText> {
+/** What the coach says to it, and in full what can be read. */
+interface Answer {
     heardText?: string;
-    voiceLine?: string;
+    voiceLine: string;
     caption: string;
 }
 
@@ -52,17 +52,11 @@ export const fitting = (text: string) => {
 const headline = (text: string) => (/[.!?]\s|[。！？]./.test(text) ? text : text.replace(/[.。]$/, ""));
 const bare = (text: string) => text.toLowerCase().replace(/[.。\s]+$/, "");
 
-/** What of an answer is worth reading during a match. */
-export const shownOf = ({ conclusion, situation = "", options, voiceLine = "", caption }: Answer): AnswerText => {
-    if (conclusion) {
-        const isSaid = (text: string) => bare(conclusion).includes(bare(text));
-        const shown = options?.slice(0, 2).map(({ action, reason }) => ({ action, reason: isSaid(reason) ? "" : reason }));
-        return { conclusion: headline(conclusion), situation: isSaid(situation) ? "" : situation, options: shown };
-    }
-    // Of others, what is said aloud sums up the caption: it begins it, or has some of its sentences.
+/** What is said aloud sums up the caption: it begins it, or has some of its sentences. Below it stands the rest. */
+export const shownOf = ({ voiceLine, caption }: Answer): AnswerText => {
     const rest = caption.toLowerCase().startsWith(bare(voiceLine)) ? caption.slice(bare(voiceLine).length).replace(/^[.。\s]+/, "") : caption;
     const news = sentencesOf(rest).filter((sentence) => !bare(voiceLine).includes(bare(sentence).trim()));
-    return { conclusion: headline(voiceLine || caption), situation: voiceLine ? fitting(news.join("").trim()) : "" };
+    return { conclusion: headline(voiceLine), situation: fitting(news.join("").trim()) };
 };
 
 interface Question extends Line {
@@ -92,7 +86,7 @@ export class Questions {
         this.open.set(requestId, { ...said, textAt, askedAt });
         this.last = requestId;
         if (said.by === "ptt") show(said.text, longestWaitMs); // what he has typed he can read where he typed it
-        await control("live_question", { requestId, rawText: said.text, isForCoach: said.by !== "automatic", questionStartedAtMs: machineTime(textAt) });
+        await control("live_question", { requestId, rawText: said.text, questionStartedAtMs: machineTime(textAt) });
         return true;
     }
 
@@ -103,15 +97,14 @@ export class Questions {
         const offeredAt = this.ports.now();
         void this.reportAttempt(requestId, question, offeredAt, result.reason);
         if (requestId !== this.last) return; // he has asked something else since
-        if (result.answer) await this.give(requestId, question, result, offeredAt);
+        if (result.answered) await this.give(requestId, question, result, offeredAt);
         else this.excuse(question, result.reason ?? "");
     }
 
     private async give(requestId: string, question: Question, { entry, answer, timingsMs }: QuestionAnswer["result"], offeredAt: number) {
         const heard = question.by === "text" ? undefined : (answer!.heardText ?? question.text);
         const shown = { question: heard, ...shownOf(answer!) };
-        this.ports.show(shown, Math.max(readingMs(wordsOf(shown)), entry?.speech?.estimatedDurationMs ?? 0));
-        if (!entry) return; // it can only be read
+        this.ports.show(shown, Math.max(readingMs(wordsOf(shown)), entry!.speech?.estimatedDurationMs ?? 0));
 
         const { endedAt, textAt } = question;
         const steps: Durations = {
@@ -127,12 +120,12 @@ export class Questions {
             steps[`textTo${step}Ms`] = at - textAt;
             if (step === "Start") steps.offerToStartMs = at - offeredAt;
         };
-        const refusal = await this.ports.speak(entry, { begins: note("Start"), sounds: note("Playback") });
+        const refusal = await this.ports.speak(entry!, { begins: note("Start"), sounds: note("Playback") });
         if (refusal) return;
         await this.ports.control("live_question_report", {
             report: {
                 schemaVersion: "live_question_timing_v1",
-                eventKey: entry.liveQuestionDecision.eventKey,
+                eventKey: entry!.liveQuestionDecision.eventKey,
                 outcome: "played",
                 inputKind: question.by,
                 stagesMs: timingsMs,

@@ -3,10 +3,9 @@
 const zh = {
     again: "请稍后再问一次。",
     questions: {
-        not_question: "这个我说不准。可以问我：龙什么时候刷、谁打得过、打野在哪、推不推线、要不要回家。",
-        service_unavailable: "没听懂，服务也没有回应。可以问我：龙什么时候刷、谁打得过、打野在哪、推不推线、要不要回家。",
-        question_invalid: "这个我说不准。可以问我：龙什么时候刷、谁打得过、打野在哪、推不推线、要不要回家。",
-        not_on_this_map: "这个我说不准。这张图上可以问我：谁没闪、谁死了、打不打得过。",
+        not_question: "这个我答不了。可以问我：龙什么时候刷、接不接，线推不推，谁打得过，一套多少伤害，会不会被抓，要不要去支援。",
+        question_invalid: "这个我答不了。可以问我：龙什么时候刷、接不接，线推不推，谁打得过，一套多少伤害，会不会被抓，要不要去支援。",
+        service_unavailable: "现在答不了问题：服务没有回应。",
         live_client_unavailable: "现在看不到对局的数据，等一下再问我。",
     } as Partial<Record<string, string>>,
     hears: "正在听…",
@@ -33,10 +32,9 @@ const zh = {
 const en: typeof zh = {
     again: "Ask again in a moment.",
     questions: {
-        not_question: "I can't tell that. Ask me when dragon comes, whom you can beat, where their jungler is, whether to push or go home.",
-        service_unavailable: "I didn't get that, and the service doesn't answer. Ask me when dragon comes, whom you can beat, where their jungler is, whether to push or go home.",
-        question_invalid: "I can't tell that. Ask me when dragon comes, whom you can beat, where their jungler is, whether to push or go home.",
-        not_on_this_map: "I can't tell that. On this map, ask me who has Flash, who is dead or whether you win a fight.",
+        not_question: "I can't answer that. Ask me when dragon comes or whether to take it, whether to push, whom you can beat, what your combo does, whether you may be ganked, or whether to join a fight.",
+        question_invalid: "I can't answer that. Ask me when dragon comes or whether to take it, whether to push, whom you can beat, what your combo does, whether you may be ganked, or whether to join a fight.",
+        service_unavailable: "I can't answer questions right now: the service doesn't respond.",
         live_client_unavailable: "I can't see the match right now. Ask me again in a moment.",
     },
     hears: "Listening…",
