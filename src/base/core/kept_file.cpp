@@ -41,17 +41,11 @@ KeptJson from_copy(const fs::path& file, std::string fault, fs::path damaged) {
 fs::path copy_of(fs::path file) { return beside(std::move(file), "copy"); }
 
 Result<KeptJson> read_kept_json(const fs::path& file) {
-    const auto text = read_file(file);
-    if (!text && text.error().cause() == "not_found") {
-        KeptJson copy = from_copy(file, text.error().text(), {});
-        if (copy.source == KeptJson::Source::copy) return copy;
-    }
-    if (!text) return std::unexpected(text.error());
-
-    auto document = parse_object(*text);
-    if (!document) return from_copy(file, document.error().text(), TRY(keep_damaged(file, *text)));
+    const std::string text = TRY(read_file(file));
+    auto document = parse_object(text);
+    if (!document) return from_copy(file, document.error().text(), TRY(keep_damaged(file, text)));
     // Written by hand, or by an earlier release
-    if (read_file(copy_of(file)) != *text) write_copy(file, *text);
+    if (read_file(copy_of(file)) != text) write_copy(file, text);
     return KeptJson{.document = *std::move(document)};
 }
 
@@ -61,12 +55,11 @@ Result<> replace_kept_file(const fs::path& file, std::string_view content, const
     return {};
 }
 
-// The copy first: alone it would take the file's place.
 Result<bool> remove_kept_file(const fs::path& file) {
-    std::error_code error;
-    fs::remove(copy_of(file), error);
-    const bool existed = !error && fs::remove(file, error);
+    std::error_code error, ignored;
+    const bool existed = fs::remove(file, error);
     if (error) return file_failure(error);
+    fs::remove(copy_of(file), ignored);
     return existed;
 }
 

@@ -9,11 +9,11 @@ struct KeptJson {
     Json document;  // an object, empty when neither the file nor its copy holds one
     Source source = Source::file;
     std::string fault;  // why it isn't the file's
-    fs::path damaged;   // where the file's bytes are kept then; none when it was missing
+    fs::path damaged;   // where the file's bytes are kept then
 };
 
-// Fails only where there is neither ("not_found"), or where the file is there and can't be read now: it may be fine
-// later, so nobody may write in its place.
+// Fails where there is no file ("not_found"): who deletes it begins anew. Also where it is there and can't be read now:
+// it may be fine later, so nobody may write in its place.
 Result<KeptJson> read_kept_json(const fs::path& file);
 
 Result<> replace_kept_file(const fs::path& file, std::string_view content, const WriteOptions& options = {});

@@ -257,8 +257,15 @@ TEST_F(SettingsLoad, TheCopyTakesTheDamagedFilesPlace) {
         EXPECT_FALSE(settings->read_setting_value(lost_settings)) << "nothing is lost: " << broken;
         EXPECT_EQ(json(current)["volume"], Json(volume)) << broken;
     }
+}
+
+TEST_F(SettingsLoad, WhoDeletesTheFileIsANewUser) {
+    load_settings();
+    const std::string fresh = text(current);
+    ASSERT_TRUE(load_settings()->commit_setting_value("volume", 1));
     fs::remove(path(current));
-    EXPECT_EQ(load_settings()->document()["volume"], Json(4)) << "no file at all";
+    EXPECT_FALSE(load_settings()->read_setting_value("volume"));
+    EXPECT_EQ(text(current), fresh);
 }
 
 // Loads on another thread while the test moves the time and mends the files between the attempts.
