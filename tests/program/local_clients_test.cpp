@@ -10,8 +10,9 @@ namespace {
 
 using Client = std::unique_ptr<WebSocketClient>;
 
-Result<Client> connect(HttpHeaders headers = {}) {
-    return WebSocketClient::connect(Scope(), {.url = "ws://127.0.0.1:29150/", .headers = std::move(headers)});
+Result<Client> connect(HttpHeaders headers = {}, const std::string& key = "") {
+    return WebSocketClient::connect(Scope(),
+                                    {.url = "ws://127.0.0.1:29150/?key=" + key, .headers = std::move(headers)});
 }
 
 std::string next(const Client& client) { return client->read(Scope().within(patience)).value_or("nothing"); }
@@ -120,8 +121,12 @@ TEST(LocalClients, AreGreetedInSafeModeToo) {
     StartedProgram program(profile, display, {.environment = {{"TARNIVEL_GAME_SAFE_MODE", "1"}}});
     program.wait_for("main_ready");
     EXPECT_EQ(next(connect().value()), R"({"type":"STATUS","data":"waiting"})");
-    for (const char* origin : {"https://example.com", "null", "http://127.0.0.1.example.com"})
+    const fs::path key = profile.data_folder() / "ws-client.key";
+    EXPECT_EQ(fs::status(key).permissions(), fs::perms(0600));
+    for (const char* origin : {"https://example.com", "null", "http://localhost:3000"}) {
         EXPECT_EQ(connect({{"Origin", origin}}).error().text(), "status 403") << origin;
+        EXPECT_TRUE(connect({{"Origin", origin}}, read_file(key).value())) << origin;
+    }
 }
 
 }

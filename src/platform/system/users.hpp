@@ -3,7 +3,6 @@
 #include <optional>
 #include <string>
 #include "base/core/session_user.hpp"
-#include "base/core/urls.hpp"
 
 // Every user of this machine can run programs under any name, listen on its ports and connect to them. Whoever believes
 // what comes from there, or sends there what others mustn't know, asks first whose it is.
@@ -21,9 +20,5 @@ struct SocketEnd {
 // or one that was made from here, where it may still wait for whoever listens.
 bool player_asks(const SocketEnd& end, const SocketEnd& own_end);
 bool player_answers(const SocketEnd& end, const SocketEnd& own_end);
-
-// Whether a page of this machine, such as "http://localhost:3000", can only be the player's. That name stands for two
-// addresses, and each may have a listener of its own.
-bool player_serves(const Url& page);
 
 }

@@ -1,10 +1,11 @@
 #include "services/bridge/ws_server.hpp"
 #include <unordered_map>
+#include "base/core/atomic_file.hpp"
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
 #include "base/core/log.hpp"
 #include "platform/net/loopback_server.hpp"
-#include "platform/system/users.hpp"
+#include "platform/system/runtime_env.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/lcu_payload.hpp"
 #include "services/bridge/own_origins.hpp"
@@ -14,6 +15,10 @@ namespace tarnivel::bridge {
 namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::ws_server"};
+
+Result<> write_key_file(std::string_view key) {
+    return replace_file(TRY(app_data_dir()) / ws_client_key_file, key, {.only_owner = true, .flushes = false});
+}
 
 SharedText shared(std::string text) { return std::make_shared<const std::string>(std::move(text)); }
 
@@ -42,7 +47,7 @@ private:
 
     WebSocketRules rules() {
         WebSocketRules rules;
-        rules.refuse = [](const ServerRequest& request) { return refuse(request); };
+        rules.refuse = [this](const ServerRequest& request) { return refuse(request); };
         rules.opened = [this](const WebSocketHandle& connection, const ServerRequest& request) {
             return welcome(connection, request);
         };
@@ -56,10 +61,14 @@ private:
         return rules;
     }
 
-    static std::optional<int> refuse(const ServerRequest& request) {
+    bool knows_key(const ServerRequest& request) const {
+        return equal_in_constant_time(request.query("key").value_or(""), client_key_);
+    }
+
+    std::optional<int> refuse(const ServerRequest& request) const {
         log::debug(target, "incoming WS connection", {{"peer", request.peer}});
         const auto origin = request.header("origin");
-        if (!origin || is_allowed_origin(*origin)) return {};
+        if (!origin || is_own_origin(*origin) || knows_key(request)) return {};
         log::debug(target, "WS connection ended with error",
                    {{"peer", request.peer}, {"err", "origin not allowed"}, {"origin", *origin}});
         return 403;
@@ -68,7 +77,7 @@ private:
     // Registered before the snapshot is made, so that no change in between is lost: what is broadcast from here on
     // waits behind the snapshot.
     std::vector<std::string> welcome(const WebSocketHandle& connection, const ServerRequest& request) {
-        Client client{.authenticated = equal_in_constant_time(request.query("key").value_or(""), client_key_)};
+        Client client{.authenticated = knows_key(request)};
         client.id =
             register_ws_client(state_, {.send = [connection](const SharedText& text) { return connection->send(text); },
                                         .authenticated = client.authenticated});
@@ -118,13 +127,6 @@ std::vector<WsMessage> ws_initial_messages(const BridgeState& state) {
     return messages;
 }
 
-bool is_allowed_origin(std::string_view origin) {
-    const auto url = Url::parse(origin);
-    if (!url) return false;
-    if (url->scheme == "http" || url->scheme == "https") return player_serves(*url);
-    return is_own_origin(origin);
-}
-
 Result<std::unique_ptr<WsServer>> WsServer::start(BridgeState& state, const InboundMessages& inbound,
                                                   std::string client_key, std::uint16_t port) {
     auto server = std::make_unique<Server>(state, inbound, std::move(client_key));
@@ -132,15 +134,18 @@ Result<std::unique_ptr<WsServer>> WsServer::start(BridgeState& state, const Inbo
     return server;
 }
 
-void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound, std::string client_key) {
+void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound,
+                   const std::string& client_key) {
     const std::string address = fmt::format("127.0.0.1:{}", ws_port);
-    const auto server = WsServer::start(state, inbound, std::move(client_key));
+    const auto server = WsServer::start(state, inbound, client_key);
     if (!server) {
         log::warn(target, "WebSocket bridge could not bind its port; an older copy of the program may still hold it",
                   {{"addr", address}, {"err", server.error().text()}});
         return;
     }
     log::info(target, "WebSocket bridge listening", {{"addr", address}});
+    if (auto written = write_key_file(client_key); !written)
+        log::warn(target, "the player's own pages don't get the key", {{"err", written.error().text()}});
     static_cast<void>(Signal().wait(scope));
 }
 

@@ -12,17 +12,16 @@ namespace tarnivel::bridge {
 
 inline constexpr std::uint16_t ws_port = 29150;
 
-// Proves to the server that a client was started or served by this program: "ws://127.0.0.1:29150/?key=...". Made anew
-// for every run; our own pages get it before their scripts run.
+// Proves to the server that a client is this program's or the player's: "ws://127.0.0.1:29150/?key=...". Made anew for
+// every run; our own pages get it before their scripts run, the player finds it in a file of the data folder.
 std::string new_ws_client_key();
+inline constexpr std::string_view ws_client_key_file = "ws-client.key";
 
 // What a new client is told first, in this order.
 std::vector<WsMessage> ws_initial_messages(const BridgeState& state);
 
-// Every web page that the user visits could reach the server, also one that somebody else serves on this machine.
-// Browsers name the page's origin, other programs don't.
-bool is_allowed_origin(std::string_view origin);
-
+// Every web page that the player visits could reach the server. Browsers name the page's origin, other programs don't:
+// one that isn't this program's has to know the key.
 class WsServer {
 public:
     virtual ~WsServer() = default;  // closes all connections
@@ -33,7 +32,8 @@ public:
                                                    std::string client_key, std::uint16_t port = ws_port);
 };
 
-// Serves until the scope ends. The program runs on without it when the port is taken.
-void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound, std::string client_key);
+// Writes the key's file and serves until the scope ends. The program runs on without it when the port is taken.
+void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound,
+                   const std::string& client_key);
 
 }

@@ -6,7 +6,6 @@
 #include "services/bridge/runtime_evidence.hpp"
 #include "services/settings/settings.hpp"
 #include "support/captured.hpp"
-#include "support/net/other_server.hpp"
 #include "support/net/raw_socket.hpp"
 #include "support/parsed.hpp"
 
@@ -79,45 +78,27 @@ TEST_F(WsServerTest, GreetsWithWhatIsKnown) {
                                    "MAYHEM_OVERLAY_DATA", "LCU_UPDATE"));
 }
 
-TEST_F(WsServerTest, RefusesPagesOfOtherOriginsBeforeTheUpgrade) {
-    for (const char* origin : {"https://example.com", "null", "", "http://localhost.example.com", "file://",
-                               "http://127.0.0.1.example.com", "tarnivel://example", "https://localhost@example.com",
-                               "tarnivel://localhost.example.com", "chrome-extension://localhost"}) {
-        const auto refused = connect({{"Origin", origin}});
-        EXPECT_EQ(refused ? "let in" : refused.error().text(), "status 403") << origin;
-    }
+// Also one of this machine: who serves it now doesn't tell who wrote it.
+TEST_F(WsServerTest, LetsAPageOfAnotherOriginInWithTheKeyAlone) {
+    const char* const others[] = {"https://example.com",
+                                  "null",
+                                  "",
+                                  "http://localhost:3000",
+                                  "http://127.0.0.1",
+                                  "file://",
+                                  "tarnivel://example",
+                                  "tarnivel://localhost.example.com",
+                                  "http://[::1]:29150",
+                                  "chrome-extension://localhost"};
+    for (const char* origin : others)
+        for (const char* path : {"/", "/?key=", "/?key=key-2", "/key-1"}) {
+            const auto refused = connect({{"Origin", origin}}, path);
+            EXPECT_EQ(refused ? "let in" : refused.error().text(), "status 403") << origin << path;
+        }
     EXPECT_TRUE(state.area<WsClients>().lock()->connected.empty());
+    for (const char* origin : others) EXPECT_TRUE(connect({{"Origin", origin}}, "/?key=key-1")) << origin;
     for (const char* origin : {"tarnivel://localhost", "tarn-overlay://localhost"})
         EXPECT_TRUE(connect({{"Origin", origin}})) << origin;
-}
-
-// Whoever else works on this machine can have the player's browser open a page of his.
-TEST_F(WsServerTest, APageOfThisMachineCountsWhenThePlayerServesIt) {
-    using enum test::Owner;
-    const auto is_let_in = [&](std::string_view host, std::string_view port) {
-        return connect({{"Origin", fmt::format("http://{}:{}", host, port)}}).has_value();
-    };
-    std::string port;
-    {
-        const test::OtherServer own(player);
-        port = own.port;
-        EXPECT_TRUE(is_let_in("127.0.0.1", port));
-        EXPECT_TRUE(is_let_in("localhost", port));
-        EXPECT_FALSE(is_let_in("127.0.0.2", port)) << "nobody is there";
-        if (::getuid() == 0 && fs::exists("/proc/net/if_inet6")) {
-            const test::OtherServer beside(stranger, "::1", port);
-            EXPECT_TRUE(is_let_in("127.0.0.1", port));
-            EXPECT_FALSE(is_let_in("localhost", port)) << "it may be either of them";
-            EXPECT_FALSE(is_let_in("[::1]", port));
-        }
-    }
-    EXPECT_FALSE(is_let_in("127.0.0.1", port)) << "it has gone";
-    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
-    for (const char* address : {"127.0.0.1", "0.0.0.0"}) {
-        const test::OtherServer strangers(stranger, address);
-        EXPECT_FALSE(is_let_in("127.0.0.1", strangers.port)) << address;
-        EXPECT_FALSE(is_let_in("localhost", strangers.port)) << address;
-    }
 }
 
 TEST_F(WsServerTest, PassesMessagesOn) {

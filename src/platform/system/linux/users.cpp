@@ -79,18 +79,4 @@ bool player_answers(const SocketEnd& end, const SocketEnd& own_end) {
     return is_players(user ? user : listening_user(end));
 }
 
-bool player_serves(const Url& page) {
-    if (!page.is_loopback()) return false;
-    const auto port = static_cast<std::uint16_t>(page.effective_port());
-    std::vector<std::string> addresses{page.host};
-    if (page.host == "localhost") addresses = {"127.0.0.1", "::1"};
-    bool is_served = false;
-    for (const std::string& address : addresses) {
-        const auto user = listening_user({address, port});
-        if (user && !is_player(*user)) return false;
-        is_served |= user.has_value();
-    }
-    return is_served;
-}
-
 }
