@@ -8,6 +8,9 @@
 #include <unistd.h>
 #include <csignal>
 #include <stdexcept>
+#include "base/core/atomic_file.hpp"
+#include "base/core/hashing.hpp"
+#include "support/surroundings.hpp"
 
 namespace tarnivel::test {
 
@@ -38,6 +41,20 @@ std::pair<int, std::string> start(const std::vector<std::string>& command) {
     return {process, line};
 }
 
+// To all displays of this process, for whatever is started from here. Without it every user of this machine could use
+// them, and have their window manager start programs as this one.
+const fs::path& key() {
+    static const TemporaryFolder folder;
+    static const fs::path file = [] {
+        constexpr std::string_view for_any_display("\xff\xff\0\0\0\0\0\x12MIT-MAGIC-COOKIE-1\0\x10", 28);
+        const fs::path path = folder.path() / "key";
+        replace_file(path, std::string(for_any_display) + random_bytes(16), {.only_owner = true}).value();
+        ::setenv("XAUTHORITY", path.c_str(), 1);
+        return path;
+    }();
+    return file;
+}
+
 ::Display* x11(void* connection) { return static_cast<::Display*>(connection); }
 
 // The windows that the window manager looks after
@@ -55,7 +72,8 @@ unsigned long managed_windows(::Display* display) {
 
 Display::Display(int width, int height) {
     std::string screen = std::to_string(width) + "x" + std::to_string(height) + "x24";
-    auto [server, number] = start({"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-screen", "0", screen});
+    auto [server, number] =
+        start({"Xvfb", "-displayfd", "1", "-nolisten", "tcp", "-auth", key(), "-screen", "0", screen});
     processes_.push_back(server);
     name_ = ":" + number;
     auto [manager, ready] = start({"env", "DISPLAY=" + name_, "openbox", "--startup", "echo ready"});
