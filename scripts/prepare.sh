@@ -20,6 +20,16 @@ quietly() {
   rm -f "$log"
 }
 
+# Root uses nobody else's folders, as the program itself (src/platform/system/folders.hpp).
+if ((EUID == 0)); then
+  for name in HOME "${!XDG_@}"; do
+    [[ -e ${!name} && ! -O ${!name} ]] || continue
+    say "${!name} is another user's, so root uses its own folder"
+    unset "$name" DBUS_SESSION_BUS_ADDRESS
+  done
+  export HOME=${HOME-~root}
+fi
+
 as_root() {
   if ((EUID == 0)); then "$@"; else sudo "$@"; fi
 }

@@ -3,7 +3,7 @@
 #include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "platform/net/held_port.hpp"
-#include "platform/system/home_owner.hpp"
+#include "platform/system/folders.hpp"
 #include "platform/system/process_snapshot.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "platform/system/users.hpp"
@@ -105,7 +105,7 @@ int serve(const fs::path& program, std::uint32_t pid, int socket) {
 
 int main(int count, char** arguments) {
     using tarnivel::parse_u64;
-    tarnivel::act_as_owner_of_home({});
+    tarnivel::leave_folders_of_others();
     if (count > 2 && arguments[1] == std::string_view("--listen"))
         return tarnivel::service::listen({arguments + 2, arguments + count});
     const auto pid = count == 4 ? parse_u64(arguments[2]) : std::nullopt;

@@ -13,9 +13,7 @@
 #include "platform/recorder/recorder_program.hpp"
 #include "platform/system/app_instance.hpp"
 #include "platform/system/child_process.hpp"
-#include "platform/system/file_trouble.hpp"
 #include "platform/system/folders.hpp"
-#include "platform/system/home_owner.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "platform/system/runtime_privilege.hpp"
 #include "platform/system/shell.hpp"
@@ -88,11 +86,6 @@ void end_tasks(TaskPool& tasks, int exit_code, const std::function<void()>& star
     limit.join();
 }
 
-// Pages can't live in a folder with parts that are closed to the player. What they keep there he hardly misses.
-fs::path open_folder_for_pages(const fs::path& usual) {
-    return find_file_trouble(usual) ? fs::path(usual.string() + "-open") : usual;
-}
-
 // Returns whether the program is to start again; where it can't return, it does so itself.
 std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::HealthSession& health, AssetTable pages,
                                      const std::function<void(Application&)>& set_up,
@@ -109,8 +102,8 @@ std::pair<int, bool> run_application(settings::Settings& settings, diagnostics::
         .name = "Tarnivel Beta",
         .identifier = std::string(app_identifier),
         .icon = std::string(resource("icons/tarnivel.png")),
-        .data_folder = data ? open_folder_for_pages(*data / "web") : fs::path(),
-        .cache_folder = data ? open_folder_for_pages(*data / "web-cache") : fs::path(),
+        .data_folder = data ? *data / "web" : fs::path(),
+        .cache_folder = data ? *data / "web-cache" : fs::path(),
         .pages = serve_front_end(pages),
         .access = [&](std::string_view command, const Caller& caller) { return authority.check(command, caller); },
         .commands = [&](Invocation& invocation) { return commands.handle(*running, invocation); },
@@ -189,8 +182,7 @@ int run_unguarded(InstanceGuard& guard, AssetTable pages, std::span<char*> argum
 
 int run(AssetTable pages, int count, char** arguments, const std::function<void(Application&)>& set_up) {
     if (count == 2 && arguments[1] == recorder::worker_switch) return recorder::become_recorder(arguments);
-    const auto data = app_data_dir();
-    act_as_owner_of_home({data.value_or(fs::path()), videos_folder() / "Tarnivel"});
+    leave_folders_of_others();
     detach_console_for_relaunch();
 
     InstanceGuard guard = acquire_single_instance_guard(app_identifier);
@@ -198,7 +190,7 @@ int run(AssetTable pages, int count, char** arguments, const std::function<void(
         show_already_running_notice();
         return 0;
     }
-    if (data) {
+    if (const auto data = app_data_dir()) {
         if (!can_use_data_folder(*data)) return 1;
         guard = hold_data_folder(std::move(guard), *data);
     }

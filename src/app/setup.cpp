@@ -188,7 +188,7 @@ Program::Program(Application& application, settings::Settings& settings, bridge:
            .main_window_shown =
                [this] {
                    start_overlay_windows_runtime();
-                   tell_of_file_trouble(context_);
+                   tell_of_lost_settings(context_);
                }}),
       update_host_(context_, exit_, startup_, launcher_) {
     ManagedObjects& managed = application.managed();

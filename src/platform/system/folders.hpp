@@ -6,6 +6,10 @@
 
 namespace tarnivel {
 
+// Root uses nobody else's folders, whatever the environment names: it would leave files there that their owner can't
+// use, and do what he has written into them. Says so in the terminal. To be called before anything else.
+void leave_folders_of_others();
+
 std::filesystem::path home_folder();
 std::string account_name();  // the player's on this machine; empty where it has none
 std::filesystem::path temporary_folder();

@@ -175,7 +175,7 @@ Result<Database> open_copy(const fs::path& copy) {
 
 Result<> restore_match_data() {
     const fs::path path = TRY(match_data_hub_path())
-    , copy = copy_of(TRY(own_match_data_path()));
+    , copy = copy_of(path);
     const fs::path damaged = TRY(in("putting a damaged match database aside", Database::put_damaged_aside(path)));
     // A link to the damaged one stays until all that it still holds has come over: this run may be killed meanwhile, or
     // find no room.
@@ -206,20 +206,10 @@ Result<> restore_match_data() {
     return {};
 }
 
-Result<> take_over_match_data(Database& database) {
-    const fs::path own = TRY(own_match_data_path())
-    , other = stand_in_match_data_path(own);
-    if (TRY(match_data_hub_path()) != own || !has_content(other)) return {};
-    TRY(bring_rows(database, other, Rows::newer));
-    remove_database(other);
-    return {};
-}
-
 Result<> copy_match_data() {
-    const fs::path own = TRY(own_match_data_path());
-    if (TRY(match_data_hub_path()) != own) return {};
-    Database copy = TRY(open_copy(copy_of(own)));
-    return bring_rows(copy, own, Rows::different);
+    const fs::path path = TRY(match_data_hub_path());
+    Database copy = TRY(open_copy(copy_of(path)));
+    return bring_rows(copy, path, Rows::different);
 }
 
 }

@@ -2,7 +2,6 @@
 #include "base/core/clock.hpp"
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
-#include "platform/system/file_trouble.hpp"
 #include "platform/system/runtime_env.hpp"
 #include "services/match_store/match_data_schema.hpp"
 #include "services/settings/account_identity.hpp"
@@ -43,16 +42,9 @@ Result<> prepare_schema(Database& database) {
 
 }
 
-Result<fs::path> own_match_data_path() {
+Result<fs::path> match_data_hub_path() {
     if (const auto folder = app_data_dir()) return *folder / "match_data_hub_v1.sqlite3";
     return fail("match data app-data directory unavailable");
-}
-
-fs::path stand_in_match_data_path(fs::path own) { return own.replace_filename("match_data_hub_v1.recovery.sqlite3"); }
-
-Result<fs::path> match_data_hub_path() {
-    fs::path own = TRY(own_match_data_path());
-    return may_use_file(own) ? own : stand_in_match_data_path(std::move(own));
 }
 
 Result<Database> open_match_data_hub() { return open_match_data_at(TRY(match_data_hub_path())); }

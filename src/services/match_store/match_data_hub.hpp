@@ -10,9 +10,6 @@
 namespace tarnivel::match_store {
 
 Result<std::filesystem::path> match_data_hub_path();
-// Where the player's own lies. While he may not use that, the path above is another, beside it.
-Result<std::filesystem::path> own_match_data_path();
-std::filesystem::path stand_in_match_data_path(std::filesystem::path own);
 Result<Database> open_match_data_at(const std::filesystem::path& path);
 Result<Database> open_match_data_hub();            // creates the file and its tables where there are none
 Result<Database> open_match_data_hub_read_only();  // fails where there is no file

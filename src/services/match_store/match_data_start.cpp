@@ -1,6 +1,5 @@
 #include "services/match_store/match_data_start.hpp"
 #include "base/core/atomic_file.hpp"
-#include "base/core/log.hpp"
 #include "services/match_store/legacy_import.hpp"
 #include "services/match_store/match_data_copy.hpp"
 #include "services/match_store/match_data_hub.hpp"
@@ -8,17 +7,9 @@
 
 namespace tarnivel::match_store {
 
-namespace {
-constexpr log::Target target{"tarnivel_app_lib::commands::match_data_repository"};
-}
-
 Result<Database> begin_match_data() {
     TRY(restore_match_data());
-    Database database = TRY(open_match_data_hub());
-    if (const auto taken = take_over_match_data(database); !taken)
-        log::warn(target, "what an earlier run stored beside the match database stays there",
-                  {{"err", taken.error().text()}});
-    return database;
+    return open_match_data_hub();
 }
 
 Result<Json> initialize_match_data_hub(const Scope& scope) {

@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
+#include <pwd.h>
+#include <unistd.h>
+#include "base/core/env_flags.hpp"
 #include "platform/system/drive_paths.hpp"
 #include "platform/system/folders.hpp"
 #include "platform/system/machine.hpp"
+#include "support/ordinary_user.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -25,6 +29,33 @@ TEST(Folders, FindTheRoamingFolder) {
         const Variable appdata("APPDATA", c.appdata), config("XDG_CONFIG_HOME", c.config);
         EXPECT_EQ(roaming_folder(), c.expected);
     }
+}
+
+TEST(Folders, OfAnotherUserAreNoneOfRoots) {
+    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
+    const test::TemporaryFolder his, own;
+    ASSERT_EQ(::chown(his.path().c_str(), test::nobody, test::nobody), 0);
+    const std::string roots = ::getpwuid(0)->pw_dir, kept = own.path();
+    struct Case {
+        std::string home;
+        Value config;
+        std::string expected_home, expected_config;
+    };
+    const Case cases[] = {
+        {his.path(), {}, roots, roots + "/.config"},
+        {his.path(), his.path() / "not yet there", roots, roots + "/.config"},
+        {his.path(), kept, roots, kept},
+        {kept, his.path(), kept, kept + "/.config"},
+        {kept, {}, kept, kept + "/.config"},
+    };
+    for (const Case& c : cases) {
+        const Variable home("HOME", c.home), config("XDG_CONFIG_HOME", c.config), appdata("APPDATA", {});
+        leave_folders_of_others();
+        EXPECT_EQ(env("HOME"), c.expected_home);
+        EXPECT_EQ(roaming_folder(), c.expected_config);
+    }
+    EXPECT_EQ(::geteuid(), 0u);
+    EXPECT_TRUE(fs::is_empty(his.path()));
 }
 
 // A desktop of a few programs only names no folders at all.

@@ -6,7 +6,6 @@
 #include "services/match_store/training_profiles.hpp"
 #include "support/full_disk.hpp"
 #include "support/match_data.hpp"
-#include "support/ordinary_user.hpp"
 
 namespace tarnivel::match_store {
 namespace {
@@ -159,26 +158,6 @@ TEST_F(MatchDataCopy, IsMadeAnewWhenItIsDamagedItself) {
     train("riot:a", 2);
     start();
     EXPECT_EQ(trained("riot:a"), Json(2)) << "with both damaged, a new one begins";
-}
-
-TEST_F(MatchDataCopy, WhatIsStoredWhileTheDatabaseIsClosedJoinsIt) {
-    if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
-    start();
-    train("riot:a", 1);
-    train("riot:b", 1);
-    start();
-    for (fs::path folder = data_.path(); folder != "/tmp"; folder = folder.parent_path())
-        fs::permissions(folder, fs::perms::all);
-    {
-        const test::OrdinaryUser player;  // to whom root's files are closed
-        start();
-        EXPECT_EQ(trained("riot:a"), Json(1)) << "from the copy";
-        train("riot:a", 2);
-    }
-    EXPECT_EQ(trained("riot:a"), Json(1));
-    start();
-    EXPECT_EQ(trained("riot:a"), Json(2));
-    EXPECT_EQ(trained("riot:b"), Json(1));
 }
 
 }
