@@ -1,5 +1,5 @@
 #pragma once
-#include "coach/context/tick_view.hpp"
+#include "coach/runtime/coach_runtime.hpp"
 #include "coach/voice/voice_call.hpp"
 
 namespace tarnivel::coach {
@@ -7,6 +7,6 @@ namespace tarnivel::coach {
 // Lets the service read the sentence for which the talk about reminders gave out a `ticket`, and gives what it has
 // read: the talk goes on with that. Fails with "reminder_parse_expired", and as services/backend does when there is no
 // answer.
-Result<Json> read_reminder_sentence(const CoachServices& services, const VoiceCall& call);
+Result<Json> read_reminder_sentence(CoachRuntime& coach, const VoiceCall& call);
 
 }

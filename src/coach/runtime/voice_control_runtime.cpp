@@ -67,7 +67,7 @@ Result<Json> lesson_books(const VoiceCall& call) {
 
 Result<Json> reminder_reading(const VoiceCall& call) {
     auto* coach = call.context.application.managed().find<CoachRuntime>();
-    return coach ? read_reminder_sentence(coach->services, call) : fail("runtime_unavailable");
+    return coach ? read_reminder_sentence(*coach, call) : fail("runtime_unavailable");
 }
 
 Result<Json> overlay_tab_hold_state(const VoiceCall& call) {

@@ -42,7 +42,7 @@ bool InputCommandState::accept_input_delivery(std::string_view owner, std::uint6
 }
 
 void InputCommandState::store_command_result(std::string_view owner, Json result, std::uint64_t now_ms) {
-    pending_.reset();
+    if (text_of(result["kind"]) != "parse_needed") pending_.reset();  // which may turn out to be something else
     if (owner != result_owner_) pending_preview_ = {};
     result_owner_ = owner;
     ++sequence_;

@@ -3,8 +3,6 @@
 #include "base/core/json_size.hpp"
 #include "base/core/native_texts.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/sentences/reminder_reader.hpp"
-#include "base/game/sentences/spelling.hpp"
 #include "coach/reminders/authoring/reminder_voice.hpp"
 #include "coach/speech/reminder_surface_guard.hpp"
 #include "coach/voice/flash/flash_operations.hpp"
@@ -58,7 +56,7 @@ public:
     explicit InputCommand(const VoiceCall& call)
         : call_(call),
           op_(text_of(call.payload["op"])),
-          text_(sentences::in_simplified_characters(text_of(call.payload["text"]))),
+          text_(text_of(call.payload["text"])),
           // The player in this match
           owner_(fmt::format("{}:{}", settings::auth_token_scope_hash(call.context.settings),
                              bridge::current_game_id_text(call.context.bridge))),
@@ -164,7 +162,6 @@ private:
 
     Result<Json> ask_reminders() const {
         Json request = call_.payload;
-        if (request.contains("text")) request.set("text", text_);
         request.set("voiceAuthoring", is_spoken());
         request.set("_restrictedInGame", is_restricted());
         request.set("_clientDraft", call_.is_from_main());
@@ -186,10 +183,8 @@ private:
         Json result =
             about_reminders(is_restricted() && text_asks_for_light(text_) ? light_refusal() : TRY(ask_reminders()));
         if (!is_handled(result)) result = report_flash(result["reminderClarification"]);
-        if (!is_handled(result)) {
+        if (!is_handled(result) || text_of(std::as_const(result)["kind"]) == "parse_needed")
             result.set("inputRequestId", request_id);
-            result.set("asksForReminder", asks_for_reminder(text_));
-        }
         return finish(std::move(result));
     }
 
@@ -228,8 +223,7 @@ private:
     }
 
     const VoiceCall& call_;
-    const std::string_view op_;
-    const std::string text_;
+    const std::string_view op_, text_;
     const std::string owner_;
     const bool in_english_, match_runs_;
 };

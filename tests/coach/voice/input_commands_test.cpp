@@ -50,8 +50,7 @@ TEST_F(InputCommands, ASpokenLineTellsOfAnEnemysFlash) {
 TEST_F(InputCommands, ALineThatNobodyTakesGoesBackToItsWindow) {
     const Json answer = ask(R"({"op": "input_command", "text": " how are you ", "source": "voice"})");
     EXPECT_EQ(answer,
-              parsed(R"({"handled": false, "recorded": false, "inputRequestId": 1, "reminderClarification": true,
-                                 "asksForReminder": false})"));
+              parsed(R"({"handled": false, "recorded": false, "inputRequestId": 1, "reminderClarification": true})"));
     EXPECT_THAT(room.take_news(), IsEmpty());
     struct Case {
         const char *payload, *window, *expected;
@@ -81,22 +80,6 @@ TEST_F(InputCommands, ALineThatNobodyTakesGoesBackToItsWindow) {
     room.clock.advance(60s);
     EXPECT_EQ(ask(R"({"op": "input_delivery_result", "inputRequestId": 2, "text": "hello", "success": true})"),
               parsed(R"({"ok": false})"));
-}
-
-TEST_F(InputCommands, ASpokenLineMayAskForAReminderInAnyWords) {
-    struct Case {
-        const char* text;
-        bool expected;
-    };
-    const Case cases[] = {{"say ward up when baron is about to spawn", true},
-                          {"到9级让我去反野", true},
-                          {"tell me when blue buff is back", true},
-                          {"tell me how many seconds are left on drake", false},
-                          {"猪妹在先锋坑叫我，去帮忙吗", false}};
-    for (const Case& c : cases) {
-        const Json line = Json::object({{"op", "input_command"}, {"source", "voice"}, {"text", c.text}});
-        EXPECT_EQ(ask(line.to_text())["asksForReminder"], Json(c.expected)) << c.text;
-    }
 }
 
 TEST_F(InputCommands, TheLessonDoesAsItIsToldOrHasFailed) {
@@ -144,19 +127,6 @@ TEST_F(InputCommands, ATemplateIsTriedForThisMatchAlone) {
 
     room.bridge.inner.lock()->raw_gameflow_phase = "Lobby";
     EXPECT_EQ(ask(request, "main")["message"], Json("Enter a match before trying this match's template."));
-}
-
-TEST_F(InputCommands, TraditionalCharactersAreReadAsSimplifiedOnes) {
-    const auto shown = [&](std::string_view text) {
-        const Json begin = Json::object({{"op", "reminders_parse_begin"}, {"text", text}});
-        Json read = Json::object({{"op", "reminders_parse_preview"}, {"parseFailed", true}});
-        read.set("ticket", ask(begin.to_text(), "main")["ticket"]);
-        const Json answer = ask(read.to_text(), "main");
-        return answer["preview"]["rule"]["conditions"];
-    };
-    const Json conditions = shown("對面輔助死掉了就叫我推線");
-    EXPECT_THAT(conditions.items(), SizeIs(1));
-    EXPECT_EQ(conditions, shown("对面辅助死掉了就叫我推线"));
 }
 
 TEST_F(InputCommands, AReminderGoesWhereThePlayerWantsIt) {

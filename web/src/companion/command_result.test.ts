@@ -8,8 +8,6 @@ test("only the latest words have buttons, and none stay without an answer", () =
     const shown = (result: CommandResult["result"]) => shownOf({ result, pendingPreview: asksNumber as never }, () => "at level 6");
     expect(shown(asksNumber)).toEqual({ open: asksNumber, text: undefined });
     expect(shown({ kind: "clarify", message: "I can't see that." })).toEqual({ open: null, text: "I can't see that." });
-    const withDoubt = { ...asksNumber, message: "I can't watch for “bot” as well.\nA number is missing." };
-    expect(shown(withDoubt).text).toBe("I can't watch for “bot” as well.");
 });
 
 test("an English player reads when his spoken reminder comes", () => {

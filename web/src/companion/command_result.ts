@@ -1,6 +1,5 @@
 import type { Rule } from "../areas/reminders/reminder_library";
 import { withMoment } from "../areas/reminders/when";
-import { doubtOf } from "../shared/reminder_replies";
 import type { OpenReply } from "./open_reminder";
 
 /** "tarn:companion-command-result": what has come of the player's words. */
@@ -16,6 +15,6 @@ export const shownOf = ({ result, pendingPreview }: CommandResult, when: (rule: 
     const open = pendingPreview && idOf(pendingPreview) === idOf(result ?? {}) ? pendingPreview : null;
     const message = result?.message;
     // What has been understood says more than that it should be checked.
-    if (result?.kind === "preview" || open?.missing) return { open, text: doubtOf(result ?? {}) };
+    if (result?.kind === "preview" || open?.missing) return { open, text: undefined };
     return { open, text: message && withMoment(message, result?.appliedRule, when) };
 };

@@ -78,9 +78,9 @@ export const OpenReminder = ({ reply, answer }: { reply: OpenReply; answer: Answ
     return choices?.length ? (
         <div class="decision choices">
             <Button do={() => answer("reminders_answer", { clarificationId, cancel: true })}>{t.no}</Button>
-            {choices.map(({ id, label, condition }) => (
+            {choices.map(({ id, label }) => (
                 <Button key={id} do={() => answer("reminders_answer", { clarificationId, choiceId: id })}>
-                    {condition ? when({ conditions: [condition as Condition], op: "and" }) : label}
+                    {label}
                 </Button>
             ))}
         </div>

@@ -7,15 +7,8 @@ export interface Line extends Said {
     inputRequestId?: number;
 }
 
-const namesReminder = /提醒|remind/i;
-const asksToBeTold = /告诉我|通知我|[叫喊]我|[跟和]我说|[说喊叫吱]一声|(warn|tell|ping|alert|notify) me|let me know|heads.up/i;
-
-/** What the program makes of a line by itself. */
-interface InputReply {
-    inputRequestId?: number;
-    kind?: string;
-    asksForReminder?: boolean;
-}
+const asksForReminder =
+    /提醒|告诉我|通知我|[叫喊]我|[跟和]我说|[说喊叫吱]一声|remind|(warn|tell|ping|alert|notify) me|let me know|heads.up/i;
 
 export interface LinePorts {
     control: <T>(op: string, payload: object) => Promise<T>;
@@ -29,19 +22,19 @@ export const refuse = ({ control }: Pick<LinePorts, "control">, { inputRequestId
 
 /**
  * Gives a line to the coach. What he says to it comes as an event. What is no line of his may ask for a reminder, or
- * anything else, and else the player is told that it was nothing, if he meant it to be heard.
+ * anything else. Who means to be heard may ask for one in any words, and is told when it was nothing.
  */
 export const deliver = async ({ control, question }: LinePorts, said: Said) => {
     const source = said.by === "text" ? undefined : "voice";
-    const { inputRequestId, kind, asksForReminder } = await control<InputReply>("input_command", { text: said.text, source });
-    const read = async () => (await readSentence(control, said.text, { source })).handled;
-    if (kind === "parse_needed") return read(); // the program knows that it is about a reminder, and can't say more
+    const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, source });
     if (inputRequestId === undefined) return true;
-    // "Dragon is up, group" may be said to friends while the coach listens.
-    const isForCoach = said.by !== "automatic" || asksToBeTold.test(said.text);
-    if ((namesReminder.test(said.text) || (asksForReminder && isForCoach)) && (await read())) return true;
     const line = { ...said, inputRequestId };
+    const remind = async () => (await readSentence(control, said.text, { source })).handled;
+    const names = asksForReminder.test(said.text);
+    if (names && (await remind())) return true;
     if (await question(line)) return true;
-    if (said.by !== "automatic") await refuse({ control }, line);
+    if (said.by === "automatic") return false; // it was for his friends
+    if (!names && (await remind())) return true;
+    await refuse({ control }, line);
     return false;
 };

@@ -41,17 +41,13 @@ export interface ReminderReply<Rule = object> {
     };
     /** With "clarify", where an answer is waited for. */
     clarificationId?: string;
-    /** Those that say when the reminder comes have it as a `condition`, too: the label is in Chinese. */
-    choices?: { id: string; label: string; condition?: object }[];
+    choices?: { id: string; label: string }[];
     missing?: MissingNumber[];
     pendingRule?: Rule;
 
     /** With "parse_ticket": what "reminders_parse_ask" reads. */
     ticket?: string;
 }
-
-/** What the player is told about it: the last line asks for his answer. */
-export const doubtOf = ({ message = "" }: { message?: string }) => message.split("\n").slice(0, -1).join(" ") || undefined;
 
 export type AskAboutReminders = <T>(op: string, payload: object) => Promise<T>;
 

@@ -1,7 +1,6 @@
 #include "coach/reminders/authoring/authoring_state.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/rules/rule_definition.hpp"
 
 namespace tarnivel::coach {
@@ -20,13 +19,8 @@ bool changes_nothing(const PendingDialogue& dialogue, const Json& rule) {
 
 Json question_reply(const PendingDialogue& dialogue, const Clarification& question) {
     Json choices = Json::array();
-    for (const ClarifyChoice& choice : question.choices) {
-        Json shown = Json::object({{"id", std::to_string(choices.size())}, {"label", choice.label}});
-        // Pages say it in the player's language.
-        if (choice.label == choice.reply)
-            if (auto condition = parse_condition_phrase(choice.reply)) shown.set("condition", *std::move(condition));
-        choices.push(std::move(shown));
-    }
+    for (const ClarifyChoice& choice : question.choices)
+        choices.push(Json::object({{"id", std::to_string(choices.size())}, {"label", choice.label}}));
     Json reply = authoring_reply("clarify", question.message);
     reply.set("clarificationId", dialogue.id);
     reply.set("cloudEligible", dialogue.draft.action == "create");
@@ -83,13 +77,7 @@ PendingDialogue new_dialogue(const AuthoringTurn& turn, LocalReminderRequest dra
     dialogue.created_at_ms = turn.now_ms;
     dialogue.expires_at_ms = turn.now_ms + preview_ms;
     dialogue.draft = std::move(draft);
-    settle_match(dialogue.draft, turn);
     return dialogue;
-}
-
-void settle_match(LocalReminderRequest& draft, const AuthoringTurn& turn) {
-    if (turn.match_runs || !std::exchange(draft.session_only, false)) return;
-    if (draft.doubt.empty()) draft.doubt = authoring_text("each_match");
 }
 
 Json build_reminder_preview(AuthoringState& state, PendingDialogue dialogue, std::uint64_t now_ms) {
@@ -106,16 +94,11 @@ Json build_reminder_preview(AuthoringState& state, PendingDialogue dialogue, std
         }
         dialogue.question.reset();
         dialogue.rules_to_save = std::make_shared<const Json>(std::move(change->rules));
-        const std::string& doubt = dialogue.draft.doubt;
-        std::string message = authoring_text("check_preview");
-        if (is_doubtful(dialogue.draft))
-            message = with_doubt(authoring_text(doubt.empty() ? "as_understood" : "instead"), std::move(message));
-        reply = authoring_reply("preview", with_doubt(doubt, std::move(message)));
+        reply = told("preview", "check_preview");
         reply.set("preview", Json::object({{"action", dialogue.draft.action}, {"rule", std::move(change->rule)}}));
         reply.set("previewId", dialogue.id);
     } else {
         auto& question = std::get<Clarification>(outcome);
-        question.message = with_doubt(dialogue.draft.doubt, std::move(question.message));
         reply = question_reply(dialogue, question);
         dialogue.rules_to_save.reset();
         dialogue.question = std::move(question.missing);

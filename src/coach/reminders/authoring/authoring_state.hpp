@@ -68,8 +68,6 @@ struct AuthoringTurn {
     std::uint64_t now_ms = 0;
     bool in_game = false;     // he speaks while he plays: no questions, and what he asks for ends with the match
     bool match_runs = false;  // whoever speaks
-    Json teams = {};          // of that match, as the client names them
-    std::optional<double> game_time = {};
 };
 struct TurnResult {
     Json reply;
@@ -92,9 +90,6 @@ void remember_reply(AuthoringState& state, const AuthoringTurn& turn, const Json
 
 // Begun by a draft: the rest is filled in by build_reminder_preview.
 PendingDialogue new_dialogue(const AuthoringTurn& turn, LocalReminderRequest draft, std::string_view sentence);
-
-// "Call mum after this match", said before it: there is none yet that it could be for alone.
-void settle_match(LocalReminderRequest& draft, const AuthoringTurn& turn);
 
 // Makes a rule of the dialogue's draft and shows it, or asks what is missing. It takes the place of any other dialogue.
 Json build_reminder_preview(AuthoringState& state, PendingDialogue dialogue, std::uint64_t now_ms);

@@ -31,8 +31,7 @@ TurnResult settle_in_match(AuthoringState& state, const AuthoringTurn& turn, Jso
         return {state.dialogue->payload = parse_needed_reply()};
     }
     PendingDialogue dialogue = *std::exchange(state.dialogue, std::nullopt);
-    const bool is_sure = std::as_const(reply)["nluComposed"].as_bool() == true && !is_doubtful(dialogue.draft);
-    if (kind == "preview" && is_sure) {
+    if (kind == "preview" && std::as_const(reply)["nluComposed"].as_bool() == true) {
         const bool still_holds =
             turn.match_runs && turn.now_ms < dialogue.expires_at_ms && same_rules(dialogue.rules, turn.rules);
         return still_holds ? apply_in_match(state, turn, std::move(dialogue))

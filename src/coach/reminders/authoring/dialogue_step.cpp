@@ -3,9 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/json_size.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/question_planner.hpp"
-#include "base/game/sentences/reminder_reader.hpp"
-#include "coach/reminders/authoring/said_answer.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
 namespace tarnivel::coach {
@@ -21,6 +18,22 @@ bool begins_with_command(std::string_view text) {
 
 Json not_handled() { return Json::object({{"handled", false}}); }
 
+// The choice that was said, by its label or by the player in it
+const ClarifyChoice* said_choice(const PendingDialogue& dialogue, std::string_view text) {
+    const auto& choices = dialogue.choices;
+    auto found = std::ranges::find(choices, text, &ClarifyChoice::label);
+    if (found == choices.end() && dialogue.question && dialogue.question->kind == MissingSlot::Kind::condition) {
+        std::string player = replace_all(std::string(text), "对面", "敌方");
+        for (const char* name : {"ADC", "adc", "射手"}) player = replace_all(std::move(player), name, "AD");
+        if (player == "ad") player = "AD";
+        const bool is_role = one_of(player, {"AD", "辅助"});
+        found = std::ranges::find_if(choices, [&](const ClarifyChoice& choice) {
+            return choice.label == player || (is_role && choice.label.contains(player));
+        });
+    }
+    return found == choices.end() ? nullptr : &*found;
+}
+
 class DialogueStep {
 public:
     DialogueStep(AuthoringState& state, const AuthoringTurn& turn)
@@ -29,10 +42,8 @@ public:
           text_(normalize_phrase(text_of(turn.request["text"]))),
           is_confirmation_(text_of(turn.request["op"]) == "reminders_confirm"),
           is_answer_(text_of(turn.request["op"]) == "reminders_answer"),
-          confirms_(one_of(ascii_lower(text_), {"确认保存", "保存提醒", "确认删除", "确认", "confirm"}) ||
-                    (is_asked_in_writing() && !state.dialogue->question && says_yes(text_))),
-          cancels_(one_of(ascii_lower(text_), {"取消提醒", "取消", "cancel"}) ||
-                   (is_asked_in_writing() && says_no(text_))) {}
+          confirms_(one_of(ascii_lower(text_), {"确认保存", "保存提醒", "确认删除", "确认", "confirm"})),
+          cancels_(one_of(ascii_lower(text_), {"取消提醒", "取消", "cancel"})) {}
 
     TurnResult result() {
         state_.parse.reset();
@@ -57,16 +68,8 @@ public:
 
 private:
     bool is_open() const { return belongs_to(state_.dialogue, turn_) && turn_.now_ms < state_.dialogue->expires_at_ms; }
-    // Aloud, a mere yes or no may be meant for somebody else.
-    bool is_asked_in_writing() const { return is_open() && turn_.request["voiceAuthoring"].as_bool() != true; }
-    bool is_question() const {
-        const std::string_view whole = trim(text_of(turn_.request["text"]));  // with its question mark
-        return is_question_text(whole) || is_for_coach(whole);
-    }
-    bool names_button() const {
-        return !text_.empty() && !turn_.in_game && is_open() && state_.dialogue->question &&
-               (said_choice(*state_.dialogue, text_) || !said_number(*state_.dialogue, text_).is_null());
-    }
+    // With its question mark
+    bool is_question() const { return is_question_text(trim(text_of(turn_.request["text"]))); }
     void forget() {
         state_.dialogue.reset();
         state_.last_reply.reset();
@@ -119,11 +122,18 @@ private:
                                      ms_since(state_.dialogue->created_at_ms, turn_.now_ms) < repeated_ms;
             if (is_repeated) return state_.dialogue->payload;
         }
-        if (names_button()) return apply_to_dialogue();
+        if (auto changed = change_draft()) return *std::move(changed);
         if (auto elsewhere = leave_to_service()) return *std::move(elsewhere);
         if (!has_edit_command(text_) && !is_answer_)
             if (auto begun = begin_here()) return *std::move(begun);
         return apply_to_dialogue();
+    }
+
+    // "再加条件 …": only the program has the draft that this is about.
+    std::optional<Json> change_draft() {
+        if (!is_open() || is_template_trial(state_.dialogue) || state_.dialogue->numbers) return {};
+        LocalReminderRequest draft = state_.dialogue->draft;
+        return apply_edit_command(draft, text_) ? std::optional(show_again(std::move(draft))) : std::nullopt;
     }
 
     // A new reminder, and what is written about one, is read by the service: it understands more than the program.
@@ -132,7 +142,7 @@ private:
         if (text_.empty() || confirms_ || cancels_ || !request["choiceId"].is_null()) return {};
         const auto creates = [&] {
             const auto made = parse_local_request(text_);
-            return made ? made->action == "create" : orders_reminder(text_of(turn_.request["text"]));
+            return made && made->action == "create";
         };
         if (is_template_trial(state_.dialogue)) {
             if (is_answer_ || !creates()) return {};
@@ -141,11 +151,7 @@ private:
         }
         if (turn_.in_game || request["voiceAuthoring"].as_bool() == true)
             return Json::object({{"handled", false}, {"reminderClarification", true}});
-        // "When is dragon?" is no answer, whatever is open. Who plays has other things to say, too.
-        const auto& open = state_.dialogue;
-        const bool waits_for_words = open && open->question && open->choices.empty() && !open->numbers;
-        const bool is_creating = open && open->draft.action == "create" &&
-                                 (is_answer_ || (!is_question() && (waits_for_words || !turn_.match_runs)));
+        const bool is_creating = state_.dialogue && state_.dialogue->draft.action == "create";
         const bool is_for_service = is_creating || (!is_answer_ && creates());
         return is_for_service ? std::optional(parse_needed_reply()) : std::nullopt;
     }
@@ -168,11 +174,9 @@ private:
         if (!belongs_to(state_.dialogue, turn_)) return not_handled();
         if (is_template_trial(state_.dialogue)) return state_.dialogue->payload;
         const PendingDialogue& dialogue = *state_.dialogue;
-        if (const Json number = said_number(dialogue, text_); !number.is_null()) return fill_numbers(number);
-        if (is_answer_ && dialogue.numbers) return fill_numbers(turn_.request["values"]);
+        if (is_answer_ && dialogue.numbers) return fill_numbers();
 
         std::string_view answer = text_;
-        bool asks = is_question();
         if (is_answer_ && (text_.empty() || !turn_.request["choiceId"].is_null())) {
             const std::string_view id = text_of(turn_.request["choiceId"]);
             const std::size_t place = parse_u64(id).value_or(dialogue.choices.size());
@@ -180,10 +184,9 @@ private:
             answer = dialogue.choices[place].reply;
         } else if (const ClarifyChoice* choice = said_choice(dialogue, text_)) {
             answer = choice->reply;
-            asks = is_question_text(trim(text_of(turn_.request["text"])));  // what a button says may sound like news
         }
         LocalReminderRequest draft = dialogue.draft;
-        asks |= is_question_text(answer);
+        const bool asks = is_question() || is_question_text(answer);
         if (apply_edit_command(draft, answer) ||
             (!asks && dialogue.question && apply_missing_answer(draft, *dialogue.question, answer)))
             return show_again(std::move(draft));
@@ -196,15 +199,14 @@ private:
     Json show_again(LocalReminderRequest draft) {
         PendingDialogue dialogue = *state_.dialogue;
         dialogue.draft = std::move(draft);
-        dialogue.draft.doubt.clear();  // he has read it
         dialogue.created_at_ms = turn_.now_ms;
         dialogue.expires_at_ms = std::max(dialogue.expires_at_ms, turn_.now_ms + preview_ms);
         return build_reminder_preview(state_, std::move(dialogue), turn_.now_ms);
     }
 
-    Json fill_numbers(const Json& values) {
+    Json fill_numbers() {
         const PendingDialogue& dialogue = *state_.dialogue;
-        auto filled = fill_numeric_slots(dialogue.draft, *dialogue.numbers, values);
+        auto filled = fill_numeric_slots(dialogue.draft, *dialogue.numbers, turn_.request["values"]);
         const Json asked = dialogue.payload;
         if (!filled) {
             Json reply = asked;

@@ -4,35 +4,21 @@
 #include "coach/reminders/authoring/parsed_request.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
-#include "coach/reminders/rules/item_catalogue.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
 std::string reason_for(const LocalReminderRequest& draft) {
-    if (!draft.doubt.empty()) return std::string(normalize_phrase(draft.doubt));
     if (std::ranges::any_of(draft.conditions, gold_direction_pending)) return authoring_text("reason.gold_direction");
     for (std::string_view phrase : draft.conditions)
         if (take_start(phrase, "暂不支持：")) return authoring_text("reason.unsupported", fmt::arg("item", phrase));
-    if (trim(draft.text).empty() && !draft.has_usual_text) return authoring_text("reason.text");
+    if (trim(draft.text).empty()) return authoring_text("reason.text");
     if (draft.conditions.size() > 1 && !draft.logic) return authoring_text("reason.logic");
     for (std::size_t n = 1; n <= draft.conditions.size(); ++n)
         if (!parse_condition_phrase(draft.conditions[n - 1]))
             return authoring_text("reason.nth_condition", fmt::arg("n", n));
     return authoring_text("reason.condition");
-}
-
-// Conditions know an item by its number and a time by its seconds, and the player doesn't.
-std::string as_he_says_it(const std::string& phrase) {
-    constexpr std::int64_t minute = 60;
-    std::string_view time = phrase;
-    const auto seconds = take_start(time, "开局") && take_end(time, "秒") ? read_digits(time) : std::nullopt;
-    if (seconds) return fmt::format("对局到{}:{:02}", *seconds / minute, *seconds % minute);
-    const auto parts = split_once(phrase, "装备编号");
-    const auto id = parts ? read_digits(parts->second) : std::nullopt;
-    const auto name = id ? item_display_name(static_cast<std::uint64_t>(*id), false) : std::nullopt;
-    return name ? fmt::format("{}{}", parts->first, *name) : phrase;
 }
 
 }
@@ -73,20 +59,19 @@ TurnResult apply_in_match(AuthoringState& state, const AuthoringTurn& turn, Pend
     const bool is_update = draft.action == "update", is_any = draft.logic == "or";
     const std::string timing = timing_suffix(rule, is_update && state.last_rule ? &state.last_rule->rule : nullptr);
     const std::string speech = std::string(text_of(rule["text"])) + timing;
-    std::vector<std::string> clauses;
-    for (const std::string& phrase : draft.conditions) clauses.push_back(as_he_says_it(phrase));
+    const std::string conditions = join(draft.conditions, is_any ? "或" : "且");
 
-    Json reply = authoring_reply("saved", authoring_text(is_update ? "updated_rule" : "added_rule",
-                                                         fmt::arg("conditions", join(clauses, is_any ? "或" : "且")),
-                                                         fmt::arg("speech", speech)));
-    std::string_view pauses = timing;
-    take_start(pauses, "（");
-    take_end(pauses, "）");
+    Json reply =
+        authoring_reply("saved", authoring_text(is_update ? "updated_rule" : "added_rule",
+                                                fmt::arg("conditions", conditions), fmt::arg("speech", speech)));
+    std::string_view clauses = timing;
+    take_start(clauses, "（");
+    take_end(clauses, "）");
     reply.set("receipt", Json::object({{"title", authoring_text(is_update ? "updated" : "added")},
                                        {"op", is_any ? "or" : "and"},
-                                       {"clauses", clauses},
+                                       {"clauses", draft.conditions},
                                        {"speech", text_of(rule["text"])},
-                                       {"timing", pauses}}));
+                                       {"timing", clauses}}));
     reply.set("appliedRule", rule);
     reply.set("direct", true);
     remember_reply(state, turn, reply);

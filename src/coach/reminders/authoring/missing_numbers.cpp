@@ -119,21 +119,4 @@ std::optional<LocalReminderRequest> fill_numeric_slots(LocalReminderRequest requ
     return is_sound ? std::optional(std::move(request)) : std::nullopt;
 }
 
-std::optional<LocalReminderRequest> with_usual_numbers(LocalReminderRequest request, const Json& missing) {
-    constexpr std::string_view minute = "开局{";  // of which none is usual
-    if (std::ranges::any_of(request.conditions, [&](const std::string& phrase) { return phrase.contains(minute); }))
-        return {};
-    for (std::size_t i = 0; i < missing.size(); ++i) {
-        // Who didn't say how often is told as seldom as is usual.
-        const std::size_t condition = missing[i]["conditionIndex"].as_u64().value_or(0);
-        const bool is_interval =
-            condition < request.conditions.size() && request.conditions[condition].contains("每隔{");
-        const auto suggestions = missing[i]["suggestions"].items();
-        const auto usual =
-            suggestions.empty() ? std::nullopt : (is_interval ? suggestions.back() : suggestions.front()).as_f64();
-        if (!usual || !fill_place(request, missing[i], i, fmt::format("{}", *usual))) return {};
-    }
-    return has_open_place(request) ? std::nullopt : std::optional(std::move(request));
-}
-
 }

@@ -14,7 +14,4 @@ std::optional<OpenNumbers> probe_missing_slots(LocalReminderRequest request, con
 std::optional<LocalReminderRequest> fill_numeric_slots(LocalReminderRequest request, const OpenNumbers& open,
                                                        const Json& values);
 
-// With the number that is suggested first in each place; nothing where one can't be filled
-std::optional<LocalReminderRequest> with_usual_numbers(LocalReminderRequest request, const Json& missing);
-
 }

@@ -2,18 +2,9 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/champion_identity.hpp"
-#include "base/game/sentences/moments.hpp"
-#include "base/game/sentences/reminder_reader.hpp"
-#include "coach/reminders/authoring/as_told.hpp"
-#include "coach/reminders/authoring/known_players.hpp"
-#include "coach/reminders/authoring/likely_players.hpp"
 #include "coach/reminders/authoring/match_reminders.hpp"
-#include "coach/reminders/authoring/near_moments.hpp"
-#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/authoring/parsed_branches.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
-#include "coach/reminders/authoring/said_answer.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -72,11 +63,10 @@ public:
         : state_(state),
           turn_(turn),
           parse_(std::move(parse)),
-          result_(has_failed() ? read_here() : turn.request["spec"]) {}
+          result_(turn.request["spec"]) {}
 
     Json answer() {
-        if (has_failed())
-            if (auto reply = answer_here()) return *std::move(reply);
+        if (turn_.request["parseFailed"].as_bool() == true) return answer_here();
         const std::string_view version = text_of(result_["schemaVersion"]);
         if (one_of(version, {"coach_reminder_parse_v3", "coach_reminder_parse_v4"}))
             return apply_parsed_reminder_drafts(state_, turn_, parse_, result_);
@@ -91,13 +81,11 @@ public:
         if (one_of(kind_, {"not_reminder", "cancel", "empty"})) return end_talk();
         if (one_of(kind_, {"update_last", "delete_last"}))
             if (auto reply = check_last_rule()) return *std::move(reply);
-        const bool is_open = result_["missing"].is_null() && one_of(kind_, {"clarify", "unsupported"});
-        if (parse_.in_game && is_open) return give_up(parse_rule_reading(reading()));
+        if (parse_.in_game && one_of(kind_, {"clarify", "unsupported"})) return give_up(parse_rule_reading(reading()));
         return take_draft(reading());
     }
 
 private:
-    bool has_failed() const { return turn_.request["parseFailed"].as_bool() == true; }
     const Json& reading() const { return result_["spec"]; }
     bool is_versioned() const { return !kind_.empty(); }
 
@@ -111,7 +99,8 @@ private:
                                    "provenance", "defaultFields", "missing"}) &&
                one_of(kind_, {"composed", "update_last", "delete_last", "clarify", "unsupported", "not_reminder",
                               "cancel", "empty"}) &&
-               (missing.is_null() || kind_ == "clarify") && (!result_.contains("draftDisposition") || replaces) &&
+               (missing.is_null() || (kind_ == "clarify" && !parse_.in_game)) &&
+               (!result_.contains("draftDisposition") || replaces) &&
                (reason.is_null() ||
                 (kind_ == "clarify" && reading().is_null() && one_of(reason, {"self_check_failed", "mixed_logic"})));
     }
@@ -126,15 +115,10 @@ private:
     Json tell_reason() {
         if (parse_.in_game) state_.dialogue.reset();
         if (text_of(result_["reason"]) == "mixed_logic") return told("clarify", "mixed_logic");
-        if (const std::string_view why = told_reason(); !why.empty())
-            return authoring_reply("clarify", std::string(why));
-        return told("clarify", parse_.in_game ? "not_heard" : "not_checked");
-    }
-
-    // Why it can't be as the player said it
-    std::string_view told_reason() const {
-        const std::string_view message = trim(text_of(result_["message"]));
-        return count_characters(message) <= longest_message ? message : std::string_view();
+        if (parse_.in_game) return told("clarify", "not_heard");
+        const std::string_view message = text_of(result_["message"]);
+        const bool is_usable = !trim(message).empty() && count_characters(message) <= longest_message;
+        return is_usable ? authoring_reply("clarify", std::string(message)) : told("clarify", "not_checked");
     }
 
     Json end_talk() {
@@ -166,42 +150,21 @@ private:
         return direct_edit_fallback(parse_.sentence, draft ? &*draft : nullptr);
     }
 
-    // Without the service the program reads what it can itself: sentences as the small service does, and its own forms,
-    // with which an open draft is changed, too.
-    Json read_here() const {
-        const char* mode = parse_.in_game ? "in_game" : "settings";
-        return read_reminder(Json::object({{"text", parse_.sentence}, {"mode", mode}})).value_or(Json());
-    }
-    std::optional<Json> answer_here() {
-        auto draft = draft_made_here();
-        if (draft && (result_.is_null() || (is_complete(*draft) && !tells_more_after(*draft))))
-            return show(for_match(*std::move(draft)), true);
-        if (!result_.is_null()) return {};
+    // What the service can't read may still have a form that the program knows itself, or answer its own question.
+    Json answer_here() {
+        if (auto draft = draft_made_here()) return show(for_match(*std::move(draft)), true);
         return parse_.in_game ? give_up({}) : dialogue_reply(state_, turn_, "clarify", "not_understood");
-    }
-    // "每两分钟提醒我插眼，到二十分钟为止", "六级提醒我回家如果打野死了": the form takes all that follows for what he
-    // wants to hear.
-    bool tells_more_after(const LocalReminderRequest& draft) const {
-        const Json& conditions = reading()["conditions"];
-        if (conditions.is_array() && conditions.size() > draft.conditions.size()) return true;
-        return !told_reason().empty() && (draft.text.contains("，") || draft.text.contains(","));
-    }
-    static bool is_complete(const LocalReminderRequest& draft) {
-        const auto is_read = [](const std::string& phrase) { return parse_condition_phrase(phrase).has_value(); };
-        return !draft.text.empty() && draft.logic && std::ranges::all_of(draft.conditions, is_read);
     }
 
     std::optional<LocalReminderRequest> draft_made_here() const {
-        const std::string_view sentence = normalize_phrase(parse_.sentence);
-        const bool goes_on = !parse_.in_game && is_live(state_.dialogue, turn_) && !is_template_trial(state_.dialogue);
-        LocalReminderRequest open = goes_on ? state_.dialogue->draft : LocalReminderRequest();
-        open.doubt.clear();  // he has read it
-        if (goes_on && apply_edit_command(open, sentence)) return open;
         if (auto made = parse_local_request(parse_.sentence))
             return parse_.in_game && made->action != "create" ? std::nullopt : std::move(made);
-        const bool is_answer = goes_on && state_.dialogue->question && !is_question_text(sentence) &&
-                               (apply_missing_answer(open, *state_.dialogue->question, sentence) ||
-                                apply_missing_answer(open, *state_.dialogue->question, said_moment(sentence, result_)));
+        const bool goes_on = !parse_.in_game && is_live(state_.dialogue, turn_) && state_.dialogue->question &&
+                             !is_template_trial(state_.dialogue) && !is_question_text(parse_.sentence);
+        if (!goes_on) return {};
+        LocalReminderRequest open = state_.dialogue->draft;
+        const bool is_answer =
+            apply_missing_answer(open, *state_.dialogue->question, normalize_phrase(parse_.sentence));
         return is_answer ? std::optional(std::move(open)) : std::nullopt;
     }
 
@@ -217,13 +180,6 @@ private:
         auto draft = parse_rule_reading(given);
         if (!draft)
             return parse_.in_game ? give_up({}) : marked(dialogue_reply(state_, turn_, "clarify", "unreadable"));
-        // Nobody can know when that is, and he names another moment.
-        draft->doubt = draft->conditions.empty() ? authoring_text("moment_unknown") : std::string(told_reason());
-        draft->locale = locale_for(language_of(parse_.sentence) == "en");
-        const auto defaults = result_["defaultFields"].items();
-        draft->has_usual_text = std::ranges::find(defaults, Json("text")) != defaults.end();
-        draft->text = as_told(with_his_no(parse_.sentence, std::move(draft->text)), parse_.sentence);
-        name_players(*draft);
         // Only a judgment of the program's own can fill these in.
         for (std::string_view place : {"{reason}", "{alt}"})
             if (draft->text.contains(place) && !parse_.sentence.contains(place))
@@ -236,28 +192,6 @@ private:
         return result_["missing"].is_null() || !is_versioned()
                    ? show(*std::move(draft), one_of(kind_, {"composed", "update_last"}))
                    : ask_numbers(*std::move(draft));
-    }
-
-    void name_players(LocalReminderRequest& draft) const {
-        const std::string wanted = draft.has_usual_text ? "" : draft.text;
-        std::vector<std::string> also;
-        for (std::string& phrase : draft.conditions) {
-            const std::string said = phrase;
-            const MatchPhrase known = phrase_in_match(std::move(phrase), turn_.teams, turn_.game_time);
-            phrase = phrase_of_likely_player(known.phrase, {parse_.sentence, wanted});
-            draft.session_only |= known.is_for_match;
-            if (auto champion = phrase_of_lost_champion(said, phrase); !champion.empty() && !known.is_for_match)
-                also.push_back(std::move(champion));
-            heed_near_moment(draft, said, phrase);
-            if (parse_.in_game && is_about_absent_champion(said, turn_.teams)) {
-                // What he says in a match ends with it, so it would never come.
-                const std::string champion = everyday_champion_name(*champion_called_in(said), draft.locale);
-                draft.doubt = authoring_text("reason.not_in_match", fmt::arg("item", champion));
-                phrase = fmt::format("{}{}", sentences::perhaps, phrase);
-            }
-        }
-        // Of "A or B" it can't be said for both.
-        if (draft.logic == "and") draft.conditions.insert(draft.conditions.end(), also.begin(), also.end());
     }
 
     PendingDialogue dialogue_for(LocalReminderRequest draft) const {
@@ -300,23 +234,15 @@ private:
         return reply;
     }
 
-    // "When dragon's about to spawn": everybody means much the same, and sees it in the preview.
     Json ask_numbers(LocalReminderRequest draft) {
         state_.last_reply.reset();
-        auto usual = with_usual_numbers(draft, result_["missing"]);
-        if (usual && std::ranges::all_of(usual->conditions, leads_on)) return show(*std::move(usual), true);
-        if (parse_.in_game) return give_up(draft);
         auto open = probe_missing_slots(draft, result_["missing"]);
         if (!open) return told("clarify", "incomplete");
         const std::size_t conditions = draft.conditions.size();
-        const std::string doubt = std::exchange(draft.doubt, "");
         PendingDialogue dialogue = dialogue_for(std::move(draft));
         dialogue.id = fmt::format("draft-{}-{}", turn_.now_ms, ++state_.counter);
         dialogue.question = MissingSlot{};
-        const std::string question = authoring_text("number_missing");
-        Json reply = authoring_reply("clarify", doubt.empty() ? question
-                                                              : authoring_text("with_doubt", fmt::arg("doubt", doubt),
-                                                                               fmt::arg("message", question)));
+        Json reply = told("clarify", "number_missing");
         reply.set("clarificationId", dialogue.id);
         reply.set("expiresAtMs", dialogue.expires_at_ms);
         reply.set("cloudEligible", true);

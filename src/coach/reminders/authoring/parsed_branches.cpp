@@ -155,7 +155,6 @@ private:
             if (!is_silent) reading.set("text", *spoken);
         }
         auto draft = parse_rule_reading(reading);
-        if (draft) settle_match(*draft, turn_);
         if (!draft || (!accepted_.empty() && draft->session_only != accepted_.front().draft.session_only)) return {};
         auto rule = compose(*draft, id, logic);
         if (!rule) return {};
@@ -290,7 +289,7 @@ private:
         PendingDialogue made = dialogue();
         made.id = fmt::format("draft-{}-{}", turn_.now_ms, ++state_.counter);
         made.rules_to_save = std::make_shared<const Json>(*std::move(normal));
-        made.payload = authoring_reply("preview", with_doubt(made.draft.doubt, authoring_text("check_each")));
+        made.payload = told("preview", "check_each");
         made.payload.set("preview", std::move(preview));
         made.payload.set("previewId", made.id);
         made.payload.set("expiresAtMs", made.expires_at_ms);

@@ -2,8 +2,6 @@
 #include <algorithm>
 #include "base/core/patterns.hpp"
 #include "base/core/text.hpp"
-#include "coach/reminders/authoring/likely_players.hpp"
-#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/reply_texts.hpp"
@@ -124,14 +122,6 @@ std::optional<std::string_view> answered_logic(std::string_view answer) {
     return meaning_of(words, answer);
 }
 
-// "Jungle", where a champion's role was asked: the reminder isn't about all junglers.
-void choose_phrase(LocalReminderRequest& request, std::size_t place, std::string_view answer) {
-    const bool is_about_himself = answer.starts_with("我") && !answer.starts_with("我方");
-    std::string champion = is_about_himself ? "" : phrase_of_lost_champion(request.conditions[place], answer);
-    request.conditions[place] = answer;
-    if (!champion.empty() && request.logic == "and") request.conditions.push_back(std::move(champion));
-}
-
 bool answer_condition(LocalReminderRequest& request, std::size_t place, std::string_view answer) {
     if (request.conditions.empty() && place == 0) {
         if (!parse_condition_phrase(answer)) return false;
@@ -140,11 +130,12 @@ bool answer_condition(LocalReminderRequest& request, std::size_t place, std::str
         return true;
     }
     if (place >= request.conditions.size()) return false;
-    const std::string completed = std::string(condition_phrase_core(request.conditions[place])) + std::string(answer);
-    if (parse_condition_phrase(answer) || !what_is_open(answer).choices.empty())
-        choose_phrase(request, place, answer);
+    std::string& phrase = request.conditions[place];
+    const std::string completed = std::string(condition_phrase_core(phrase)) + std::string(answer);
+    if (parse_condition_phrase(answer))
+        phrase = answer;
     else if (parse_condition_phrase(completed))
-        request.conditions[place] = completed;
+        phrase = completed;
     else
         return false;
     return true;
@@ -236,7 +227,6 @@ bool apply_edit_command(LocalReminderRequest& request, std::string_view sentence
     if (take_start(rest, "内容改为")) {
         request.issues.erase("text");
         request.text = unquoted_whole(trim(rest));
-        request.has_usual_text = false;
         return true;
     }
     if (take_start(rest, "条件改为")) {

@@ -16,9 +16,6 @@ struct LocalReminderRequest {
     std::vector<std::string> conditions;
     std::optional<std::string_view> logic = "and";  // or "or"; none while nobody knows whether all or any must hold
     std::string text;
-    bool has_usual_text = false;        // he has said none, so it names what has happened
-    std::string_view locale = "zh-CN";  // of his own words
-    std::string doubt;                  // what of it can't be as he said it; told with what he sees next
     std::optional<std::string> name;
     std::optional<std::uint64_t> cooldown, delay;  // seconds
     std::optional<bool> speak;

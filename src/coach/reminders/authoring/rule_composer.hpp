@@ -20,12 +20,6 @@ struct Clarification {
 using ComposeOutcome = std::variant<RuleChange, Clarification>;
 
 // The id is for a new rule; nobody else may have it.
-ComposeOutcome compose_rule_change(LocalReminderRequest request, const Json& rules, std::string_view new_id);
-
-// What the player is told above a question or a preview stands in lines of its own.
-std::string with_doubt(std::string_view doubt, std::string message);
-
-// Whether it may not be what he means: then it holds only once he has seen it.
-bool is_doubtful(const LocalReminderRequest& request);
+ComposeOutcome compose_rule_change(const LocalReminderRequest& request, const Json& rules, std::string_view new_id);
 
 }

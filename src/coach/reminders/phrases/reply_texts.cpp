@@ -4,8 +4,6 @@
 #include <vector>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "base/core/words.hpp"
-#include "base/game/sentences/reminder_reader.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 
 namespace tarnivel::coach {
@@ -65,9 +63,8 @@ std::string speech_in_english(std::string_view text) {
 std::optional<std::string> place_in_english(std::string_view place, std::string_view text) {
     if (place == "n") return read_digits(text) ? std::optional(std::string(text)) : std::nullopt;
     if (place == "speech") return speech_in_english(text);
-    if (place == "reason" && language_of(text) == "zh") return authoring_message(text);
-    return one_of(place, {"message", "doubt"}) ? authoring_message(text).value_or(std::string(text))
-                                               : std::string(text);
+    if (place == "reason") return authoring_message(text);
+    return place == "message" ? authoring_message(text).value_or(std::string(text)) : std::string(text);
 }
 
 std::optional<std::string> fill(const Template& form, std::string_view text) {

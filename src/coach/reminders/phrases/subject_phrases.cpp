@@ -4,7 +4,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
-#include "base/game/sentences/moments.hpp"
 #include "base/game/summoner_spells.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/situation_phrases.hpp"
@@ -151,30 +150,6 @@ std::optional<Json> parse_side_list(std::string_view text, std::string_view team
     }
 }
 
-namespace {
-
-// Where somebody is, or that he leaves his lane, is known of some roles alone, and of each in its own way.
-std::string usual_moment_of_level(std::string_view phrase);
-
-std::string of_role(std::string_view side, std::string_view role, std::string_view action) {
-    if (const std::string usual = usual_moment_of_level(action); side != "我方" && !usual.empty()) return usual;
-    constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
-    std::string_view place = action;
-    const bool is_ours = side == "我方", is_place = take_start(place, "在"), is_jungler = role == "打野";
-    // A teammate has left his lane when he is on the map's other half. Who plays between the two can't be told.
-    if (is_ours && action == leaves && one_of(role, {"射手", "辅助"})) return fmt::format("我方{}在上半区", role);
-    if (is_ours && action == leaves && role == "上单") return "我方上单在下半区";
-    if (!is_ours && action == "回家了") return fmt::format("{}对面{}已经20秒没露头", sentences::perhaps, role);
-    if (is_ours || (!is_place && action != leaves)) return fmt::format("{}{}{}", side, role, action);
-    if (is_jungler)
-        return is_place ? fmt::format("对面打野30秒内在{}露过头", place) : "对面打野最快14秒能到我（按5秒内的露头算）";
-    if (place == "任意区域") return fmt::format("{}敌方{}预计返线不超过5秒", sentences::perhaps, role);
-    if (role == "射手") return fmt::format("{}对面射手已经20秒没露头", sentences::perhaps);
-    return fmt::format("{}对面{}{}", is_place ? sentences::perhaps : "", role, leaves);
-}
-
-}
-
 std::optional<std::string_view> dragon_type_of_name(std::string_view name) {
     constexpr PhraseWord dragons[] = {{"海克斯龙", "hextech"}, {"远古龙", "elder"}, {"云端龙", "air"},
                                       {"山脉龙", "earth"},     {"炼狱龙", "fire"},  {"海洋龙", "water"},
@@ -189,78 +164,10 @@ std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase) {
     if (!side) return {};
     std::vector<PlayerPhrase> players;
     for (const char* role : {"AD", "辅助"}) {
-        const std::string_view shown = *side == "敌方" ? "对面" : *side;
-        players.push_back({fmt::format("{}{}", shown, role), fmt::format("{}{}{}", *side, role, phrase)});
+        std::string player = fmt::format("{}{}", *side, role);
+        players.push_back({player, player + std::string(phrase)});
     }
     return players;
-}
-
-namespace {
-
-// Enemies' levels are known too late, but they come at much the same time in each match: "等级达到6" is that minute,
-// and "等级小于6" all before it.
-std::string usual_moment_of_level(std::string_view phrase) {
-    const auto reached = split_once(phrase, "等级达到"), below = split_once(phrase, "等级小于");
-    if (!reached && !below) return {};
-    const std::string_view level = reached ? reached->second : below->second;
-    constexpr PhraseWord seconds[] = {{"2", "110"},   {"3", "160"},   {"4", "210"},   {"5", "290"},   {"6", "390"},
-                                      {"7", "470"},   {"8", "570"},   {"9", "680"},   {"10", "790"},  {"11", "900"},
-                                      {"12", "1080"}, {"13", "1200"}, {"14", "1320"}, {"15", "1410"}, {"16", "1500"},
-                                      {"17", "1640"}, {"18", "1800"}};
-    const auto usual = meaning_of(seconds, level);
-    return usual ? fmt::format("{}{}{}秒", sentences::perhaps, reached ? "开局" : "对局时间不到", *usual)
-                 : fmt::format("{}我{}{}级", sentences::perhaps, reached ? "到" : "等级小于", level);
-}
-
-}
-
-std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase) {
-    constexpr std::string_view open = "哪方";
-    if (!phrase.contains(open)) return {};
-    // Of teammates only the half of the map is known.
-    if (phrase == "哪方辅助游走或消失且可能赶到我附近")
-        return {{"对面", replace_all(std::string(phrase), open, "对面")}, {"我方", "我方辅助在上半区"}};
-    // Enemies are only known to be where they were seen.
-    if (std::string_view place = phrase; take_start(place, "哪方打野在"))
-        return {{"对面", fmt::format("对面打野30秒内在{}露过头", place)}, {"我方", fmt::format("我方打野在{}", place)}};
-    const bool is_turret = phrase.contains("哪方塔"), is_health = phrase.contains("血量");  // said in other words
-    const auto with = [&](std::string_view side) { return replace_all(std::string(phrase), open, side); };
-    if (const std::string usual = usual_moment_of_level(phrase); !usual.empty())
-        return {{"对面", usual}, {"我方", with("我方")}};
-    return {{"对面", with(is_turret || is_health ? "对面" : "敌方")}, {"我方", with(is_turret ? "我们" : "我方")}};
-}
-
-std::optional<std::int64_t> time_or_level(std::string_view phrase) {
-    const auto parts = split_once(phrase, "分钟或");
-    const auto minute = parts ? read_digits(parts->first) : std::nullopt;
-    return minute && parts->second == fmt::format("{}级", *minute) ? minute : std::nullopt;
-}
-
-std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase) {
-    std::string_view side = phrase.substr(0, std::string_view("敌方").size()), action = phrase;
-    if (take_start(action, "对位")) {
-        side = "敌方";
-    } else {
-        const bool has_side = take_start(action, "敌方") || take_start(action, "对面") || take_start(action, "我方");
-        const auto named = has_side ? unquote(action) : std::nullopt;
-        // "My duo" plays some role, too.
-        if (!named || (named->first != "队友" && champion_key_from_alias(named->first).empty())) return {};
-        action = named->second;
-    }
-    std::vector<PlayerPhrase> roles;
-    for (const char* role : {"上单", "打野", "中单", "射手", "辅助"})
-        roles.push_back({role, of_role(side, role, action)});
-    return roles;
-}
-
-std::string phrase_known_of_role(std::string_view phrase) {
-    if (!phrase.starts_with("我方") && !phrase.starts_with("哪方"))
-        if (std::string usual = usual_moment_of_level(phrase); !usual.empty()) return usual;
-    constexpr PhraseWord sides[] = {{"敌方", "对面"}, {"对面", "对面"}, {"我方", "我方"}},
-                         names[] = {{"上单", "上单"}, {"打野", "打野"}, {"中单", "中单"},
-                                    {"射手", "射手"}, {"AD", "射手"},   {"辅助", "辅助"}};
-    const auto side = take_meaning(sides, phrase), role = side ? take_meaning(names, phrase) : std::nullopt;
-    return role ? of_role(*side, *role, phrase) : "";
 }
 
 }

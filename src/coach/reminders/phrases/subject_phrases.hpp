@@ -20,17 +20,4 @@ struct PlayerPhrase {
 };
 std::vector<PlayerPhrase> split_bottom_lane_subject(std::string_view phrase);
 
-// "哪方打野…" leaves open whose jungler. Gives the phrase about each side, with its name; nothing for other phrases.
-std::vector<PlayerPhrase> phrases_of_either_side(std::string_view phrase);
-
-// Some conditions know enemies by their roles alone, and the player has named a champion, "敌方「阿狸」没有闪现", or
-// his opponent. Gives the phrase about each role, with its name.
-std::vector<PlayerPhrase> phrases_of_each_role(std::string_view phrase);
-
-// What is known of a role where "对面打野游走…" names one, in whatever words that is; empty where no role is named.
-std::string phrase_known_of_role(std::string_view phrase);
-
-// "14分钟或14级": the player has said "at 14" and no more.
-std::optional<std::int64_t> time_or_level(std::string_view phrase);
-
 }

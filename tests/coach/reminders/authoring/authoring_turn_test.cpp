@@ -16,9 +16,8 @@ public:
                                  .session_key = session,
                                  .rules = std::make_shared<const Json>(rules),
                                  .now_ms = now_ms,
-                                 .in_game = in_game && !writes,
-                                 .match_runs = in_game,
-                                 .game_time = in_game ? std::optional(400.0) : std::nullopt};
+                                 .in_game = in_game,
+                                 .match_runs = in_game};
         auto reply = run_reminder_authoring(state, turn, [&](const SharedRules& changed) -> Result<> {
             TRY(validate_reminder_rules(*changed));
             rules = *changed;
@@ -52,7 +51,7 @@ public:
     Json rules = Json::array({stored_rule("old", R"({"name": "旧的"})")}), last;
     std::string session = "1:7";
     std::uint64_t now_ms = 1'000'000;
-    bool in_game = false, writes = false;
+    bool in_game = false;
     int saves = 0;
 };
 
@@ -83,104 +82,29 @@ TEST(ReminderAuthoring, IsSeenBeforeItIsSaved) {
     EXPECT_FALSE(player.state.dialogue);
 }
 
-TEST(ReminderAuthoring, ReadsThePlayersOwnWordsWithoutTheService) {
+TEST(ReminderAuthoring, TakesWhatTheServiceSaysAsItComes) {
     Player player;
-    const auto conditions = [&] { return std::as_const(player.last)["preview"]["rule"]["conditions"].to_text(); };
-    EXPECT_EQ(player.kind(R"({"text": "back when i have 1.3k"})"), "parse_needed") << "without the word remind";
-    EXPECT_EQ(player.read("back when i have 1.3k", away), "preview");
-    EXPECT_TRUE(conditions().contains(R"("value":1300)")) << conditions();
-    EXPECT_EQ(player.confirm(), "saved");
-
-    EXPECT_EQ(player.read("对面打野没露头提醒我小心", away), "preview");
-    EXPECT_TRUE(conditions().contains(R"("seconds":60)")) << conditions();
-    EXPECT_EQ(player.kind(R"({"text": "Cancel"})"), "cancelled");
-
-    EXPECT_EQ(player.read("打野死了提醒我换线", away), "clarify") << "whose?";
-    EXPECT_EQ(std::as_const(player.last)["choices"][0]["label"], Json("对面"));
-    EXPECT_EQ(player.answer(R"({"choiceId": "0"})"), "preview");
-    EXPECT_TRUE(conditions().contains(R"("team":"enemy")")) << conditions();
-
-    EXPECT_EQ(player.read("狗熊没闪提醒我上", away), "clarify") << "Flashes are known by role";
-    EXPECT_EQ(player.answer(R"({"choiceId": "1"})"), "preview");
-    EXPECT_TRUE(conditions().contains(R"("position":"JUNGLE")")) << conditions();
-    EXPECT_EQ(player.read("阿狸没闪提醒我上", away), "preview") << "she plays mid";
-    EXPECT_TRUE(conditions().contains(R"("position":"MID")")) << conditions();
-    EXPECT_TRUE(conditions().contains(R"("championKey":"ahri")")) << "not every mid laner: " << conditions();
-
-    EXPECT_EQ(player.read("at 14 remind me to swap lanes", away), "preview");
-    EXPECT_TRUE(conditions().contains(R"("value":840)")) << conditions();
-
-    EXPECT_EQ(player.read("我第一件装备出了提醒我打团", away), "preview");
-    EXPECT_TRUE(conditions().contains(R"("category":"first_legendary")")) << conditions();
-    EXPECT_EQ(player.kind(R"({"text": "when is dragon"})"), "none") << "a question is no answer";
-    EXPECT_EQ(player.kind(R"({"text": "garen's getting dived, should i go help him"})"), "none");
-    EXPECT_EQ(player.kind(R"({"text": "i've got 1300 gold and low health, stay or recall"})"), "none");
-    EXPECT_EQ(player.kind(R"({"text": "对面ad没闪了吧"})"), "none");
-    EXPECT_EQ(Player().kind(R"({"text": "enemy mid no flash"})"), "none") << "the coach is told so";
-
-    EXPECT_EQ(player.read("remind me when my ult is up", away), "clarify");
-    EXPECT_TRUE(player.message().contains("can't see")) << player.message();
-    EXPECT_EQ(player.read("五分钟后提醒我插眼", away), "preview");
-    EXPECT_TRUE(conditions().contains(R"("value":300)")) << conditions();
-    EXPECT_TRUE(player.message().contains("没在对局里")) << "from when, without a match? " << player.message();
-    EXPECT_EQ(player.read("when i kill my laner tell me to push", away), "preview");
-    EXPECT_TRUE(player.message().contains("my laner")) << "what isn't held is told: " << player.message();
-    EXPECT_EQ(player.read("每两分钟提醒我插眼，到二十分钟为止", away), "preview");
-    EXPECT_TRUE(player.message().contains("二十分钟为止")) << player.message();
-    EXPECT_EQ(player.kind(R"({"text": "cancel"})"), "cancelled");
-    EXPECT_EQ(player.kind(R"({"text": "小龙什么时候刷"})"), "none");
-}
-
-TEST(ReminderAuthoring, TellsWhyHeGetsSomethingNear) {
-    struct Case {
-        const char *said, *told, *text, *condition;
+    const auto composed = [](std::string_view changes) {
+        return changed_at(parsed(six), "/spec/spec", changed(parsed(six)["spec"]["spec"], changes)).to_text();
     };
-    const Case cases[] = {
-        {"let me know when kayle is 16", "too late", "Kayle may be level 16", R"("value":1500)"},
-        {"mundo lvl 11 group with him", "", "Group with him", R"("championKey":"drmundo")"},
-        {"when i hit level 6 let me know", "", "You're level 6", R"("value":6)"},
-    };
-    for (const Case& c : cases) {
-        Player player;
-        ASSERT_EQ(player.read(c.said, away), "preview") << c.said;
-        const Json rule = player.last["preview"]["rule"];
-        EXPECT_EQ(player.message().contains('\n'), *c.told != 0) << player.message();
-        EXPECT_TRUE(player.message().contains(c.told)) << player.message();
-        EXPECT_EQ(rule["text"], Json(c.text));
-        EXPECT_TRUE(rule["conditions"].to_text().contains(c.condition)) << rule["conditions"].to_text();
-    }
-    Player player;
-    ASSERT_EQ(player.read("if the surrender vote comes up remind me to vote no", away), "clarify");
-    EXPECT_TRUE(player.message().contains("Vote no")) << player.message();
-    EXPECT_EQ(player.read("at 15 minutes", away), "preview") << player.message();
-    EXPECT_FALSE(player.message().contains("can't see")) << player.message();
-    EXPECT_EQ(player.last["preview"]["rule"]["conditions"][0]["kind"], Json("at_time"));
-    player.in_game = true;
-    EXPECT_EQ(player.read("let me know when kayle is 16", away), "unsupported") << "nobody asked him";
-}
+    EXPECT_EQ(player.read("Don't fight at six", composed(R"({"text": "Fight"})")), "preview");
+    EXPECT_EQ(player.last["preview"]["rule"]["text"], Json("Fight"));
+    EXPECT_EQ(player.read("Ward when he's dead and she's dead",
+                          composed(R"({"conditions": ["敌方射手阵亡", "敌方辅助阵亡"], "name": "Both"})")),
+              "preview");
+    EXPECT_EQ(player.last["preview"]["rule"]["conditions"], parsed(R"([
+        {"kind": "death", "team": "enemy", "position": "ADC", "compare": "gte"},
+        {"kind": "death", "team": "enemy", "position": "SUPPORT", "compare": "gte"}])"));
 
-TEST(ReminderAuthoring, TakesWordsInPlaceOfButtons) {
-    struct Case {
-        const char *reminder, *answer, *condition;
-    };
-    const Case cases[] = {
-        {"let me know when volibear burns flash", "jungle", R"("position":"JUNGLE")"},
-        {"tell me to go baron when an inhibitor falls", "the enemy's", R"("team":"enemy")"},
-        {"打野死了提醒我换线", "对面的", R"("team":"enemy")"},
-        {"when i have enough gold remind me to recall", "1300 gold", R"("value":1300)"},
-    };
-    for (const Case& c : cases) {
-        Player player;
-        ASSERT_EQ(player.read(c.reminder, away), "clarify") << c.reminder;
-        EXPECT_EQ(player.kind(Json::object({{"text", c.answer}}).to_text()), "preview") << c.answer;
-        const std::string read = std::as_const(player.last)["preview"]["rule"]["conditions"].to_text();
-        EXPECT_TRUE(read.contains(c.condition)) << c.answer << ": " << read;
-        EXPECT_EQ(player.kind(R"({"text": "yes"})"), "saved") << c.reminder;
-        EXPECT_EQ(player.saves, 1);
-    }
-    Player player;
-    player.read("打野死了提醒我拿龙", away);
-    EXPECT_EQ(player.kind(R"({"text": "no"})"), "cancelled");
+    EXPECT_EQ(player.read("Back when I have 1300 gold",
+                          R"({"spec": {"schemaVersion": "coach_reminder_parse_v2", "kind": "not_reminder"}})"),
+              "not_reminder");
+    EXPECT_EQ(player.read("When he's angry", R"({"spec": {"schemaVersion": "coach_reminder_parse_v2", "kind": "clarify",
+                  "reason": "self_check_failed", "message": "Nobody can see that."}})"),
+              "clarify");
+    EXPECT_EQ(player.message(), "Nobody can see that.");
+    EXPECT_EQ(player.read("对面打野没露头提醒我小心", away), "clarify") << "nor does it read for the service";
+    EXPECT_EQ(player.message(), "暂时没有识别清楚，请明确条件后再试，或使用条件编辑。");
 }
 
 TEST(ReminderAuthoring, WhatChangedElsewhereIsNotOverwritten) {
@@ -219,49 +143,35 @@ TEST(ReminderAuthoring, CanBeChangedInThePreview) {
     }
 }
 
-TEST(ReminderAuthoring, AsksForNumbersThatNobodyCanGuess) {
-    const auto open = [](std::string_view phrase, std::string_view slot) {
-        return fmt::format(R"({{"spec": {{"schemaVersion": "coach_reminder_parse_v2", "kind": "clarify",
-            "spec": {{"conditions": ["{}"], "operator": "and", "text": "Recall", "sessionOnly": false}},
-            "missing": [{}]}}}})",
-                           phrase, slot);
-    };
-    const std::string gold =
-        open("我金币至少{missing_a}",
-             R"({"conditionIndex": 0, "field": "value", "unit": "", "min": 0, "max": 10000, "suggestions": []})");
+TEST(ReminderAuthoring, AsksForNumbersThatAreMissing) {
     Player player;
-    EXPECT_EQ(player.read("Recall when I have enough gold", gold), "clarify");
+    constexpr const char* open = R"({"spec": {"schemaVersion": "coach_reminder_parse_v2", "kind": "clarify",
+        "spec": {"conditions": ["对面打野已经{missing_a}秒没露头"], "operator": "and", "text": "Ward", "sessionOnly": false},
+        "missing": [{"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15, "max": 300, "suggestions": [60]}]}})";
+    EXPECT_EQ(player.read("Ward when their jungler is gone for a while", open), "clarify");
+    EXPECT_EQ(player.last["missing"][0]["suggestions"], parsed("[60, 90, 120]"));
     const Json question = player.last;
-    EXPECT_EQ(player.answer(R"({"values": {"0.value": 10001}})"), "clarify");
-    EXPECT_EQ(player.message(), "这个数字不行，请换一个。");
+    EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 10}})"), "clarify");
+    EXPECT_EQ(player.message(), "请填写有效范围内的数字，再继续核对。");
     player.last = question;
-    EXPECT_EQ(player.answer(R"({"values": {"0.value": 1300}})"), "preview");
-    EXPECT_EQ(player.last["preview"]["sourceText"], Json("Recall when I have enough gold"));
+    EXPECT_EQ(player.answer(R"({"values": {"0.seconds": 90}})"), "preview");
+    EXPECT_EQ(player.last["preview"]["sourceText"], Json("Ward when their jungler is gone for a while"));
     EXPECT_EQ(player.confirm(), "saved");
-    EXPECT_EQ(std::as_const(player.rules)[1]["conditions"][0]["value"], Json(1300));
-
-    const std::string jungler = open(
-        "对面打野已经{missing_a}秒没露头",
-        R"({"conditionIndex": 0, "field": "seconds", "unit": "秒", "min": 15, "max": 300, "suggestions": [60, 90, 120]})");
-    EXPECT_EQ(player.read("Recall when their jungler is gone for a while", jungler), "preview");
-    EXPECT_EQ(player.last["preview"]["rule"]["conditions"][0]["seconds"], Json(60));
-    player.in_game = true;
-    EXPECT_EQ(player.read("Recall when their jungler is gone for a while", jungler), "saved");
-    EXPECT_EQ(player.read("Recall when I have enough gold", gold), "unsupported") << "who plays isn't asked";
+    EXPECT_EQ(std::as_const(player.rules)[1]["conditions"][0]["seconds"], Json(90));
 }
 
 TEST(ReminderAuthoring, GoesOnWithAnswers) {
     Player player;
-    const Json either =
-        changed_at(parsed(six), "/spec/spec",
-                   changed(parsed(six)["spec"]["spec"], R"({"conditions": ["我到六级", "我复活"], "operator": null})"));
-    EXPECT_EQ(player.read("Ward at six, when I'm back", either.to_text()), "clarify");
+    EXPECT_EQ(player.read("我到六级，我复活提醒我检查位置", away), "clarify");
     EXPECT_EQ(player.answer(R"({"choiceId": "01"})"), "clarify");
     EXPECT_EQ(player.answer(R"({"choiceId": "1"})"), "preview");
     EXPECT_EQ(player.last["preview"]["rule"]["op"], Json("or"));
-    EXPECT_EQ(player.kind(R"({"text": "内容改为去中路"})"), "parse_needed");
-    EXPECT_EQ(player.read("内容改为去中路", away), "preview");
+    EXPECT_EQ(player.kind(R"({"text": "内容改为去中路"})"), "preview");
     EXPECT_EQ(player.last["preview"]["rule"]["text"], Json("去中路"));
+    EXPECT_EQ(player.kind(R"({"text": "再加条件 我方中单等级至少六级"})"), "clarify") << "all of them, or any?";
+    EXPECT_EQ(player.kind(R"({"text": "全部满足"})"), "preview");
+    EXPECT_EQ(player.last["preview"]["rule"]["text"], Json("去中路"));
+    EXPECT_EQ(player.last["preview"]["rule"]["conditions"].size(), 3u);
 
     EXPECT_EQ(player.kind(R"({"text": "把「旧的」改成我到六级提醒我看小地图"})"), "parse_needed")
         << "another one is being made";
@@ -293,30 +203,6 @@ TEST(ReminderAuthoring, InAMatchASentenceIsEnough) {
     EXPECT_EQ(player.read("删除「旧的」", away), "unsupported");
     EXPECT_EQ(player.read("?", R"({"spec": {"schemaVersion": "coach_reminder_parse_v2", "kind": "not_reminder"}})"),
               "not_reminder");
-}
-
-TEST(ReminderAuthoring, BeforeAMatchNothingIsForOneAlone) {
-    Player player;
-    EXPECT_EQ(player.read("this game remind me to ward at 3:00", away), "preview");
-    EXPECT_TRUE(player.message().contains("以后每局都会提醒")) << player.message();
-    EXPECT_FALSE(player.last["preview"]["rule"].contains("sessionOnly"));
-    EXPECT_EQ(player.confirm(), "saved");
-}
-
-TEST(ReminderAuthoring, InAMatchHeCountsFromNow) {
-    Player player;
-    player.in_game = true;
-    EXPECT_EQ(player.read("remind me in 2 minutes to gank top", away), "saved") << player.message();
-    const Json& rule = std::as_const(player.rules)[1];
-    EXPECT_EQ(rule["conditions"][0]["value"], Json(520));
-    EXPECT_EQ(rule["sessionOnly"], Json(true));
-    EXPECT_EQ(player.read("in half an hour remind me to stretch", away), "saved") << player.message();
-    EXPECT_EQ(std::as_const(player.rules)[2]["conditions"][0]["value"], Json(2200));
-    EXPECT_EQ(player.read("when zed hits 6 tell me to back off", away), "unsupported");
-    EXPECT_TRUE(player.message().contains("too late")) << player.message();
-    player.writes = true;
-    EXPECT_EQ(player.read("remind me in 5 minutes to ward", away), "preview");
-    EXPECT_FALSE(player.message().contains("Outside")) << player.message();
 }
 
 TEST(ReminderAuthoring, InAMatchHeHearsWhyNothingCameOfIt) {
@@ -422,7 +308,7 @@ TEST(ReminderAuthoring, ListsWhatItCouldNotUnderstand) {
     EXPECT_EQ(player.read("two things", branches({branch("我到六级"), branch("乱"), branch("我复活")})), "preview");
     const Json rule = player.last["preview"]["rule"];
     EXPECT_EQ(rule["branches"].size(), 2u);
-    EXPECT_EQ(rule["unsupportedBranches"][0]["reason"], Json("有的条件我看不准，或者没说全。"));
+    EXPECT_EQ(rule["unsupportedBranches"][0]["reason"], Json("这个结果还有无法可靠判断或缺失的条件。"));
     EXPECT_EQ(player.confirm(), "failed: partial_reminder_confirmation_required");
     player.last = player.state.dialogue->payload;
     EXPECT_EQ(player.confirm(R"({"confirmPartial": true})"), "saved");

@@ -1,6 +1,5 @@
 #include "coach/reminders/authoring/rule_composer.hpp"
 #include <gtest/gtest.h>
-#include "base/core/json_fields.hpp"
 #include "coach/reminders/authoring/missing_numbers.hpp"
 #include "coach/reminders/authoring/parsed_request.hpp"
 #include "support/stored_reminders.hpp"
@@ -39,37 +38,6 @@ TEST(RuleComposer, MakesARule) {
     EXPECT_EQ(removed.rules.size(), 2u);
 }
 
-// Two hardly ever die within the same second.
-TEST(RuleComposer, TakesDeathsBesideOthersAsStates) {
-    const auto deaths_in = [](std::string_view sentence) {
-        const auto made = std::get<RuleChange>(compose_rule_change(request(sentence), stored, "new"));
-        std::string kinds;
-        for (const Json& condition : made.rule["conditions"].items())
-            kinds += fmt::format("{} {};", text_of(condition["kind"]), text_of(condition["metric"]));
-        return kinds;
-    };
-    EXPECT_EQ(deaths_in("敌方射手阵亡并且敌方辅助阵亡提醒我推塔"), "stat isDead;stat isDead;");
-    EXPECT_EQ(deaths_in("敌方射手阵亡或者敌方辅助阵亡提醒我推塔"), "death ;death ;");
-    EXPECT_EQ(deaths_in("敌方射手阵亡提醒我推塔"), "death ;");
-}
-
-// Baron can't be up when he has just been taken, and the elder has the dragon's pit.
-TEST(RuleComposer, WaitsAtAPitForItsMonster) {
-    const auto monsters_in = [](std::string_view sentence) {
-        const auto made = std::get<RuleChange>(compose_rule_change(request(sentence), stored, "new"));
-        std::string monsters;
-        for (const Json& condition : made.rule["conditions"].items())
-            if (text_of(condition["kind"]) == "objective_state")
-                monsters += fmt::format("{} {}", text_of(condition["objective"]), condition["orElder"].to_text());
-        return monsters;
-    };
-    EXPECT_EQ(monsters_in("30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "baron null");
-    EXPECT_EQ(monsters_in("30秒内在小龙附近露过头的敌人至少2人提醒我集合"), "dragon true");
-    EXPECT_EQ(monsters_in("我方活着的人比对方少并且30秒内在大龙附近露过头的敌人至少2人提醒我别去"), "baron null");
-    EXPECT_EQ(monsters_in("大龙刷新前60秒并且30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "");
-    EXPECT_EQ(monsters_in("我方拿下大龙并且30秒内在大龙附近露过头的敌人至少2人提醒我集合"), "");
-}
-
 TEST(RuleComposer, AsksOneThingAtATime) {
     const std::string six = "我到1级并且我到2级并且我到3级并且我到4级并且我到5级并且我到6级";
     struct Case {
@@ -80,18 +48,15 @@ TEST(RuleComposer, AsksOneThingAtATime) {
         {"删除「视野」", "找到多条同名提醒"},
         {"乱提醒我；冷却五千秒；乱", "冷却请写0到3600秒"},
         {"对位装备经济差500金（领先或落后待确认）提醒我", "这次经济差要按领先还是落后"},
-        {"创建提醒 我到六级", "到时候提醒你什么"},
-        {"乱提醒我" + std::string(201, 'a'), "到时候提醒你什么"},
+        {"创建提醒 我到六级", "达到条件后，要提醒你什么"},
+        {"乱提醒我" + std::string(201, 'a'), "达到条件后，要提醒你什么"},
         {"我到六级提醒我" + std::string(200, 'a'), "{"},
         {six + "提醒我X", "{"},
         {six + "并且乱提醒我X", "一条提醒最多6个条件"},
         {"乱，我到六级提醒我X", "这些条件要全部满足"},
-        {"我到六级并且乱提醒我X", "“乱”是什么时候，我没弄懂"},
+        {"我到六级并且乱提醒我X", "第2个条件还不明确"},
         {"每隔五秒提醒我X", "第1个条件超出范围"},
         {"对局时间不到10分钟提醒我X", "“前几分钟”只能限定时间范围"},
-        {"也许：敌方水晶被摧毁提醒我X", "{"},
-        {"也许：敌方水晶被摧毁｜敌方拿下大龙提醒我X", "什么时候说“X”"},
-        {"也许：30秒内在river露过头的敌人至少1人提醒我X", "那是什么时候，我看不到。\n换个时候说“X”"},
     };
     for (const Case& c : cases) EXPECT_TRUE(outcome(request(c.sentence)).starts_with(c.beginning)) << c.sentence;
 
@@ -109,52 +74,10 @@ TEST(RuleComposer, AsksOneThingAtATime) {
     EXPECT_TRUE(outcome(answered).contains("SUPPORT"));
 }
 
-TEST(RuleComposer, OffersWhatAReminderCanHold) {
-    struct Case {
-        std::string_view phrase, choices;  // the labels, and what the last one leads to
-    };
-    const Case cases[] = {
-        {"哪方「狗熊」在任意区域", "上单 打野 中单 射手 辅助: 敌方辅助预计返线不超过5秒"},
-        {"哪方「狗熊」在上半区", "对面 我方: 我方「狗熊」在上半区"},
-        {"也许：对面「奎因」已经20秒没露头", "上单 打野 中单 射手 辅助: 对面辅助已经20秒没露头"},
-        {"对面下路已经20秒没露头", "对面AD 对面辅助: 对面辅助已经20秒没露头"},
-        {"也许：哪方打野阵亡｜哪方打野复活", "对面 我方: 我方打野阵亡｜我方打野复活"},
-        {"我方打野阵亡｜我方打野复活", "我方打野阵亡 我方打野复活: 我方打野复活"},
-        {"对位装备经济差500金（领先或落后待确认）",
-         "对位装备价值领先至少500金 对位装备价值落后至少500金: 对位装备价值落后至少500金"},
-    };
-    for (const Case& c : cases) {
-        LocalReminderRequest asked = request("我到六级提醒我X");
-        asked.conditions = {std::string(c.phrase)};
-        const auto made = compose_rule_change(asked, stored, "new");
-        const auto* question = std::get_if<Clarification>(&made);
-        ASSERT_TRUE(question && !question->choices.empty()) << c.phrase;
-        std::vector<std::string> labels;
-        for (const ClarifyChoice& choice : question->choices) {
-            labels.push_back(choice.label);
-            LocalReminderRequest answered = asked;
-            EXPECT_TRUE(apply_missing_answer(answered, question->missing, choice.reply)) << choice.reply;
-        }
-        EXPECT_EQ(fmt::format("{}: {}", join(labels, " "), question->choices.back().reply), c.choices);
-    }
-}
-
-TEST(RuleComposer, TellsALineupAtTheStart) {
-    EXPECT_TRUE(outcome(request("敌方阵容有提莫提醒我X")).contains("opening_once"));
-    EXPECT_FALSE(outcome(request("敌方阵容有提莫并且我到六级提醒我X")).contains("opening_once"));
-}
-
-TEST(RuleComposer, TakesNoStartForTheFirstTimeInBase) {
-    LocalReminderRequest back = request("我在我方高地提醒我买鞋");
-    EXPECT_FALSE(outcome(back).contains("at_time"));
-    back.more.set("maxPerGame", 1u);
-    EXPECT_TRUE(outcome(back).contains("at_time")) << outcome(back);
-}
-
 TEST(RuleComposer, ALightNeedsNoWords) {
     LocalReminderRequest light = request("创建提醒 我到六级");
     light.light = parsed(R"({"color": "red"})");
-    EXPECT_TRUE(outcome(light).starts_with("到时候"));
+    EXPECT_TRUE(outcome(light).starts_with("达到条件后"));
     light.speak = false;
     EXPECT_TRUE(outcome(light).contains("亮灯提醒"));
 }

@@ -88,14 +88,13 @@ TEST(StrangeWords, GiveNothingOrARuleThatCanBeKept) {
     };
     for (int i = 0; i < 10'000; ++i) {
         const std::string sentence = mangler.mangle(sentences[mangler.pick(std::size(sentences))]);
-        const bool is_read_here = i % 20 == 0;  // which takes a hundred times as long as all the rest
         parse_condition_phrase(sentence);
-        if (is_read_here) take(Json::object({{"text", sentence}}));
+        take(Json::object({{"text", sentence}}));
         now_ms += 10'000 * static_cast<std::uint64_t>(mangler.pick(2));
         Json result = Json::object({{"op", "reminders_parse_preview"}});
         result.set("ticket", take(Json::object({{"op", "reminders_parse_begin"}, {"text", sentence}}))["ticket"]);
         now_ms += 10'000;  // the same kind of turn again
-        if (is_read_here)
+        if (mangler.pick(3) == 0)
             result.set("parseFailed", true);
         else
             result.set("spec", mangler.mangle(answers[mangler.pick(std::size(answers))]));

@@ -1,12 +1,7 @@
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include <gtest/gtest.h>
-#include "base/core/json_fields.hpp"
-#include "base/core/resources.hpp"
-#include "base/core/text.hpp"
-#include "coach/reminders/authoring/open_phrases.hpp"
 #include "coach/reminders/phrases/phrase_words.hpp"
 #include "coach/reminders/phrases/subject_phrases.hpp"
-#include "coach/reminders/rules/condition_checks.hpp"
 #include "support/parsed.hpp"
 
 namespace tarnivel::coach {
@@ -271,121 +266,7 @@ TEST(ConditionPhrases, QuotesAndWhatStandsAround) {
     const auto players = split_bottom_lane_subject("当对面下路死亡时");
     ASSERT_EQ(players.size(), 2u);
     EXPECT_EQ(players[0].phrase, "敌方AD死亡");
-    EXPECT_EQ(players[1].player, "对面辅助");
-
-    const auto sides = phrases_of_either_side("哪方打野阵亡");
-    ASSERT_EQ(sides.size(), 2u);
-    EXPECT_EQ(sides[0].phrase, "敌方打野阵亡");
-    EXPECT_TRUE(phrases_of_either_side("打野阵亡").empty());
-    for (std::string_view phrase : {"敌方「阿狸」没有闪现", "对位没有闪现"}) {
-        const auto roles = phrases_of_each_role(phrase);
-        ASSERT_EQ(roles.size(), 5u) << phrase;
-        EXPECT_EQ(roles[2].phrase, "敌方中单没有闪现") << phrase;
-    }
-    EXPECT_TRUE(phrases_of_each_role("敌方「谁也不是」没有闪现").empty());
-    const auto leaving = phrases_of_each_role("我方「阿狸」游走或消失且可能赶到我附近");
-    ASSERT_EQ(leaving.size(), 5u);
-    EXPECT_EQ(leaving[0].phrase, "我方上单在下半区");
-    EXPECT_FALSE(parse_condition_phrase(leaving[2].phrase)) << "the middle lane lies in both halves";
-    EXPECT_EQ(leaving[3].phrase, "我方射手在上半区") << "in the other one he always is";
-}
-
-// What the program makes of a player's own sentences must be understood here: its phrases, with something in each place
-constexpr std::pair<std::string_view, std::string_view> samples[] = {{"time", "60"},
-                                                                     {"fallen", "2"},
-                                                                     {"nth", "2"},
-                                                                     {"unsided", "哪方辅助"},
-                                                                     {"moment", "60"},
-                                                                     {"notice", "60"},
-                                                                     {"level", "6"},
-                                                                     {"small", "6"},
-                                                                     {"gold", "1300"},
-                                                                     {"team_gold", "5000"},
-                                                                     {"cs", "20"},
-                                                                     {"number", "3"},
-                                                                     {"kills", "3"},
-                                                                     {"deaths", "3"},
-                                                                     {"assists", "3"},
-                                                                     {"people", "2"},
-                                                                     {"foes", "2"},
-                                                                     {"friends", "2"},
-                                                                     {"times", "2"},
-                                                                     {"towers", "2"},
-                                                                     {"jungler", "对面打野"},
-                                                                     {"percent", "30"},
-                                                                     {"share", "30"},
-                                                                     {"?", "30"},
-                                                                     {"item", "3157"},
-                                                                     {"bar", "血量"},
-                                                                     {"hurt", "蓝量"},
-                                                                     {"person", "敌方打野"},
-                                                                     {"foe", "敌方打野"},
-                                                                     {"rival", "对面中单"},
-                                                                     {"friend", "我方中单"},
-                                                                     {"mate", "我方中单"},
-                                                                     {"my_structure", "水晶"},
-                                                                     {"enemy_structure", "外塔"},
-                                                                     {"place/map", "下半区"},
-                                                                     {"side", "敌方"},
-                                                                     {"side/turret", "对面"},
-                                                                     {"lane", "上路"},
-                                                                     {"my_lane", "上路"},
-                                                                     {"enemy_lane", "上路"},
-                                                                     {"lane/half", "中路"},
-                                                                     {"tier", "外塔"},
-                                                                     {"structure", "水晶"},
-                                                                     {"objective", "小龙"},
-                                                                     {"place", "上半区"},
-                                                                     {"place/seen", "另一侧"},
-                                                                     {"champion", "ahri"},
-                                                                     {"own_champion", "ahri"},
-                                                                     {"damage", "物理为主"},
-                                                                     {"lineup", "有硬控"},
-                                                                     {"toward", "我方"},
-                                                                     {"strong", "打不过"},
-                                                                     {"dragon_type", "炼狱龙"},
-                                                                     {"spell", "点燃"},
-                                                                     {"category", "水银"},
-                                                                     {"nth", "3"},
-                                                                     {"match_minute", "1200"},
-                                                                     {"ally", "我方打野"},
-                                                                     {"laner", "我方中单"},
-                                                                     {"either", "哪方「阿狸」"},
-                                                                     {"place/pit", "小龙附近"},
-                                                                     {"objective/small", "巢虫"},
-                                                                     {"objective/camp", "先锋"},
-                                                                     {"most_unseen", "2"},
-                                                                     {"with_mates", "4"},
-                                                                     {"objective/pit", "大龙附近"},
-                                                                     {"our_one", "我方打野"},
-                                                                     {"their_one", "对面打野"},
-                                                                     {"lane/map", "下半区"}};
-
-TEST(ConditionPhrases, OfSpokenRemindersAreRead) {
-    const Json table = json_resource("service/reminders.json");
-    std::vector<Json> forms;
-    for (const auto& [name, kind] : table["kinds"].members())
-        std::ranges::copy(kind["phrases"].items(), std::back_inserter(forms));
-    ASSERT_GT(forms.size(), 50u);
-    for (const Json& form : forms) {
-        std::string phrase(text_of(form.is_text() ? form : form["phrase"]));
-        const bool asks_direction = phrase.contains("领先或落后待确认");
-        if (form.contains("refuse") || phrase.starts_with("从现在起") || asks_direction) continue;
-        if (text_of(form["says"]) == "champion") phrase = replace_all(std::move(phrase), "{person}", "哪方「阿狸」");
-        while (phrase.contains('{')) {  // "{people|foes=1}": what is said of one of these, else what stands behind "="
-            const std::size_t open = phrase.find('{'), close = phrase.find('}', open);
-            const std::string place = phrase.substr(open + 1, close - open - 1);
-            const std::size_t usual = place.find('=');
-            const std::string group = place.substr(0, std::min(usual, place.find('|')));
-            const auto sample = std::ranges::find(samples, group, [](const auto& each) { return each.first; });
-            phrase.replace(open, close + 1 - open,
-                           usual != place.npos           ? place.substr(usual + 1)
-                           : sample != std::end(samples) ? std::string(sample->second)
-                                                         : "30");
-        }
-        for (const auto& [side, meant] : phrases_of_either_side(phrase)) EXPECT_TRUE(leads_on(meant)) << meant;
-        EXPECT_TRUE(leads_on(phrase)) << phrase;
-    }
+    EXPECT_EQ(players[1].player, "敌方辅助");
 }
 
 }

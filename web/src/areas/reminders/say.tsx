@@ -2,14 +2,14 @@ import { useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { call } from "../../shared/call";
 import { steadyNow } from "../../shared/clock";
 import { Button, Notice } from "../../shared/parts";
-import { doubtOf, type MissingNumber } from "../../shared/reminder_replies";
+import type { MissingNumber } from "../../shared/reminder_replies";
 import { open, useDraft } from "../../shared/router";
 import { type Hearing, Talk } from "../../shared/talk";
 import { currentLocale, useTexts } from "../../shared/texts";
 import { NumberWord } from "./condition";
 import * as conditionTexts from "./condition_texts";
 import { Fields, usualPause } from "./editor";
-import type { Condition, Rule } from "./reminder_library";
+import type { Rule } from "./reminder_library";
 import type { ReminderTalk, Reply } from "./reminder_talk";
 import { withNames } from "./fill_ins";
 import * as texts from "./say_texts";
@@ -50,10 +50,8 @@ const Preview = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
     const { action, rule, notes } = reply.preview!;
     const [edited, edit] = useState<Rule>();
     const canEdit = action === "create" && !edited && !("templateTrial" in reply);
-    const doubt = doubtOf(reply);
     return (
         <>
-            {doubt && <p>{doubt}</p>}
             {edited ? (
                 <div class="reminder-editor">
                     <Fields rule={edited} change={edit} />
@@ -129,16 +127,15 @@ const Numbers = ({ talk, missing, rule }: { talk: ReminderTalk; missing: Missing
 
 const Question = ({ talk, reply }: { talk: ReminderTalk; reply: Reply }) => {
     const t = useTexts(texts);
-    const when = useWhen();
     const [text, write] = useState("");
     if (reply.missing?.length) return <Numbers key={reply.clarificationId} talk={talk} missing={reply.missing} rule={reply.pendingRule!} />;
     const answer = () => text.trim() && talk.answer({ text });
     return (
         <menu>
             {reply.choices?.length ? (
-                reply.choices.map(({ id, label, condition }) => (
+                reply.choices.map(({ id, label }) => (
                     <Button key={id} disabled={talk.busy} do={() => talk.answer({ choiceId: id })}>
-                        {condition ? when({ conditions: [condition as Condition], op: "and" }) : label}
+                        {label}
                     </Button>
                 ))
             ) : (
