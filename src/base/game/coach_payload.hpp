@@ -9,9 +9,10 @@ namespace tarnivel {
 // What the top lane's status names as its source.
 inline constexpr std::string_view top_status_source = "local_top_status";
 
-Json compact_coach_payload(const Json& value);
+// Members that the caller has no use for are dropped at every depth.
+Json compact_coach_payload(const Json& value, Keys dropped = {});
 
 // What a note keeps of a status bubble. Only decisions that can be followed up keep their details.
-Json build_coach_note_fields(const Json& status);
+Json build_coach_note_fields(const Json& status, Keys dropped = {});
 
 }

@@ -11,6 +11,7 @@ struct JungleState {
     EnemyJungleTrackingState tracking;
     JungleCaches caches;
     AllyParticipationTracker participation;
+    std::optional<JungleLiveRecord> live;  // of the last tick, while its evidence was fresh
 };
 
 }

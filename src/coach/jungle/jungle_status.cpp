@@ -2,6 +2,7 @@
 #include "base/core/json_spellings.hpp"
 #include "base/core/numbers.hpp"
 #include "base/core/spellings.hpp"
+#include "base/game/coach_payload.hpp"
 #include "base/game/match_fields.hpp"
 #include "coach/context/live_rune_context.hpp"
 #include "coach/facts/live_roster_context.hpp"
@@ -80,7 +81,7 @@ public:
         }
     }
 
-    Json run(JungleCaches& caches) {
+    JungleEvaluation run(JungleCaches& caches) {
         const LiveMatch& match = view_.tick.match;
         const auto window =
             choose_lane_window(caches.windows, {.visual_evidence = view_.visual_evidence,
@@ -89,8 +90,8 @@ public:
                                                 .self = {team_label(match.own_team), match.own_champion()},
                                                 .camera_lane = camera_lane_,
                                                 .now_ms = view_.tick.now_ms});
-        const Json visual_model = visual_lane_model(view_.visual_evidence, camera_lane_, camera_source_);
-        const Json evidence = jungle_evidence(window, visual_model);
+        Json visual_model = visual_lane_model(view_.visual_evidence, camera_lane_, camera_source_);
+        Json evidence = jungle_evidence(window, visual_model);
         Json status = evaluate_gank_window(caches.objective_lanes, {.tick = view_.tick,
                                                                     .own_health = own_state_["healthPct"],
                                                                     .lane_pressure = lane_pressure_,
@@ -103,9 +104,15 @@ public:
                                                                     .last_gank = recent_gank(view_),
                                                                     .objective_key = view_.objective_key,
                                                                     .objective_label = view_.objective_label});
-        if (!status.is_null())
-            evidence::attach_runtime_authority_frame(status, authority(status, evidence, visual_model));
-        return status;
+        const Json& bubble = status_bubble_of(status);
+        JungleLiveRecord live;
+        const JungleStatusMoment moment{view_.tick.game_time, view_.tick.now_ms};
+        live.live_verdict = evaluate_jungle_status(bubble, moment);
+        live.live_state = build_jungle_live_state(bubble, live.live_verdict, view_.enemy_jungle_tracking, moment);
+        live.runtime_authority = authority(live, status, evidence, visual_model);
+        if (!status.is_null()) evidence::attach_runtime_authority_frame(status, live.runtime_authority);
+        live.situation = situation(std::move(evidence), std::move(visual_model));
+        return {std::move(status), std::move(live)};
     }
 
 private:
@@ -123,12 +130,9 @@ private:
         return record;
     }
 
-    Json authority(const Json& status, const Json& evidence, const Json& visual_model) const {
+    Json authority(const JungleLiveRecord& live, const Json& status, const Json& evidence,
+                   const Json& visual_model) const {
         const LiveMatch& match = view_.tick.match;
-        const Json& bubble = status_bubble_of(status);
-        const JungleStatusMoment moment{view_.tick.game_time, view_.tick.now_ms};
-        const Json verdict = evaluate_jungle_status(bubble, moment),
-                   state = build_jungle_live_state(bubble, verdict, view_.enemy_jungle_tracking, moment);
         const Json team = team_state(match), objectives = objective_counts(match),
                    runes = build_live_rune_context(match);
         return evidence::build_runtime_authority_summary({.role = "JUNGLE",
@@ -146,10 +150,30 @@ private:
                                                           .champions = champions_,
                                                           .runes = runes,
                                                           .enemy_jungle_tracking = view_.enemy_jungle_tracking,
-                                                          .jungle_live_state = state,
-                                                          .jungle_live_verdict = verdict,
+                                                          .jungle_live_state = live.live_state,
+                                                          .jungle_live_verdict = live.live_verdict,
                                                           .team_power = team,
                                                           .status = status});
+    }
+
+    // The last step: it takes what the others have read.
+    Json situation(Json evidence, Json visual_model) {
+        Json view = short_members(first_object_field(view_.live_context, {"runtimeEvidence", "runtime_evidence"}));
+        view.set("source", "native_realtime_coach");
+        view.set("visualModel", std::move(visual_model));
+        view.set("lanePressure", lane_pressure_);
+        view.set("jungleRuntimeEvidence", std::move(evidence));
+        view.set("enemyJungleTrackingState", view_.enemy_jungle_tracking);
+        view.set(
+            "cameraLaneInspection",
+            camera_lane_.empty() ? Json() : Json::object({{"currentLane", camera_lane_}, {"source", camera_source_}}));
+        view.set("championState", std::move(champions_));
+        view.set("policy", Json::object({{"hp_visual_evidence", "soft_signal_only"},
+                                         {"runes", "official_live_client_data_when_available"},
+                                         {"runtime_evidence_cache_max_age_ms", 10'000},
+                                         {"low_confidence_visual_results_do_not_become_facts", true},
+                                         {"jungle_authority_owner", "runtime_authority_frame_v1"}}));
+        return view;
     }
 
     const RoleView& view_;
@@ -160,7 +184,18 @@ private:
 
 }
 
-Json evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view) { return JungleTick(view).run(caches); }
+JungleEvaluation evaluate_lane_pressure_status(JungleCaches& caches, const RoleView& view) {
+    return JungleTick(view).run(caches);
+}
+
+Json JungleLiveRecord::status_view() const {
+    Json view = situation;
+    set_both(view, "jungleLiveState", "jungle_live_state", live_state);
+    set_both(view, "jungleLiveVerdict", "jungle_live_verdict", live_verdict);
+    view.set("statusBubble", status ? status_bubble_of(*status) : Json());
+    return compact_coach_payload(view, {"runtime_authority", "status_bubble", "enemy_jungle_tracking_state",
+                                        "jungle_runtime_evidence", "visual_model", "runtimeAuthority"});
+}
 
 Json self_resource_frame(const LiveMatch& match) {
     const LivePlayer* me = match.me();

@@ -4,6 +4,7 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/game/live_snapshot.hpp"
+#include "coach/reminder_review/earlier_matches.hpp"
 #include "coach/reminder_review/recorded_lives.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 
@@ -266,11 +267,9 @@ private:
 }
 
 bool is_formal_match(const Json& detail) {
-    constexpr std::uint64_t ranked_and_normal[] = {400, 420, 430, 440, 480, 490};
     const auto participants = detail["participants"].items();
     return detail["mapId"].as_i64() == summoners_rift && text_of(detail["gameMode"]) == "CLASSIC" &&
-           text_of(detail["gameType"]) == "MATCHED_GAME" &&
-           std::ranges::find(ranked_and_normal, detail["queueId"].as_u64()) != std::end(ranked_and_normal) &&
+           text_of(detail["gameType"]) == "MATCHED_GAME" && is_formal_queue(detail["queueId"]) &&
            detail["gameDuration"].as_u64().value_or(0) > 0 && text_of(detail["endOfGameResult"]) == "GameComplete" &&
            participants.size() == 2 * team_size && std::ranges::all_of(participants, [](const Json& participant) {
                return participant["stats"]["gameEndedInEarlySurrender"] == Json(false);

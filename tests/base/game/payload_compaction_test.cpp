@@ -101,6 +101,7 @@ TEST(CoachPayload, KeepsWhatANoteShows) {
         EXPECT_EQ(compact_coach_payload(Json::object({{"status_bubble", parsed(bubble)}}))["status_bubble"],
                   parsed(fields));
     EXPECT_EQ(compact_coach_payload(Json::object({{"statusBubble", long_text}}))["statusBubble"], long_text);
+    EXPECT_EQ(compact_coach_payload(parsed(R"({"a":1,"b":[{"a":2,"c":3}]})"), {"a"}), parsed(R"({"b":[{"c":3}]})"));
 }
 
 }

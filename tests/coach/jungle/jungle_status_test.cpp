@@ -52,5 +52,27 @@ TEST(JungleStatus, ThePlayersOwnState) {
         parsed(R"({"level": null, "gold": null, "dead": false, "healthPct": 0.0, "manaPct": null, "itemCount": 0})"));
 }
 
+TEST(JungleStatus, ReadersGetOneDocumentOfASensibleSize) {
+    const Json snapshot = Json::object(), seen = parsed(R"({"cameraView": {"currentLane": "top"}})"),
+               tracking = parsed(R"({"available": true, "enemyChampion": "Vi"})"),
+               told = parsed(R"({"runtimeEvidence": {"targetLane": "bot", "deep": {"visualEvidence": 1, "kept": 2}}})"),
+               lanes = parsed(R"({"ally": {"TOP": {"champion": "Garen"}}})");
+    const TickView tick{read_live_match(snapshot), snapshot, MatchRole::jungle, 600, 1'000'000, "7"};
+    JungleCaches caches;
+    const JungleEvaluation evaluation = evaluate_lane_pressure_status(caches, {.tick = tick,
+                                                                               .visual_evidence = seen,
+                                                                               .enemy_jungle_tracking = tracking,
+                                                                               .objective_key = "",
+                                                                               .lane_state = lanes,
+                                                                               .live_context = told});
+    const Json view = evaluation.live.status_view();
+    EXPECT_EQ(view["targetLane"].as_text(), "bot");
+    EXPECT_EQ(view["deep"], parsed(R"({"kept": 2})"));
+    EXPECT_EQ(view["jungleRuntimeEvidence"]["targetLane"].as_text(), "bot");
+    EXPECT_EQ(view["cameraLaneInspection"]["currentLane"].as_text(), "top");
+    EXPECT_EQ(view["championState"]["enemyJungleTrackingState"]["enemyChampion"].as_text(), "Vi");
+    EXPECT_FALSE(view["championState"].contains("enemy_jungle_tracking_state"));
+}
+
 }
 }

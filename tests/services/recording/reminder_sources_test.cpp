@@ -96,20 +96,23 @@ TEST_F(RecordedSources, AreAwaitedOnlyWhereTheyMayStillCome) {
     EXPECT_FALSE(was_not_recorded(11));
 }
 
-TEST_F(RecordedSources, AreThoseOfTheLastFiveMatches) {
+TEST_F(RecordedSources, OfAReviewAreTheMatchAndThoseBeforeIt) {
     for (std::int64_t game_id = 1; game_id <= 7; ++game_id) record(game_id, 1000 * std::uint64_t(game_id));
     record(8, 7000);
     record(9, 8000);
     record(9, 20'000);  // the same match, recorded in two parts
     record(10, 9000);
     record(11, 8500, R"({"accountKey": "riot:other"})");
+    EXPECT_THAT(games(review_reminder_source_plan(match_of_current_player(9))), ElementsAre(9, 8, 7, 6, 5, 4));
+    EXPECT_THAT(games(review_reminder_source_plan(match_of_current_player(12))), ElementsAre(12));
     EXPECT_THAT(games(recent_game_reminder_sources(match_of_current_player(0))), ElementsAre(9, 10, 8, 7, 6));
 
     const RecordedMatch own = match_of_current_player(9);
-    const RecordedMatch others[] = {{0, "riot:other", own.user_scope}, {0, own.account, "tarnivel:mia"}};
-    for (const RecordedMatch& other : others) EXPECT_FALSE(recent_game_reminder_sources(other));
+    const RecordedMatch others[] = {
+        {0, own.account, own.user_scope}, {9, "riot:other", own.user_scope}, {9, own.account, "tarnivel:mia"}};
+    for (const RecordedMatch& other : others) EXPECT_FALSE(review_reminder_source_plan(other));
     settings::set_current_user_scope("");
-    EXPECT_FALSE(recent_game_reminder_sources(match_of_current_player(0))) << "a guest";
+    EXPECT_FALSE(review_reminder_source_plan(match_of_current_player(9))) << "a guest";
     settings::set_current_user_scope("lena");
     settings::set_current_account_puuid("");
     EXPECT_FALSE(recent_game_reminder_sources(match_of_current_player(9))) << "nobody plays";

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+#include <span>
 #include "coach/reminders/library/library.hpp"
 #include "coach/reminders/packs/similar_texts.hpp"
 #include "coach/reminders/packs/similar_triggers.hpp"
@@ -27,5 +29,10 @@ bool rules_can_meet(const DeckRule& a, const DeckRule& b);  // in one match
 bool rules_same_moment(const DeckRule& current, const DeckRule& other);
 // It may belong to the same deck.
 bool rules_similar(const DeckRule& current, const DeckRule& other);
+
+// The place of the first that passes
+using ConflictTest = bool (*)(const DeckRule& current, const DeckRule& other);
+std::optional<std::size_t> first_conflicting_candidate(ConflictTest test, const DeckRule& current,
+                                                       std::span<const DeckRule> candidates);
 
 }

@@ -21,6 +21,15 @@ std::optional<std::string> known_key(std::optional<std::string_view> champion) {
 
 bool has_logic(const Json& rule) { return rule.contains("conditionLogic"); }
 
+bool names_rule(const Json& rule, std::string_view rule_id, std::string_view logical_rule_id) {
+    const auto id = rule["id"].as_text();
+    if (id && !id->empty() && (*id == rule_id || *id == logical_rule_id)) return true;
+    return id && !rule_id.empty() && std::ranges::any_of(rule["branches"].items(), [&](const Json& branch) {
+               const auto branch_id = branch["id"].as_text();
+               return branch_id && (*branch_id == rule_id || derived_branch_id(*id, *branch_id) == rule_id);
+           });
+}
+
 // The champions that the player himself must have for a condition to hold
 void add_own_champions(const Json& rule, std::set<std::string_view>& champions) {
     if (has_logic(rule)) return;
@@ -119,6 +128,32 @@ bool deck_is_creator_pack(const Deck& deck) {
 bool library_deck_is_creator_pack(const ReminderLibrary& library, DeckId id) {
     const Deck* deck = id ? deck_by_id(library, *id) : nullptr;
     return deck && deck_is_creator_pack(*deck);
+}
+
+std::optional<std::string> deck_creator_pack_id(const Deck& deck) {
+    if (!deck_is_creator_pack(deck)) return {};
+    const std::string_view id = text_of(std::as_const(*deck.source)["packId"]);
+    return is_creator_pack_id(id) ? std::optional(std::string(id)) : std::nullopt;
+}
+
+std::optional<std::string> creator_pack_holding_rule(const ReminderLibrary& library, std::string_view rule_id,
+                                                     std::string_view logical_rule_id) {
+    if (rule_id.empty() && logical_rule_id.empty()) return {};
+    for (const Deck& deck : library.decks) {
+        auto pack = deck_creator_pack_id(deck);
+        if (pack && std::ranges::any_of(deck.rules.items(),
+                                        [&](const Json& rule) { return names_rule(rule, rule_id, logical_rule_id); }))
+            return pack;
+    }
+    return {};
+}
+
+std::optional<std::string> creator_pack_of_rule(const ReminderLibrary& library, const Json& rule) {
+    return creator_pack_holding_rule(library, text_of(rule["id"]), text_of(rule["logicalRuleId"]));
+}
+
+std::optional<std::string> creator_pack_of_rule_ref(const ReminderLibrary& library, const Json& reference) {
+    return creator_pack_holding_rule(library, text_of(reference["ruleId"]), text_of(reference["logicalRuleId"]));
 }
 
 Json rule_without_enable_flags(Json rule) {

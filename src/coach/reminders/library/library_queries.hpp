@@ -43,6 +43,11 @@ bool deck_came_from_others(const Deck& deck);
 // Decks of a creator's pack belong to their author: the player only switches their rules on and off.
 bool deck_is_creator_pack(const Deck& deck);
 bool library_deck_is_creator_pack(const ReminderLibrary& library, DeckId id);
+std::optional<std::string> deck_creator_pack_id(const Deck& deck);
+std::optional<std::string> creator_pack_holding_rule(const ReminderLibrary& library, std::string_view rule_id,
+                                                     std::string_view logical_rule_id);
+std::optional<std::string> creator_pack_of_rule(const ReminderLibrary& library, const Json& rule);
+std::optional<std::string> creator_pack_of_rule_ref(const ReminderLibrary& library, const Json& reference);
 
 // Whether two lists hold the same rules in the same order, whatever is switched on
 bool same_rule_lists(const Json& a, const Json& b);

@@ -34,6 +34,7 @@ void keep_unshown(CoachLiveState& state, const TickView& tick, const StatusCondi
                   const ChosenStatus& chosen, StatusOutcome& outcome) {
     const std::uint64_t revision = state.status_authority.revision;
     if (std::exchange(state.shown.noted_revision, revision) != revision) outcome.note = *chosen.decision;
+    state.jungle.live.reset();
     state.status.last_occlusion = conditions.status_lights ? chosen.occlusion : Json();
     if (conditions.lights_in_rules) return;
     outcome.clears.push_back({.role = known_role(tick),
@@ -49,6 +50,14 @@ void show_now_and_then(CoachLiveState& state, const TickView& tick, const Json& 
         outcome.status_to_show = decision;
 }
 
+void update_live_record(JungleLiveRecord& live, std::shared_ptr<const Json> decision) {
+    const Json& authority = (*decision)["runtimeAuthority"];
+    live.runtime_authority = authority;
+    live.live_verdict = authority["jungleLiveVerdict"];
+    live.live_state = authority["jungleLiveState"];
+    live.status = std::move(decision);
+}
+
 void show_jungle(CoachLiveState& state, const TickView& tick, const StatusConditions& conditions,
                  const std::shared_ptr<const Json>& shared, StatusOutcome& outcome) {
     const Json& decision = *shared;
@@ -58,6 +67,7 @@ void show_jungle(CoachLiveState& state, const TickView& tick, const StatusCondit
             state.status.last_gank_light = light;
         state.shown.last_light = std::move(light);
     }
+    if (state.jungle.live) update_live_record(*state.jungle.live, shared);
     if (!conditions.status_lights) return;
     if (is_gank_status(decision))
         show_now_and_then(state, tick, decision, outcome);

@@ -54,7 +54,7 @@ public:
     StatusOutcome run(std::optional<StatusInputs> inputs) {
         tell_match_notices(state_, tick_, conditions_, outcome_);
         if (conditions_.smooth_mode) {
-            state_.jungle.participation = {};
+            forget_jungle();
             state_.abort_pending_request_tasks();
             clear_display("smooth_mode");
             call_jungle({}, {});
@@ -78,7 +78,7 @@ private:
         const bool has_role = tick_.role != MatchRole::unknown;
         const bool is_wanted = conditions_.status_lights || conditions_.live_bubbles || is_jungler();
         if (!conditions_.requests_are_ready || is_dead || !has_role || !is_wanted) {
-            state_.jungle.participation = {};
+            forget_jungle();
             if (!conditions_.lights_in_rules) clear_display("native_status_unavailable");
             return call_jungle({}, inputs.visual_evidence);
         }
@@ -117,6 +117,7 @@ private:
             state_.abort_pending_request_tasks();
         }
         if (is_fresh_) return;
+        state_.jungle.live.reset();
         state_.jungle.caches = {};
         state_.abort_pending_request_tasks();
     }
@@ -171,9 +172,10 @@ private:
     Json evaluate_role(const RoleView& view) {
         if (!is_jungler()) return dispatch_role_status(state_.lanes, view, lane_key(tick_.match.own_champion()));
         if (!is_fresh_) return build_supply_check_status(tick_);
-        Json status = evaluate_lane_pressure_status(state_.jungle.caches, view);
+        auto [status, live] = evaluate_lane_pressure_status(state_.jungle.caches, view);
+        state_.jungle.live = std::move(live);
         remember_jungle_light(status);
-        return status;
+        return std::move(status);
     }
 
     // The next status is judged by this one, even if it isn't shown.
@@ -235,6 +237,10 @@ private:
     bool is_jungler() const { return tick_.role == MatchRole::jungle; }
     std::string lane_key(std::string_view champion) const {
         return fmt::format("{}:{}:{}", tick_.game_key, tick_.role, champion);
+    }
+    void forget_jungle() {
+        state_.jungle.live.reset();
+        state_.jungle.participation = {};
     }
     void clear_display(std::string_view reason) {
         outcome_.clears.push_back(update_status_display(state_, tick_, reason));

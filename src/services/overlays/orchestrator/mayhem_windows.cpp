@@ -122,6 +122,7 @@ void MayhemWindows::follow_mayhem_main_layout() {
         main_layout_.mayhem_build_panel_rect(*game, window->rect, parts_.memories.load_window_memories(main_key),
                                              parts_.memories.reference_viewport(main_key), collapsed, factor);
     if (!rect) return;
+    parts_.workspace.note_mayhem_main_rect_applied(*rect);
     parts_.desktop.set_minimum_size(main_overlay, LogicalSize{64 * factor, (collapsed ? 52 : 64) * factor});
     parts_.desktop.move_to(main_overlay, *rect);
 }

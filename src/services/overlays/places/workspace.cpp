@@ -7,7 +7,7 @@ namespace tarnivel::overlays {
 
 namespace {
 
-constexpr Duration own_move = 1200ms, held_for = 30s;
+constexpr Duration own_move = 1200ms, held_for = 30s, just_applied = 1s;
 constexpr std::size_t longest_session = 96;
 constexpr double largest_viewport = 16384;
 constexpr LogicalRect mayhem_panel{0, 0, 380, 440}, economy_panel{0, 0, 360, 306};
@@ -69,6 +69,20 @@ bool Workspace::recently_placed(std::string_view label) const {
     const auto state = state_.lock();
     const auto found = state->placed.find(label);
     return found != state->placed.end() && clock_.now() - found->second < own_move;
+}
+
+void Workspace::note_mayhem_main_rect_applied(const LogicalRect& rect) {
+    state_.lock()->mayhem_main = Placed{rect, clock_.now()};
+}
+
+bool Workspace::mayhem_main_rect_recently_applied(const LogicalRect& rect) const {
+    const auto state = state_.lock();
+    const auto& applied = state->mayhem_main;
+    if (!applied) return false;
+    if (rects_nearly_equal(rect, applied->rect)) return true;
+    // The size follows the place a moment later.
+    const LogicalRect moved{rect.x, rect.y, applied->rect.width, applied->rect.height};
+    return rects_nearly_equal(moved, applied->rect) && clock_.now() - applied->at < just_applied;
 }
 
 LogicalRect workspace_rect_for_label(const Workspace& workspace, const settings::Settings& settings,

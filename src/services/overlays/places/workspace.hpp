@@ -51,6 +51,9 @@ public:
     void note_workspace_placement_time(std::string_view label);
     bool recently_placed(std::string_view label) const;
 
+    void note_mayhem_main_rect_applied(const LogicalRect& rect);
+    bool mayhem_main_rect_recently_applied(const LogicalRect& rect) const;
+
 private:
     struct Placed {
         LogicalRect rect;
@@ -60,6 +63,7 @@ private:
         NewestReport<WorkspaceSurfaceReport> report;
         std::map<std::string, Placed, std::less<>> held;
         std::map<std::string, TimePoint, std::less<>> placed;
+        std::optional<Placed> mayhem_main;
     };
 
     Clock& clock_;

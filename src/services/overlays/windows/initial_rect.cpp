@@ -131,8 +131,9 @@ private:
         const LogicalRect rect =
             mayhem_main_ingame_rect(game, remembered, memories_.reference_viewport(key_),
                                     surface_visual_scale(context_.settings, "mayhem-build").value_or(1));
-        if (!workspace_ || !is_playing(phase_)) return rect;
-        return workspace_rect_for_label(*workspace_, context_.settings, label_, rect);
+        if (!workspace_) return rect;
+        workspace_->note_mayhem_main_rect_applied(rect);
+        return is_playing(phase_) ? workspace_rect_for_label(*workspace_, context_.settings, label_, rect) : rect;
     }
 
     LogicalRect of_draft_panel(int panel) const {

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <functional>
 #include <map>
-#include <ranges>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "services/recording/documents/recording_paths.hpp"
@@ -43,8 +42,10 @@ bool is_signed_in(const RecordedMatch& match) {
     return match.user_scope.starts_with(settings::signed_in_scope) && is_current_player(match);
 }
 
-// When each of the player's matches began. One that lies in several recordings counts from the last of them.
-std::map<std::int64_t, std::uint64_t> game_starts(const RecordedMatch& player, std::span<const fs::path> roots) {
+// When each of the player's matches began. One that lies in several recordings has several times, of which one counts.
+using Choose = const std::uint64_t& (*)(const std::uint64_t&, const std::uint64_t&);
+std::map<std::int64_t, std::uint64_t> game_starts(const RecordedMatch& player, std::span<const fs::path> roots,
+                                                  Choose choose) {
     std::map<std::int64_t, std::uint64_t> starts;
     for (const fs::path& root : roots)
         for (const fs::path& folder : list_recorder_session_dirs(root)) {
@@ -53,10 +54,30 @@ std::map<std::int64_t, std::uint64_t> game_starts(const RecordedMatch& player, s
             const auto game_id = positive(manifest["gameId"].as_i64());
             const auto started = manifest["startedAtUnixMs"].as_u64();
             if (!is_bound_to_player(manifest, player.account, player.user_scope) || !game_id || !started) continue;
-            std::uint64_t& known = starts[*game_id];
-            known = std::max(known, *started);
+            const auto [known, is_new] = starts.try_emplace(*game_id, *started);
+            if (!is_new) known->second = choose(known->second, *started);
         }
     return starts;
+}
+
+// The latest ones, with those of the greater number first where several began at once
+std::vector<std::int64_t> latest_games(const std::map<std::int64_t, std::uint64_t>& starts, std::uint64_t before) {
+    std::vector<std::pair<std::uint64_t, std::int64_t>> games;
+    for (const auto& [game_id, started] : starts)
+        if (started < before) games.emplace_back(started, game_id);
+    std::ranges::sort(games, std::greater());
+    std::vector<std::int64_t> latest;
+    for (const auto& [started, game_id] : games)
+        if (latest.size() < most_games) latest.push_back(game_id);
+    return latest;
+}
+
+void add_games(std::vector<ReminderSources>& plan, const std::vector<std::int64_t>& games, RecordedMatch match,
+               std::span<const fs::path> roots) {
+    for (const std::int64_t game_id : games) {
+        match.game_id = game_id;
+        plan.push_back(reminder_sources_for_game(match, roots));
+    }
 }
 
 }
@@ -82,20 +103,23 @@ ReminderSources reminder_sources_for_game(const RecordedMatch& match, std::span<
     return sources;
 }
 
+std::optional<std::vector<ReminderSources>> review_reminder_source_plan(const RecordedMatch& match) {
+    if (match.game_id < 1 || !is_signed_in(match)) return {};
+    const auto roots = recording_root_directories();
+    std::vector<ReminderSources> plan = {reminder_sources_for_game(match, roots)};
+    const auto starts = game_starts(match, roots, std::min<std::uint64_t>);
+    if (const auto own = starts.find(match.game_id); own != starts.end())
+        add_games(plan, latest_games(starts, own->second), match, roots);
+    return plan;
+}
+
 std::optional<std::vector<ReminderSources>> recent_game_reminder_sources(const RecordedMatch& player) {
     if (!is_signed_in(player)) return {};
     const auto roots = recording_root_directories();
-    // With the greater number first where several began at once
-    std::vector<std::pair<std::uint64_t, std::int64_t>> games;
-    for (const auto& [game_id, started] : game_starts(player, roots)) games.emplace_back(started, game_id);
-    std::ranges::sort(games, std::greater());
-    std::vector<ReminderSources> recent;
-    RecordedMatch match = player;
-    for (const auto& [started, game_id] : games | std::views::take(most_games)) {
-        match.game_id = game_id;
-        recent.push_back(reminder_sources_for_game(match, roots));
-    }
-    return recent;
+    std::vector<ReminderSources> plan;
+    const auto starts = game_starts(player, roots, std::max<std::uint64_t>);
+    add_games(plan, latest_games(starts, std::numeric_limits<std::uint64_t>::max()), player, roots);
+    return plan;
 }
 
 }

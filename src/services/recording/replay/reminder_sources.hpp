@@ -29,8 +29,11 @@ bool session_is_finished(const Json& manifest);
 // Of all recordings of the match, in their order
 ReminderSources reminder_sources_for_game(const RecordedMatch& match, std::span<const std::filesystem::path> roots);
 
-// The last five matches of the present player, the latest first; of the match only whose it is counts. None when that
-// isn't the present player, or nobody is signed in.
+// The match first, then the five that were played before it, the latest first. None when the match isn't the present
+// player's, or nobody is signed in.
+std::optional<std::vector<ReminderSources>> review_reminder_source_plan(const RecordedMatch& match);
+
+// The last five matches of the present player; of the match only whose it is counts.
 std::optional<std::vector<ReminderSources>> recent_game_reminder_sources(const RecordedMatch& player);
 
 }

@@ -59,6 +59,23 @@ TEST(LibraryQueries, LessonsTakePartWithTheirDeckOrByThemselves) {
     }
 }
 
+TEST(LibraryQueries, ACreatorsRuleIsKnownByEachOfItsIds) {
+    Json rule = stored_rule("r1");
+    rule.set("branches", Json::array({Json::object({{"id", "b"}})}));
+    ReminderLibrary library = library_of({deck("plain", {stored_rule("r0")}), deck("A", {rule})});
+    library.decks[1].source = parsed(R"({"kind": "creator_pack", "packId": "some_pack"})");
+    const auto pack = std::optional<std::string>("some_pack");
+    EXPECT_EQ(creator_pack_of_rule(library, parsed(R"({"id": "r1"})")), pack);
+    EXPECT_EQ(creator_pack_of_rule(library, parsed(R"({"id": "x", "logicalRuleId": "r1"})")), pack);
+    EXPECT_EQ(creator_pack_of_rule_ref(library, parsed(R"({"ruleId": "b"})")), pack);
+    EXPECT_EQ(creator_pack_of_rule_ref(library, Json::object({{"ruleId", derived_branch_id("r1", "b")}})), pack);
+    for (const char* other : {R"({"ruleId": "r0"})", R"({"ruleId": ""})", R"({"logicalRuleId": "b"})"})
+        EXPECT_EQ(creator_pack_of_rule_ref(library, parsed(other)), std::nullopt) << other;
+    library.decks[1].source = parsed(R"({"kind": "creator_pack", "packId": "Some Pack"})");
+    EXPECT_EQ(creator_pack_of_rule(library, rule), std::nullopt);
+    EXPECT_TRUE(library_deck_is_creator_pack(library, "A"));
+}
+
 TEST(LibraryQueries, RuleListsAreTheSameWhateverIsSwitchedOn) {
     const Json rule = stored_rule("r1", R"({"branches": [{"id": "b", "enabled": true, "text": "B"}]})");
     const auto same = [&](std::string_view changes) {

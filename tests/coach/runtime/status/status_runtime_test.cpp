@@ -59,10 +59,12 @@ TEST(StatusRuntime, AChangeOfVisibilityIsToldOnce) {
 
 TEST(StatusRuntime, WithoutARoleOrAliveNothingIsJudged) {
     Match dead;
+    dead.state.jungle.live.emplace();
     dead.state.jungle.caches.objective_lanes = {"dragon:600", {{"mid", "supported", dead.now}}};
     dead.snapshot = parsed(R"({"activePlayer": {"riotId": "Me#1"},
                                "allPlayers": [{"riotId": "Me#1", "team": "ORDER", "isDead": true}]})");
     EXPECT_THAT(reasons(dead.judge()), ElementsAre("native_status_unavailable"));
+    EXPECT_FALSE(dead.state.jungle.live);
     EXPECT_TRUE(dead.state.lanes.opportunity.respawn_pending);
     EXPECT_THAT(dead.state.jungle.caches.objective_lanes.seen, IsEmpty());
 

@@ -78,10 +78,14 @@ TEST(Workspace, TellsItsOwnMovesFromTheUsers) {
     Workspace workspace(clock);
     workspace.hold_workspace_rect("overlay-economy", {1, 2, 3, 4});
     workspace.note_workspace_placement_time("overlay-main");
+    workspace.note_mayhem_main_rect_applied({10, 10, 380, 440});
     EXPECT_FALSE(workspace.recently_placed("overlay-economy"));
+    EXPECT_TRUE(workspace.mayhem_main_rect_recently_applied({11, 9, 64, 52}));
 
     clock.advance(1199ms);
     EXPECT_TRUE(workspace.recently_placed("overlay-main"));
+    EXPECT_FALSE(workspace.mayhem_main_rect_recently_applied({11, 9, 64, 52}));
+    EXPECT_TRUE(workspace.mayhem_main_rect_recently_applied({11, 9, 381, 440}));
     clock.advance(1ms);
     EXPECT_FALSE(workspace.recently_placed("overlay-main"));
 
