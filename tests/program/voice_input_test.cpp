@@ -126,7 +126,7 @@ TEST_F(VoiceInput, TurnsWhatThePlayerSaysIntoATimerOfFlash) {
     EXPECT_EQ(heard["text"], Json("对面中单没闪"));
     const Json answer = control({{"op", "input_command"}, {"text", heard["text"]}, {"source", "voice"}});
     EXPECT_EQ(answer["success"], Json(true)) << answer.to_text();
-    EXPECT_EQ(answer["message"], Json("已记录对面中单闪现，按已知信息估算约300秒。"));
+    EXPECT_EQ(answer["message"], Json("已记录敌方中单闪现，按已知信息估算约300秒。"));
 }
 
 // With the real page, keys and microphone
@@ -155,7 +155,7 @@ TEST_F(VoiceInput, ShowsATimerOfFlashWhenThePlayerSpeaks) {
         EXPECT_TRUE(Scope().sleep(2s));
         sound.end(voice);
     };
-    const std::string answer = "document.body.innerText.includes('已记录对面中单闪现，按已知信息估算约300秒。')";
+    const std::string answer = "document.body.innerText.includes('已记录敌方中单闪现，按已知信息估算约300秒。')";
     display.press_key('v');
     speak();
     display.release_key('v');

@@ -17,7 +17,7 @@ Json notice_of(const Purchase& bought, const OpponentItems& by, std::string even
     constexpr std::uint64_t holds_ms = 15'000, shown_ms = 5000;
     const std::string_view name = item_display_name(bought.item, false).value_or("");
     const bool can_be_said = !name.empty() && count_characters(name) <= longest_name;
-    Json notice = Json::object({{"schemaVersion", "equipment_notice_v1"},
+    return Json::object({{"schemaVersion", "equipment_notice_v1"},
                                 {"gameId", tick.game_key},
                                 {"role", match_role_label(tick.role)},
                                 {"eventKey", std::move(event_key)},
@@ -33,8 +33,6 @@ Json notice_of(const Purchase& bought, const OpponentItems& by, std::string even
                                 {"displayExpiresAtMs", tick.now_ms + shown_ms},
                                 {"sourceVersion", item_catalogue_version()},
                                 {"grantsActionPermission", false}});
-    if (const auto english = item_display_name(bought.item, true)) notice.set("itemNameEn", *english);
-    return notice;
 }
 
 // What is worth telling of what he has now and hadn't before

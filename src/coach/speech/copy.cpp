@@ -157,7 +157,7 @@ std::string ward_notice_speech_text(const Json& notice, bool english) {
 
 std::string equipment_notice_speech_text(const Json& notice, bool english) {
     const std::string_view locale = locale_for(english), role = text_of(notice["targetRole"]);
-    const auto name = notice[english ? "itemNameEn" : "itemName"].as_text();
+    const auto name = notice["itemName"].as_text();
     return native_text(locale, "notice.equipment",
                        fmt::arg("enemy", native_text(locale, text_of_role("notice.enemy", role))),
                        fmt::arg("item", name.value_or(native_text(locale, "notice.some_item"))));

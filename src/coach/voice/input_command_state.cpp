@@ -72,19 +72,17 @@ Json InputCommandState::command_state_for(std::string_view owner, std::uint64_t 
     return owner == result_owner_ && now_ms < until ? command_state_record(now_ms) : Json();
 }
 
-Json input_delivery_result(std::string_view heard_text, std::string_view failure, std::uint64_t now_ms, bool in_english,
-                           bool match_runs) {
+Json input_delivery_result(std::string_view heard_text, std::string_view failure, std::uint64_t now_ms,
+                           bool in_english) {
     const bool is_no_command = failure == "companion_disabled";
-    const std::string_view message = !is_no_command ? "command.not_delivered"
-                                     : match_runs   ? "command.none"
-                                                    : "command.no_match";
-    return Json::object({{"handled", true},
-                         {"success", false},
-                         {"category", "voice"},
-                         {"kind", "delivery_failed"},
-                         {"heardText", heard_text},
-                         {"message", native_text(locale_for(in_english), message)},
-                         {"expiresAtMs", now_ms + (is_no_command ? 6000 : 4000)}});
+    return Json::object(
+        {{"handled", true},
+         {"success", false},
+         {"category", "voice"},
+         {"kind", "delivery_failed"},
+         {"heardText", heard_text},
+         {"message", native_text(locale_for(in_english), is_no_command ? "command.none" : "command.not_delivered")},
+         {"expiresAtMs", now_ms + (is_no_command ? 6000 : 4000)}});
 }
 
 }

@@ -44,7 +44,7 @@ private:
 Guarded<InputCommandState>& input_command_state();
 
 // What the player is told about a line that didn't arrive
-Json input_delivery_result(std::string_view heard_text, std::string_view failure, std::uint64_t now_ms, bool in_english,
-                           bool match_runs);
+Json input_delivery_result(std::string_view heard_text, std::string_view failure, std::uint64_t now_ms,
+                           bool in_english);
 
 }

@@ -93,10 +93,8 @@ private:
         const std::uint64_t id = call_.payload["inputRequestId"].as_u64().value_or(0), now = call_.now_ms();
         if (!input_command_state().lock()->accept_input_delivery(owner_, id, heard, now)) return done(false);
         if (!*success)
-            publish_result(
-                call_.windows, owner_,
-                input_delivery_result(heard, text_of(call_.payload["failureKind"]), now, in_english_, match_runs_),
-                now);
+            publish_result(call_.windows, owner_,
+                           input_delivery_result(heard, text_of(call_.payload["failureKind"]), now, in_english_), now);
         return done(true);
     }
 

@@ -97,12 +97,10 @@ TEST(VoiceCopy, KnowsItsLinesInBothLanguages) {
         EXPECT_EQ(resource_copy_text(objective, true),
                   lookup_copy_text(fmt::format("resource:{}", objective), "en-US"));
     EXPECT_EQ(equipment_notice_speech_text(Json::object({{"targetRole", "ADC"}}), false),
-              "对面AD有「一件关键装备」了。");
-    const Json notice =
-        Json::object({{"targetRole", "MID"}, {"itemName", "中娅沙漏"}, {"itemNameEn", "Zhonya's Hourglass"}});
-    EXPECT_EQ(equipment_notice_speech_text(notice, false), "对面中单有「中娅沙漏」了。");
-    EXPECT_EQ(equipment_notice_speech_text(notice, true), "The enemy mid laner has Zhonya's Hourglass now.");
-    EXPECT_EQ(equipment_notice_speech_text({}, true), "An enemy has a key item now.");
+              "对面AD新出了「一件关键装备」。");
+    const Json notice = Json::object({{"targetRole", "MID"}, {"itemName", "中娅沙漏"}});
+    EXPECT_EQ(equipment_notice_speech_text(notice, false), "对面中单新出了「中娅沙漏」。");
+    EXPECT_EQ(equipment_notice_speech_text(notice, true), "The enemy mid laner just bought a key item.");
 }
 
 TEST(VoiceGates, WarningsOfDangerAreSilenced) {

@@ -37,7 +37,7 @@ TEST(FlashReports, ALineStartsATimer) {
 
     FlashRoom room;
     EXPECT_EQ(outcome(room.reporter(false).report_flash_from_text("对面中单没闪", Heard::as_written)),
-              "handled recorded 已记录对面中单闪现，按已知信息估算约300秒。");
+              "handled recorded 已记录敌方中单闪现，按已知信息估算约300秒。");
     room.now += 1000;
     EXPECT_EQ(outcome(room.say("对面中单没闪")), "handled That Flash timer is already logged.");
     room.now += 1000;
