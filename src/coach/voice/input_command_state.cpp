@@ -42,7 +42,8 @@ bool InputCommandState::accept_input_delivery(std::string_view owner, std::uint6
 }
 
 void InputCommandState::store_command_result(std::string_view owner, Json result, std::uint64_t now_ms) {
-    if (text_of(result["kind"]) != "parse_needed") pending_.reset();  // which may turn out to be something else
+    // What is only being read may turn out to be something else.
+    if (!one_of(result["kind"], {"parse_needed", "parse_ticket"})) pending_.reset();
     if (owner != result_owner_) pending_preview_ = {};
     result_owner_ = owner;
     ++sequence_;

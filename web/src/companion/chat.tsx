@@ -8,7 +8,7 @@ import { voiceControl } from "../shared/speaker";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
 import { type CommandResult, shownOf } from "./command_result";
-import type { Answer, OpenReply } from "./open_reminder";
+import { type Answer, type OpenReply, save } from "./open_reminder";
 import { isPlaying, playOn, showPanel, useFit } from "./panel_window";
 import { useReading } from "./reading";
 import { type Heard, tell } from "./runtime";
@@ -112,16 +112,26 @@ export const Chat = () => {
         await act().catch((failure: Failure) => setSaid((now) => ({ own: now?.own, ...troubleIn(t, failure.code) })));
         setBusy(false);
     };
+    /** The answer to a question is told elsewhere, and the reminder still waits for his. */
+    const askAside = async (line: Line) => {
+        if (!(await ask(line))) return false;
+        setSaid({ own: line.text });
+        const state = await voiceControl<CommandResult | null>("command_state", {});
+        const waiting = state && shownOf({ ...state, result: null }, when).open;
+        setOpen(waiting && withSteadyEnd(waiting));
+        return true;
+    };
     const send = () => {
         const text = line.trim();
-        if (!text || busy) return;
+        if (busy) return;
+        if (!text) return void (open?.preview && save(open, answer));
         write("");
         setOpen(null);
         setHeard({ hearing: null });
         setSaid({ own: text });
         void playOn().catch(reportError);
         void attempt(async () => {
-            const isTaken = await deliver({ control: voiceControl, question: ask }, { text, by: "text", endedAt: steadyNow() });
+            const isTaken = await deliver({ control: voiceControl, question: askAside }, { text, by: "text", endedAt: steadyNow() });
             if (isTaken || (await isPlaying())) return;
             setSaid({ own: text, text: t.noMatch }); // it may well be what he says during a match
         });

@@ -14,6 +14,10 @@ export type OpenReply = ReminderReply<Rule> & { expiresAtMs: number };
 /** Sends an answer, as the main window's talk about reminders does. */
 export type Answer = (op: "reminders_confirm" | "reminders_answer", keys: object) => unknown;
 
+/** Saves what the player sees. */
+export const save = ({ previewId }: OpenReply, answer: Answer) =>
+    answer("reminders_confirm", { previewId, accept: true, confirmPartial: true });
+
 const keyOf = ({ conditionIndex, field }: MissingNumber) => `${conditionIndex}.${field}`;
 const withNumber = (conditions: Condition[], { conditionIndex, field }: MissingNumber, value: number) =>
     conditions.map((condition, index) => (index === conditionIndex ? { ...condition, [field]: value } : condition));
@@ -68,7 +72,7 @@ export const OpenReminder = ({ reply, answer }: { reply: OpenReply; answer: Answ
                 </p>
                 <div class="decision">
                     <Button do={() => answer("reminders_confirm", { previewId, accept: false })}>{t.no}</Button>
-                    <Button main do={() => answer("reminders_confirm", { previewId, accept: true, confirmPartial: true })}>
+                    <Button main do={() => save(reply, answer)}>
                         {t.does[preview.action]}
                     </Button>
                 </div>

@@ -26,6 +26,8 @@ test("a line that nobody takes is a question, then a reminder, else nothing", as
     expect(await asked("dragon?", { ...nobodys, question: true })).toEqual(["input_command", "question", true]);
     expect(await asked("At 1300 gold, say back", saved)).toEqual(["input_command", "question", ...reading, true]);
     expect(await asked("hello", other)).toEqual(["input_command", "question", ...reading, "input_delivery_result", false]);
+    const unread = { ...saved, reminders_parse_ask: new Error("away") };
+    expect(await asked("hello", unread)).toEqual(["input_command", "question", ...reading.slice(0, 2), "input_delivery_result", false]);
     expect(await asked("Dragon is up, group", saved, "automatic")).toEqual(["input_command", "question", false]);
 });
 

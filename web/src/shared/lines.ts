@@ -20,21 +20,25 @@ export interface LinePorts {
 export const refuse = ({ control }: Pick<LinePorts, "control">, { inputRequestId, text }: Line) =>
     control("input_delivery_result", { inputRequestId, text, success: false, failureKind: "companion_disabled" });
 
+type Control = LinePorts["control"];
+const isReminder = async (control: Control, { text, by }: Said, isDoubtful = false) =>
+    (await readSentence(control, text, { source: by === "text" ? undefined : "voice", isDoubtful })).handled;
+
+/** What is no question may ask for a reminder in any words, unless it was said to friends. */
+export const isReminderAfterAll = async (control: Control, said: Said) =>
+    said.by !== "automatic" && !asksForReminder.test(said.text) && isReminder(control, said, true);
+
 /**
  * Gives a line to the coach. What he says to it comes as an event. What is no line of his may ask for a reminder, or
- * anything else. Who means to be heard may ask for one in any words, and is told when it was nothing.
+ * anything else, and else the player is told that it was nothing, if he meant it to be heard.
  */
 export const deliver = async ({ control, question }: LinePorts, said: Said) => {
     const source = said.by === "text" ? undefined : "voice";
     const { inputRequestId } = await control<{ inputRequestId?: number }>("input_command", { text: said.text, source });
     if (inputRequestId === undefined) return true;
+    if (asksForReminder.test(said.text) && (await isReminder(control, said))) return true;
     const line = { ...said, inputRequestId };
-    const remind = async () => (await readSentence(control, said.text, { source })).handled;
-    const names = asksForReminder.test(said.text);
-    if (names && (await remind())) return true;
-    if (await question(line)) return true;
-    if (said.by === "automatic") return false; // it was for his friends
-    if (!names && (await remind())) return true;
-    await refuse({ control }, line);
+    if ((await question(line)) || (await isReminderAfterAll(control, said))) return true;
+    if (said.by !== "automatic") await refuse({ control }, line);
     return false;
 };

@@ -51,14 +51,21 @@ export interface ReminderReply<Rule = object> {
 
 export type AskAboutReminders = <T>(op: string, payload: object) => Promise<T>;
 
-/** Has the service read a sentence. Without it the program does what it can; `away` is told then. */
-export const readSentence = async <R>(ask: AskAboutReminders, text: string, from: { source?: "voice" } = {}, away = () => {}) => {
-    const begun = await ask<ReminderReply<R>>("reminders_parse_begin", { text, ...from });
+interface Reading {
+    source?: "voice";
+    /** Nobody knows whether it is about a reminder: what the service doesn't read is left alone. */
+    isDoubtful?: boolean;
+    /** Told when there is no service. */
+    away?: () => void;
+}
+
+/** Has the service read a sentence. Without it the program does what it can. */
+export const readSentence = async <R>(ask: AskAboutReminders, text: string, { source, isDoubtful, away }: Reading = {}) => {
+    const begun = await ask<ReminderReply<R>>("reminders_parse_begin", { text, source });
     if (begun.kind !== "parse_ticket") return begun;
     const { ticket } = begun;
-    const read = await ask<object>("reminders_parse_ask", { ticket }).then(
-        (reading) => ({ spec: reading }),
-        () => (away(), { parseFailed: true }),
-    );
-    return ask<ReminderReply<R>>("reminders_parse_preview", { ticket, ...read, ...from });
+    const spec = await ask<object>("reminders_parse_ask", { ticket }).catch(() => undefined);
+    if (!spec) away?.();
+    if (!spec && isDoubtful) return { handled: false } as ReminderReply<R>;
+    return ask<ReminderReply<R>>("reminders_parse_preview", { ticket, source, ...(spec ? { spec } : { parseFailed: true }) });
 };

@@ -42,7 +42,7 @@ export const useReminderTalk = (deck?: Deck, saved?: () => unknown) => {
             }
             return next;
         });
-    const read = (text: string) => readSentence<Rule>(ask, text, {}, () => setAway(true));
+    const read = (text: string) => readSentence<Rule>(ask, text, { away: () => setAway(true) });
     /** The program knows some sentences itself; the others are read by the service. */
     const orRead = async (text: string, answer: Promise<Reply>) => {
         const first = await answer;

@@ -4,6 +4,7 @@ import { wordsOf } from "../contract";
 import { fitting, type QuestionAnswer, Questions, shownOf } from "./questions";
 
 let enabled: boolean;
+let remindsHim: boolean; // whatever he says
 let controls: [string, any][];
 let shown: string[]; // what can be read, with a line for each of its parts
 let spoken: object[];
@@ -14,6 +15,7 @@ let whenTaken: (requestId: string) => Promise<void>;
 
 beforeEach(() => {
     enabled = true;
+    remindsHim = false;
     controls = [];
     shown = [];
     spoken = [];
@@ -24,7 +26,7 @@ beforeEach(() => {
         control: async <T>(op: string, payload: any) => {
             controls.push([op, payload]);
             if (op === "live_question") await whenTaken(payload.requestId);
-            return { enabled } as T;
+            return { enabled, handled: remindsHim } as T;
         },
         show: (text) => shown.push(typeof text === "string" ? text : wordsOf(text)),
         speak: async (card, { begins, sounds }) => {
@@ -108,6 +110,11 @@ test("whoever asks is told why there is no answer; talk that was overheard gets 
         await answerTo(payload("live_question").requestId, { reason: "not_question" });
     }
     expect(shown).toEqual(["trouble: not_question", "when is dragon", "trouble: not_question"]);
+
+    remindsHim = true;
+    await questions.ask({ ...byKey, text: "at 1300 gold say back", by: "text" });
+    await answerTo(controls.at(-1)![1].requestId, { reason: "not_question" });
+    expect(shown.length).toBe(3);
 });
 
 test("what was typed isn't repeated above its answer", async () => {

@@ -1,4 +1,4 @@
-import type { Line, LinePorts } from "../../shared/lines";
+import { isReminderAfterAll, type Line, type LinePorts } from "../../shared/lines";
 import { readingMs } from "../../shared/reading_time";
 import { type AnswerText, type Guidance, wordsOf } from "../contract";
 
@@ -98,7 +98,8 @@ export class Questions {
         void this.reportAttempt(requestId, question, offeredAt, result.reason);
         if (requestId !== this.last) return; // he has asked something else since
         if (result.answered) await this.give(requestId, question, result, offeredAt);
-        else this.excuse(question, result.reason ?? "");
+        else if (result.reason !== "not_question" || !(await isReminderAfterAll(this.ports.control, question)))
+            this.excuse(question, result.reason ?? "");
     }
 
     private async give(requestId: string, question: Question, { entry, answer, timingsMs }: QuestionAnswer["result"], offeredAt: number) {
