@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <algorithm>
 #include "base/core/atomic_file.hpp"
 #include "base/core/json_fields.hpp"
 #include "services/lcu/client_http.hpp"
@@ -90,8 +91,10 @@ struct SaidReminders : CoachedMatch {
 TEST_F(SaidReminders, AreReadWithoutTheServiceToo) {
     backend.answer(reading, Json::object(), 503);
     open_page("zh-CN");
-    say("创建提醒 我到六级提醒我检查位置；冷却两分钟");
-    wait_for_text("检查位置");
+    say("创建提醒 我到六级提醒我看小地图；冷却两分钟");
+    wait_for_text("看小地图");
+    say("内容改为检查位置");
+    program->wait_until("main", "document.querySelector('.understood b')?.innerText === '检查位置'");
     press("保存");
     wait_for_text("提醒已保存。");
     const Json rule = stored_rules()[1];
@@ -102,6 +105,29 @@ TEST_F(SaidReminders, AreReadWithoutTheServiceToo) {
     wait_for_text("在线服务也没能帮上忙");
     press("自己写");
     program->wait_until("main", "document.querySelector('.reminder-words textarea')?.value === '今天天气不错'");
+}
+
+TEST_F(SaidReminders, AreWhatTheServiceHasRead) {
+    understand(R"({"conditions": ["我方中单等级至少六级"], "operator": "and", "text": "Fight", "sessionOnly": false})");
+    open_page();
+    say("remind me not to fight at six");
+    program->wait_until("main", "document.querySelector('.understood b')?.innerText === 'Fight'");
+    press("Save");
+    wait_for_text("Reminder saved.");
+    const Json rule = stored_rules()[1];
+    EXPECT_EQ(rule["text"], Json("Fight"));
+    EXPECT_EQ(rule["conditions"], parsed(R"([{"kind": "stat", "metric": "level", "compare": "gte", "value": 6,
+                                              "team": "my", "position": "MID"}])"));
+    EXPECT_EQ(last_question()["text"], Json("remind me not to fight at six"));
+    EXPECT_EQ(last_question()["match"], Json());
+
+    understand("null", R"({"kind": "clarify", "reason": "self_check_failed", "message": "Nobody can see that."})");
+    say("remind me when he is angry");
+    wait_for_text("Nobody can see that.");
+    understand("null", R"({"kind": "not_reminder"})");
+    say("how are you");
+    program->wait_until("main", "!document.body.innerText.includes('Nobody can see that.')");
+    EXPECT_EQ(stored_rules().size(), 2u);
 }
 
 TEST_F(SaidReminders, AskForWhatIsMissingAndForWhatHasChanged) {
@@ -146,6 +172,12 @@ TEST_F(SaidReminders, HoldForTheMatchInWhichTheyAreSaid) {
     const Json library = stored_rules();
     EXPECT_EQ(speak("Remind me to ward at level six")["message"],
               Json("Reminder added for this match: Ward (45s cooldown)"));
+    const Json match = last_question()["match"];
+    EXPECT_EQ(match["gameMode"], Json("CLASSIC"));
+    EXPECT_EQ(match["gameTimeSec"].as_f64(), 300);
+    const auto players = match["players"].items();
+    EXPECT_EQ(players.size(), 10u);
+    EXPECT_EQ(std::ranges::count(players, Json(true), [](const Json& each) { return each["isSelf"]; }), 1);
     play(story_at(370));
     play(story_at(376));
     EXPECT_EQ(next_reminder(listener), "Ward");

@@ -18,21 +18,21 @@ Json notice_of(const Purchase& bought, const OpponentItems& by, std::string even
     const std::string_view name = item_display_name(bought.item, false).value_or("");
     const bool can_be_said = !name.empty() && count_characters(name) <= longest_name;
     return Json::object({{"schemaVersion", "equipment_notice_v1"},
-                                {"gameId", tick.game_key},
-                                {"role", match_role_label(tick.role)},
-                                {"eventKey", std::move(event_key)},
-                                {"targetChampion", by.champion},
-                                {"targetRole", by.lane},
-                                {"itemId", bought.item},
-                                {"itemName", can_be_said ? name : "一件关键装备"},
-                                {"itemCount", bought.count},
-                                {"kind", bought.kind},
-                                {"observedAtMs", tick.now_ms},
-                                {"observedGameTime", tick.match.game_time.value_or(0)},
-                                {"expiresAtMs", tick.now_ms + holds_ms},
-                                {"displayExpiresAtMs", tick.now_ms + shown_ms},
-                                {"sourceVersion", item_catalogue_version()},
-                                {"grantsActionPermission", false}});
+                         {"gameId", tick.game_key},
+                         {"role", match_role_label(tick.role)},
+                         {"eventKey", std::move(event_key)},
+                         {"targetChampion", by.champion},
+                         {"targetRole", by.lane},
+                         {"itemId", bought.item},
+                         {"itemName", can_be_said ? name : "一件关键装备"},
+                         {"itemCount", bought.count},
+                         {"kind", bought.kind},
+                         {"observedAtMs", tick.now_ms},
+                         {"observedGameTime", tick.match.game_time.value_or(0)},
+                         {"expiresAtMs", tick.now_ms + holds_ms},
+                         {"displayExpiresAtMs", tick.now_ms + shown_ms},
+                         {"sourceVersion", item_catalogue_version()},
+                         {"grantsActionPermission", false}});
 }
 
 // What is worth telling of what he has now and hadn't before

@@ -77,6 +77,7 @@ PendingDialogue new_dialogue(const AuthoringTurn& turn, LocalReminderRequest dra
     dialogue.created_at_ms = turn.now_ms;
     dialogue.expires_at_ms = turn.now_ms + preview_ms;
     dialogue.draft = std::move(draft);
+    dialogue.draft.session_only &= turn.match_runs;  // else it would be gone when the next one begins
     return dialogue;
 }
 

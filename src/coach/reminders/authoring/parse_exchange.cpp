@@ -60,10 +60,7 @@ void add_context(PendingParse& parse, const AuthoringState& state, const Authori
 class ParseResult {
 public:
     ParseResult(AuthoringState& state, const AuthoringTurn& turn, PendingParse parse)
-        : state_(state),
-          turn_(turn),
-          parse_(std::move(parse)),
-          result_(turn.request["spec"]) {}
+        : state_(state), turn_(turn), parse_(std::move(parse)), result_(turn.request["spec"]) {}
 
     Json answer() {
         if (turn_.request["parseFailed"].as_bool() == true) return answer_here();

@@ -155,6 +155,7 @@ private:
             if (!is_silent) reading.set("text", *spoken);
         }
         auto draft = parse_rule_reading(reading);
+        if (draft) draft->session_only &= turn_.match_runs;
         if (!draft || (!accepted_.empty() && draft->session_only != accepted_.front().draft.session_only)) return {};
         auto rule = compose(*draft, id, logic);
         if (!rule) return {};

@@ -158,13 +158,8 @@ std::optional<std::int64_t> read_seconds(std::string_view text) {
 bool is_question_text(std::string_view text) {
     const auto ends = [&](std::string_view word) { return text.ends_with(word); };
     const auto has = [&](std::string_view word) { return text.contains(word); };
-    const std::string english = ascii_lower(text);
-    const auto begins = [&](std::string_view word) { return english.starts_with(word); };
     return std::ranges::any_of(Words{"?", "？", "吗", "呢"}, ends) ||
-           std::ranges::any_of(Words{"为什么", "怎么", "如何", "什么时候", "多久", "在哪", "能不能", "要不要"}, has) ||
-           std::ranges::any_of(Words{"when is ", "when does ", "when will ", "what ", "whats ", "what's ", "where ",
-                                     "wheres ", "where's ", "who ", "how ", "why ", "can i ", "should "},
-                               begins);
+           std::ranges::any_of(Words{"为什么", "怎么", "如何"}, has);
 }
 
 Json own_condition(std::string_view kind) {

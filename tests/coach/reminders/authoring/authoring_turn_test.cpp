@@ -103,7 +103,7 @@ TEST(ReminderAuthoring, TakesWhatTheServiceSaysAsItComes) {
                   "reason": "self_check_failed", "message": "Nobody can see that."}})"),
               "clarify");
     EXPECT_EQ(player.message(), "Nobody can see that.");
-    EXPECT_EQ(player.read("对面打野没露头提醒我小心", away), "clarify") << "nor does it read for the service";
+    EXPECT_EQ(player.read("back when I have 1.3k", away), "clarify") << "nor does it read for the service";
     EXPECT_EQ(player.message(), "暂时没有识别清楚，请明确条件后再试，或使用条件编辑。");
 }
 
@@ -203,6 +203,14 @@ TEST(ReminderAuthoring, InAMatchASentenceIsEnough) {
     EXPECT_EQ(player.read("删除「旧的」", away), "unsupported");
     EXPECT_EQ(player.read("?", R"({"spec": {"schemaVersion": "coach_reminder_parse_v2", "kind": "not_reminder"}})"),
               "not_reminder");
+}
+
+TEST(ReminderAuthoring, BeforeAMatchNothingIsForOneAlone) {
+    Player player;
+    EXPECT_EQ(player.read("本局我到六级提醒我检查位置", away), "preview");
+    EXPECT_FALSE(player.last["preview"]["rule"].contains("sessionOnly"));
+    EXPECT_EQ(player.confirm(), "saved");
+    EXPECT_EQ(player.message(), "提醒已保存。");
 }
 
 TEST(ReminderAuthoring, InAMatchHeHearsWhyNothingCameOfIt) {

@@ -227,7 +227,7 @@ TEST(SessionProgress, TellsWhichSentencesOfALessonWereHeard) {
     }
     const Json cards = reminder_session_snapshot(session)["teachingCards"];
     ASSERT_EQ(cards.size(), 1);
-    EXPECT_EQ(cards[0]["matchFallback"], "还不知道谁走哪一路，先按对面阵容来");
+    EXPECT_EQ(cards[0]["matchFallback"], "分路未知，按敌方阵容匹配");
     std::vector<std::string> told;
     for (const Json& sentence : cards[0]["sentences"].items())
         told.push_back((sentence["played"] == Json(true) ? sentence["startedGameTime"] : sentence["reason"]).to_text());
