@@ -1,4 +1,5 @@
-# What ./run and ./test share: install what is missing, configure and build. Read by them, not run by itself.
+# What the scripts share: whose folders they use, installing what is missing, configuring and building. Read by them, not
+# run by itself.
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 program=$(basename "$0")
 
