@@ -96,7 +96,6 @@ TEST_F(OverlayPage, LeavesTheLeftEdgeToTheScoreboard) {
 }
 
 TEST_F(OverlayPage, HandsOverHowAReminderLooksAndSounds) {
-    longest_run = 120s;  // each sound is coded, which takes its time on a busy machine
     const Json done =
         look({.label = "overlay-main", .page = "index.html?overlay=true&type=console", .size = {1280, 720}},
              R"(

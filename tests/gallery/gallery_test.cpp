@@ -12,7 +12,6 @@ namespace {
 class GalleryPages : public PageTest {
 protected:
     GalleryPages() : PageTest(2 * 1440, 2 * 900) {  // a picture shows no more of a page than the screen does
-        longest_run = std::chrono::minutes(4);
         other_pages = [](const SchemeRequest& request, SchemeResponder responder) {
             std::string path = request.url.substr(request.url.find("localhost/") + 10);
             path.resize(std::min(path.find('?'), path.size()));

@@ -10,6 +10,7 @@
 #include <stdexcept>
 #include "base/core/atomic_file.hpp"
 #include "base/core/hashing.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::test {
@@ -170,13 +171,14 @@ void Display::wait_for_window_manager() {
     const Window trial = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
     XMapWindow(display, trial);
     const auto manages = [&](unsigned long windows) {
-        for (int tries = 0; tries < 10'000; ++tries) {
-            if (managed_windows(display) == windows) return;
-            if (windows) XMoveWindow(display, trial, tries % 2, 0);
+        int place = 0;
+        const bool done = eventually([&] {
+            if (managed_windows(display) == windows) return true;
+            if (windows) XMoveWindow(display, trial, ++place % 2, 0);
             XSync(display, False);
-            usleep(1000);
-        }
-        throw std::runtime_error("no window manager");
+            return false;
+        });
+        if (!done) throw std::runtime_error("no window manager");
     };
     manages(1);
     XDestroyWindow(display, trial);
@@ -185,11 +187,8 @@ void Display::wait_for_window_manager() {
 
 void Display::wait_for_compositor(bool there) {
     const Atom compositor = XInternAtom(x11(connection_), "_NET_WM_CM_S0", False);
-    for (int tries = 0; tries < 10'000; ++tries) {
-        if ((XGetSelectionOwner(x11(connection_), compositor) != None) == there) return;
-        usleep(1000);
-    }
-    throw std::runtime_error("no compositor");
+    const auto is_there = [&] { return XGetSelectionOwner(x11(connection_), compositor) != None; };
+    if (!eventually([&] { return is_there() == there; })) throw std::runtime_error("no compositor");
 }
 
 }

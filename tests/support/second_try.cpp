@@ -4,6 +4,7 @@
 #include <fstream>
 #include <string>
 #include "support/display.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
@@ -17,6 +18,7 @@ public:
         Display::was_asked_for = false;
     }
     void OnTestStart(const testing::TestInfo&) override {
+        begin_step();
         if (std::exchange(is_first_, false)) suite_waits_ = Display::was_asked_for;
         Display::was_asked_for = suite_waits_;
     }

@@ -5,6 +5,7 @@
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/ws_messages.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::coach {
 
@@ -33,16 +34,13 @@ std::vector<std::string> RunningCoach::news() {
     finish_tasks();
     Signal reached;
     jobs_.add([&](const Scope&) { reached.raise(); });
-    if (!reached.wait(Scope().within(10s))) throw std::runtime_error("the coach's jobs don't end");
+    if (!reached.wait(Scope().within(test::patience))) throw std::runtime_error("the coach's jobs don't end");
     return std::exchange(*told_.lock(), {});
 }
 
 void RunningCoach::finish_tasks() {
-    const TimePoint deadline = system_clock().now() + 10s;
-    while (!tasks_.running().empty()) {
-        if (system_clock().now() > deadline) throw std::runtime_error("a task doesn't end");
-        std::this_thread::yield();
-    }
+    for (const Scope limit = Scope().within(test::patience); !tasks_.running().empty(); std::this_thread::yield())
+        if (!limit.check()) throw std::runtime_error("a task doesn't end");
 }
 
 void RunningCoach::finish() {

@@ -1,6 +1,7 @@
 #include "coach/runtime/tick_loop.hpp"
 #include <gmock/gmock.h>
 #include "support/captured.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -41,7 +42,7 @@ struct Loop : testing::Test {
         return Result<>();
     };
 
-    std::string next() { return seen.pop(Scope().within(10s)).value_or("nothing"); }
+    std::string next() { return seen.pop(Scope().within(test::patience)).value_or("nothing"); }
 };
 
 TEST_F(Loop, TicksAtOnceAndThenEverySecond) {

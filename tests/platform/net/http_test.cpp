@@ -213,14 +213,14 @@ TEST_F(Http, TheServerAnswersWhenItCan) {
     base = fmt::format("http://127.0.0.1:{}", server->port());
     std::string first;
     std::jthread asking([&] { first = outcome({.url = base}); });
-    const HttpReply reply = waiting.pop(Scope().within(10s)).value();
+    const HttpReply reply = waiting.pop(Scope().within(test::patience)).value();
     reply({.status = 200, .headers = {{"Connection", "close"}}, .body = "one"});
     reply({.status = 200, .body = "two"});
     asking.join();
     EXPECT_EQ(first, "200 one");
 
     std::jthread asking_again([&] { first = outcome({.url = base}); });
-    const HttpReply late = waiting.pop(Scope().within(10s)).value();
+    const HttpReply late = waiting.pop(Scope().within(test::patience)).value();
     server.reset();
     late({.status = 200});
     asking_again.join();

@@ -10,6 +10,7 @@
 #include "platform/net/web_socket.hpp"
 #include "support/net/raw_socket.hpp"
 #include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel {
 namespace {
@@ -27,7 +28,7 @@ Client connect(const LoopbackServer& server) {
 }
 std::string answer(const Client& client, std::string text) {
     if (!client->write(Scope(), std::move(text))) return "gone";
-    return client->read(Scope().within(10s)).value_or("nothing");
+    return client->read(Scope().within(test::patience)).value_or("nothing");
 }
 
 TEST(LoopbackServer, ServesOnlyTheUserWhoRunsIt) {
@@ -37,7 +38,7 @@ TEST(LoopbackServer, ServesOnlyTheUserWhoRunsIt) {
         server->port());
     const Program visitor{.path = "bash", .arguments = {"-c", script}};
     const auto answer_to = [](const Program& program) {
-        return run_program(Scope().within(20s), program).value().output;
+        return run_program(Scope().within(test::patience), program).value().output;
     };
     EXPECT_EQ(answer_to(visitor), "HTTP/1.1 404");
     if (::getuid() != 0) GTEST_SKIP() << "only root can act as somebody else";
@@ -55,7 +56,7 @@ TEST(LoopbackServer, LeavesNothingToChildProcesses) {
     pid_t child = 0;
     ASSERT_EQ(::posix_spawnp(&child, "sleep", nullptr, nullptr, arguments, environ), 0);
     server.reset();
-    EXPECT_THAT(client->read(Scope().within(10s)).error().text(), testing::EndsWith("broken"));
+    EXPECT_THAT(client->read(Scope().within(test::patience)).error().text(), testing::EndsWith("broken"));
     EXPECT_TRUE(LoopbackServer::start({.port = port})) << "the next start finds its port taken";
     ::kill(child, SIGKILL);
     ::waitpid(child, nullptr, 0);
@@ -90,8 +91,7 @@ TEST(LoopbackServer, MakesRoomAmongIdleConnections) {
     for (std::size_t i = 0; i < idle_clients; ++i) idle.emplace_back(server->port());
     EXPECT_EQ(answer(connect(*server), "late"), "late");
     EXPECT_EQ(answer(early, "early"), "early") << "it has asked for something, and they never did";
-    const Scope limit = Scope().within(10s);
-    while (open_files() > before + idle_clients + most) ASSERT_TRUE(limit.sleep(5ms));
+    EXPECT_TRUE(test::eventually([&] { return open_files() <= before + idle_clients + most; }));
 }
 
 TEST(LoopbackServer, HoldsOnlySoMuchOfWhatIsNeverFinished) {

@@ -2,6 +2,7 @@
 #include "support/certificates.hpp"
 #include "support/net/scripted_game.hpp"
 #include "support/net/socket_listener.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel {
 namespace {
@@ -21,7 +22,7 @@ TEST(ScriptedServers, AnswerWhatTheTestSays) {
         EXPECT_TRUE(backend.wait_for("GET /a", 4));
         backend.answer("GET /a", Json("late"));
     });
-    EXPECT_EQ(http->get_json(Scope().within(10s), {.url = backend.url("/a")}), Json("late"));
+    EXPECT_EQ(http->get_json(Scope().within(test::patience), {.url = backend.url("/a")}), Json("late"));
 }
 
 TEST(ScriptedServers, TheGameShowsItsMatch) {

@@ -6,6 +6,7 @@
 #include "support/certificates.hpp"
 #include "support/net/other_server.hpp"
 #include "support/net/raw_socket.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel {
 namespace {
@@ -65,13 +66,13 @@ TEST_F(WebSockets, DropAClientThatNeverReads) {
            .queue_limit = 8 << 20});
     test::RawSocket silent(server->port());
     silent.ask_for_web_socket();
-    const WebSocketHandle handle = opened.pop(Scope().within(10s)).value();
+    const WebSocketHandle handle = opened.pop(Scope().within(test::patience)).value();
     const SharedText text = shared(std::string(1 << 20, 'x'));
     int sent = 0;
     while (sent < 100 && handle->send(text)) ++sent;
     EXPECT_GE(sent, 8);
     EXPECT_LT(sent, 100);
-    EXPECT_TRUE(closed.wait(Scope().within(10s)));
+    EXPECT_TRUE(closed.wait(Scope().within(test::patience)));
     EXPECT_FALSE(handle->send(text));
 }
 
@@ -82,11 +83,11 @@ TEST_F(WebSockets, AHandleMayOutliveItsServer) {
         return std::vector<std::string>();
     }});
     auto client = connect().value();
-    const WebSocketHandle handle = opened.pop(Scope().within(10s)).value();
+    const WebSocketHandle handle = opened.pop(Scope().within(test::patience)).value();
     std::jthread sender([&](const std::stop_token& stop) {
         while (!stop.stop_requested()) handle->send(shared("x"));
     });
-    ASSERT_EQ(client->read(Scope().within(10s)), "x");
+    ASSERT_EQ(client->read(Scope().within(test::patience)), "x");
     server.reset();
     handle->close();
 }
@@ -162,8 +163,8 @@ TEST_F(WebSockets, ReadWhatComesInPieces) {
     EXPECT_EQ(pong.substr(0, 2), "\x8a\x82");
     EXPECT_EQ(pong[6] ^ pong[2], 'h');
     peer.send("\x80\x03two");
-    EXPECT_EQ(client->read(Scope().within(10s)), "hello");
-    EXPECT_EQ(client->read(Scope().within(10s)), "onetwo");
+    EXPECT_EQ(client->read(Scope().within(test::patience)), "hello");
+    EXPECT_EQ(client->read(Scope().within(test::patience)), "onetwo");
 
     client.reset();  // and nothing else came but a goodbye
     EXPECT_EQ(peer.receive(2), "\x88\x82");
@@ -175,7 +176,7 @@ TEST_F(WebSockets, TellAGoodbyeFromABreak) {
         std::jthread server_side([&, last = last] { listener.accept_web_socket().send(last); });
         auto client =
             WebSocketClient::connect(Scope(), {.url = fmt::format("ws://127.0.0.1:{}/", listener.port())}).value();
-        EXPECT_EQ(client->read(Scope().within(10s)).error().cause(), cause);
+        EXPECT_EQ(client->read(Scope().within(test::patience)).error().cause(), cause);
     }
 }
 
@@ -201,8 +202,8 @@ TEST_F(WebSockets, TheServerSurvivesBadFrames) {
     }
     auto client = connect().value();
     ASSERT_TRUE(client->write(Scope(), "still here"));
-    EXPECT_EQ(client->read(Scope().within(10s)), "still here");
-    for (int i = 0; i < 150; ++i) EXPECT_TRUE(closed.pop(Scope().within(10s)));
+    EXPECT_EQ(client->read(Scope().within(test::patience)), "still here");
+    for (int i = 0; i < 150; ++i) EXPECT_TRUE(closed.pop(Scope().within(test::patience)));
 }
 
 TEST_F(WebSockets, TheClientSurvivesBadFrames) {
@@ -213,7 +214,7 @@ TEST_F(WebSockets, TheClientSurvivesBadFrames) {
         auto client = WebSocketClient::connect(
                           Scope(), {.url = fmt::format("ws://127.0.0.1:{}/", hostile.port()), .message_limit = 1000})
                           .value();
-        while (client->read(Scope().within(10s))) {
+        while (client->read(Scope().within(test::patience))) {
         }
     }
 }
@@ -227,7 +228,7 @@ TEST_F(WebSockets, AHandlersDefectEndsNothing) {
     auto client = connect().value();
     ASSERT_TRUE(client->write(Scope(), "bad"));
     ASSERT_TRUE(client->write(Scope(), "good"));
-    EXPECT_EQ(client->read(Scope().within(10s)), "good");
+    EXPECT_EQ(client->read(Scope().within(test::patience)), "good");
     EXPECT_EQ(failures.all().size(), 1u);
 }
 
@@ -246,7 +247,7 @@ TEST_F(WebSockets, BroadcastsReachEveryoneWhoReads) {
     std::vector<std::unique_ptr<WebSocketClient>> clients;
     for (int i = 0; i < readers; ++i) {
         clients.push_back(connect().value());
-        ASSERT_EQ(clients.back()->read(Scope().within(10s)), "welcome");
+        ASSERT_EQ(clients.back()->read(Scope().within(test::patience)), "welcome");
     }
     for (int i = 0; i < texts; ++i) {
         const SharedText text = shared(std::to_string(i) + std::string(50'000, 'x'));
@@ -255,7 +256,7 @@ TEST_F(WebSockets, BroadcastsReachEveryoneWhoReads) {
     }
     for (auto& client : clients)
         for (int i = 0; i < texts; ++i) {
-            const auto text = client->read(Scope().within(10s));
+            const auto text = client->read(Scope().within(test::patience));
             ASSERT_TRUE(text && text->starts_with(std::to_string(i) + "x")) << i;
         }
 }

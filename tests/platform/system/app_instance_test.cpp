@@ -4,6 +4,7 @@
 #include "platform/system/child_process.hpp"
 #include "platform/system/desktop.hpp"
 #include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -39,7 +40,7 @@ TEST_F(Guard, IsFreedByAKill) {
     auto other = ChildProcess::start(
         {.path = "flock", .arguments = {"--no-fork", file.string(), "sh", "-c", "echo held; exec sleep 1000"}});
     ASSERT_TRUE(other);
-    ASSERT_EQ(other->read_output(Scope().within(10s)), "held\n");
+    ASSERT_EQ(other->read_output(Scope().within(test::patience)), "held\n");
     EXPECT_EQ(create_instance_mutex(name).outcome, already_running);
     ASSERT_TRUE(other->process().end());
     ASSERT_TRUE(other->wait(Scope()));

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "base/core/atomic_file.hpp"
 #include "platform/system/child_process.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -20,12 +21,10 @@ TEST_F(Autostart, DesktopsStartTheProgramWhateverItsFolderIsCalled) {
         add_autostart("coach", "The Coach", program).value();
         EXPECT_EQ(autostart_program("coach").value(), program);
 
-        const Scope scope = Scope().within(20s);
-        const auto launched = run_program(scope, {.path = "gio", .arguments = {"launch", entry.string()}});
+        const auto launched =
+            run_program(Scope().within(test::patience), {.path = "gio", .arguments = {"launch", entry.string()}});
         EXPECT_EQ(launched.value().errors, "");
-        while (!fs::exists(marker) && scope.sleep(2ms)) {
-        }
-        EXPECT_TRUE(fs::remove(marker)) << name;
+        EXPECT_TRUE(test::eventually([&] { return fs::remove(marker); })) << name;
     }
 }
 

@@ -1,15 +1,15 @@
 #include "platform/system/child_process.hpp"
 #include <gtest/gtest.h>
 #include <csignal>
-#include <thread>
 #include "platform/system/linux/spawn.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
 namespace {
 
 Program shell(std::string script) { return {.path = "sh", .arguments = {"-c", std::move(script)}}; }
-Scope soon() { return Scope().within(20s); }
+Scope soon() { return Scope().within(test::patience); }
 
 TEST(RunProgram, CollectsWhatItSaysAndHowItEnds) {
     const test::TemporaryFolder folder;
@@ -129,9 +129,7 @@ TEST(DetachedPrograms, GoOnAndLeaveNothingBehind) {
     ASSERT_TRUE(started->end());
     ASSERT_TRUE(started->wait(soon()));
     // Nobody asks for its exit code, yet the system must forget it.
-    const Scope limit = soon();
-    while (ProcessHandle::open(started->pid()) && limit.check()) std::this_thread::yield();
-    EXPECT_FALSE(ProcessHandle::open(started->pid()));
+    EXPECT_TRUE(test::eventually([&] { return !ProcessHandle::open(started->pid()); }));
 }
 
 }

@@ -2,6 +2,7 @@
 #include <gdk/gdkx.h>
 #include "platform/system/windows.hpp"
 #include "support/display.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
@@ -18,12 +19,12 @@ void use_desktop() {
 }
 
 bool serve_until(const std::function<bool()>& test) {
-    const gint64 deadline = ::g_get_monotonic_time() + 10 * G_USEC_PER_SEC;
+    const Scope limit = Scope().within(patience);
     // Other programs change what the test looks at, without a word to this one.
     const guint look_again = ::g_timeout_add(
         5, [](gpointer) -> gboolean { return G_SOURCE_CONTINUE; }, nullptr);
     bool holds = test();
-    while (!holds && ::g_get_monotonic_time() < deadline) {
+    while (!holds && limit.check()) {
         ::g_main_context_iteration(nullptr, true);
         holds = test();
     }

@@ -4,6 +4,7 @@
 #include "platform/system/clipboard.hpp"
 #include "platform/system/desktop.hpp"
 #include "platform/system/message_box.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -52,7 +53,7 @@ TEST_F(Dialogs, AnswerTheMainThreadWhileItsWindowsGoOn) {
                 return G_SOURCE_REMOVE;
             },
             &answer_with);
-        EXPECT_EQ(show_message_box(Scope().within(10s), question), expected);
+        EXPECT_EQ(show_message_box(Scope().within(test::patience), question), expected);
         EXPECT_EQ(open_box(), nullptr);
     }
 }
@@ -103,7 +104,7 @@ TEST_F(Dialogs, ShareAPicture) {
 
 TEST_F(Dialogs, ShareTheClipboard) {
     ASSERT_TRUE(copy_text(Scope(), "复制 me"));
-    EXPECT_EQ(copied_text(Scope().within(10s)), "复制 me");
+    EXPECT_EQ(copied_text(Scope().within(test::patience)), "复制 me");
     std::atomic<bool> done = false;
     tasks.start("copies", [&](Scope& scope) {
         EXPECT_EQ(copied_text(scope), "复制 me");

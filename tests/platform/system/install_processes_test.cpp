@@ -10,6 +10,7 @@
 #include "platform/system/file_guard.hpp"
 #include "support/captured.hpp"
 #include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -87,8 +88,7 @@ TEST_F(InstallProcesses, AnotherUsersLeagueClientIsNone) {
         const std::vector<std::string> arguments = process_arguments(pid);
         return !arguments.empty() && arguments.front().ends_with("LeagueClientUx.exe");
     };
-    const Scope limit = Scope().within(10s);
-    while (!has_its_name()) ASSERT_TRUE(limit.sleep(5ms));
+    ASSERT_TRUE(test::eventually(has_its_name));
     const auto found = find_client_processes();
     EXPECT_EQ(std::ranges::count(found, pid, &ProcessEntry::pid), 0);
     EXPECT_EQ(std::ranges::count(list_processes(), pid, &ProcessEntry::pid), 0);

@@ -1,6 +1,7 @@
 #include "platform/system/key_hook.hpp"
 #include <gmock/gmock.h>
 #include "support/display.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -17,9 +18,7 @@ protected:
         Task served = tasks.start("keys", [&](const Scope& scope) {
             EXPECT_TRUE(hook->serve(scope, [&](const KeyAction& action) { heard.lock()->push_back(action); }));
         });
-        const Scope limit = Scope().within(10s);
-        while (heard.copy().size() < count && limit.sleep(1ms)) {
-        }
+        test::eventually([&] { return heard.copy().size() >= count; });
         served.request_stop();
         served.join();
         return heard.copy();

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "support/display.hpp"
 #include "support/game_window/scripted_game_window.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -32,10 +33,7 @@ public:
     void answered() override {}
 
     bool hears(const std::string& line) const {
-        const Scope limit = Scope().within(10s);
-        while (std::ranges::count(heard_.copy(), line) == 0)
-            if (!limit.sleep(1ms)) return false;
-        return true;
+        return test::eventually([&] { return std::ranges::count(heard_.copy(), line) != 0; });
     }
     void forget() { heard_.lock()->clear(); }
 
@@ -57,10 +55,10 @@ struct PointerOverAGame : testing::Test {
     // To a place where presses are kept, and until the hook is ready for them
     void move_onto_area(int x = 150, int y = 150) {
         display.move_pointer(x, y);
-        while (!is_refused()) {
+        ASSERT_TRUE(test::eventually([&] {
             hook->look_again();
-            ASSERT_TRUE(limit.sleep(1ms));
-        }
+            return is_refused();
+        }));
     }
 
     test::Display display;
@@ -70,7 +68,6 @@ struct PointerOverAGame : testing::Test {
     std::unique_ptr<PointerHook> hook;
     TaskPool tasks;
     Task served;
-    const Scope limit = Scope().within(10s);
 };
 
 TEST_F(PointerOverAGame, KeepsAPressWithAllUpToItsRelease) {
@@ -82,7 +79,7 @@ TEST_F(PointerOverAGame, KeepsAPressWithAllUpToItsRelease) {
     EXPECT_TRUE(guard.hears("move 300 300"));
     EXPECT_TRUE(guard.hears("release 300 300"));
 
-    while (is_refused()) ASSERT_TRUE(limit.sleep(1ms));
+    ASSERT_TRUE(test::eventually([] { return !is_refused(); }));
     display.click(300, 300);
     EXPECT_TRUE(game.wait_for("click 300 300"));
     EXPECT_TRUE(guard.hears("game press 300 300"));

@@ -17,7 +17,7 @@ TEST(ProcessLoad, IsLoweredAndReadBack) {
     EXPECT_TRUE(test::eventually([&] { return working_set_bytes(process).value_or(0) > 10'000u; }));
 
     ASSERT_TRUE(process.end());
-    ASSERT_TRUE(process.wait(Scope().within(10s)));
+    ASSERT_TRUE(process.wait(Scope().within(test::patience)));
     EXPECT_FALSE(working_set_bytes(process));
 }
 
@@ -29,15 +29,15 @@ TEST(ProcessTimes, GrowOnlyWhileTheProcessWorks) {
     const std::uint32_t pid = child->process().pid();
     const auto before = process_times(pid);
     ASSERT_TRUE(before);
-    ASSERT_TRUE(child->write(Scope().within(10s), "go\n"));
-    ASSERT_TRUE(child->read_output(Scope().within(30s)));
+    ASSERT_TRUE(child->write(Scope().within(test::patience), "go\n"));
+    ASSERT_TRUE(child->read_output(Scope().within(test::patience)));
     const auto after = process_times(pid);
     ASSERT_TRUE(after);
     EXPECT_EQ(after->started, before->started);
     EXPECT_GT(after->cpu_ms, before->cpu_ms + 5);
 
     child->close_input();
-    ASSERT_TRUE(child->wait(Scope().within(10s)));
+    ASSERT_TRUE(child->wait(Scope().within(test::patience)));
     EXPECT_FALSE(process_times(pid));
 }
 

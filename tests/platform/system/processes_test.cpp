@@ -2,6 +2,7 @@
 #include <csignal>
 #include "platform/system/child_process.hpp"
 #include "platform/system/process_snapshot.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -55,7 +56,7 @@ TEST(OwnDescendants, AreFoundThroughThoseBetween) {
     auto between = ChildProcess::start(
         {.path = "/bin/sh", .arguments = {"-c", "'" + wanted.path.string() + "' -c 'echo here; read line'; true"}});
     ASSERT_TRUE(between);
-    ASSERT_TRUE(between->read_output(Scope().within(10s)));
+    ASSERT_TRUE(between->read_output(Scope().within(test::patience)));
 
     const auto found = find_own_descendants([](std::string_view name) { return name == "Page.exe"; });
     ASSERT_EQ(found.size(), 1u);
@@ -76,9 +77,9 @@ TEST(ProcessStarts, AreToldOnceUnderTheProgramsOwnName) {
         {.path = "sh", .arguments = {"-c", "read line; exec ./Game.exe -c 'read line'"}, .folder = folder.path()});
     ASSERT_TRUE(child);
     EXPECT_TRUE(starts.look(is_game).empty());
-    ASSERT_TRUE(child->write(Scope().within(10s), "go\n"));
+    ASSERT_TRUE(child->write(Scope().within(test::patience), "go\n"));
     const std::uint32_t pid = child->process().pid();
-    for (const Scope scope = Scope().within(10s); listed(pid)->name != "Game.exe";) ASSERT_TRUE(scope.sleep(1ms));
+    ASSERT_TRUE(test::eventually([&] { return listed(pid)->name == "Game.exe"; }));
     const auto started = starts.look(is_game);
     ASSERT_EQ(started.size(), 1u);
     EXPECT_EQ(started[0].pid, pid);
@@ -109,7 +110,7 @@ TEST(ProcessList, TakesWindowsProgramsByTheirOwnNames) {
 TEST(ProcessList, LeavesOutWhatHasEnded) {
     auto child = ChildProcess::start({.path = "true"});
     ASSERT_TRUE(child);
-    ASSERT_TRUE(child->process().wait(Scope().within(10s)));
+    ASSERT_TRUE(child->process().wait(Scope().within(test::patience)));
     // Its parent hasn't asked for its end yet, so the system still knows it.
     EXPECT_FALSE(child->process().running());
     EXPECT_FALSE(listed(child->process().pid()));
@@ -131,8 +132,8 @@ TEST(ProcessHandles, TellOfTheEnd) {
     EXPECT_FALSE(heard.take());
 
     ASSERT_TRUE(handle->end());
-    EXPECT_TRUE(handle->wait(Scope().within(10s)));
-    EXPECT_TRUE(heard.wait(Scope().within(10s)));
+    EXPECT_TRUE(handle->wait(Scope().within(test::patience)));
+    EXPECT_TRUE(heard.wait(Scope().within(test::patience)));
     EXPECT_FALSE(handle->running());
     EXPECT_TRUE(handle->end()) << "it has ended already";
     EXPECT_EQ(cancelled_calls, 0);

@@ -4,6 +4,7 @@
 #include "base/core/atomic_file.hpp"
 #include "platform/system/runtime_privilege.hpp"
 #include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -54,15 +55,14 @@ TEST_F(Shell, WritesDownForAWatcherWhatItWouldOpen) {
 
 TEST_F(Shell, AsksBeforeItStartsWithOtherRights) {
     const test::OrdinaryUser user;
-    const Scope soon = Scope().within(10s);
     const fs::path done = folder.path() / "done";
     const Program program{.path = "sh", .arguments = {"-c", "echo \"$0\" >" + done.string(), "it's \"one\" $argument"}};
 
     helper("pkexec", "exit 126");
-    EXPECT_EQ(start_elevated(soon, program).error().cause(), "refused");
+    EXPECT_EQ(start_elevated(Scope().within(test::patience), program).error().cause(), "refused");
     helper("pkexec", "exec \"$@\"");
-    ASSERT_TRUE(start_elevated(soon, program));
-    while (!read_file(done).value_or("").ends_with('\n') && soon.check()) ::usleep(1000);
+    ASSERT_TRUE(start_elevated(Scope().within(test::patience), program));
+    test::eventually([&] { return read_file(done).value_or("").ends_with('\n'); });
     EXPECT_EQ(read_file(done), "it's \"one\" $argument\n");
 }
 

@@ -3,6 +3,7 @@
 #include <unistd.h>
 #include "platform/system/linux/x_connection.hpp"
 #include "support/display.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel {
 namespace {
@@ -58,7 +59,7 @@ struct TrackerTest : testing::Test {
     // The next event of this kind; a new window also gets the focus at some time.
     NativeEvent next(std::string_view kind) {
         for (;;) {
-            auto event = events.pop(Scope().within(10s));
+            auto event = events.pop(Scope().within(test::patience));
             if (!event) return {.reason = "nothing"};
             if (event->kind == kind) return *event;
         }
@@ -106,7 +107,7 @@ TEST_F(TrackerTest, LooksAgainWhenAsked) {
     ASSERT_TRUE(found.target) << found.reason;
     EXPECT_TRUE(game_window_is_foreground(*found.target));
     EXPECT_TRUE(tracker->request_tracker_refresh("asked"));
-    while (tracker->scan_diagnostics().reason != "asked") std::this_thread::sleep_for(1ms);
+    ASSERT_TRUE(test::eventually([&] { return tracker->scan_diagnostics().reason == "asked"; }));
     const ScanDiagnostics diagnostics = tracker->scan_diagnostics();
     EXPECT_EQ(diagnostics.accepted, 1u);
     EXPECT_THAT(diagnostics.entries, testing::Contains(testing::StartsWith("reason=candidate;title=League of")));

@@ -1,6 +1,7 @@
 #include "platform/tracker/window_info.hpp"
 #include <gtest/gtest.h>
 #include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel {
@@ -61,7 +62,7 @@ TEST(WindowInfo, LeavesOutTheGameOfAnotherUser) {
     std::filesystem::copy_file("/bin/sh", game.path);
     const auto kind_of_window = [](const Program& program) {
         auto running = ChildProcess::start(program).value();
-        EXPECT_EQ(running.read_output(Scope().within(10s)), "\n");
+        EXPECT_EQ(running.read_output(Scope().within(test::patience)), "\n");
         const TrackerOptions options;
         ScanDiagnostics diagnostics;
         const DesktopWindow window{.id = 1,

@@ -1,6 +1,7 @@
 #include "platform/system/process_snapshot.hpp"
 #include "support/captured.hpp"
 #include "support/pages/page_test.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::test {
@@ -46,7 +47,7 @@ TEST_F(Applications, LetGoOfACallWhoseScopeEnds) {
             given_up.raise();
         });
         stop.request_stop();
-        EXPECT_TRUE(given_up.wait(Scope().within(10s)));
+        EXPECT_TRUE(given_up.wait(Scope().within(patience)));
         application->post([&] { finish("done"); });
     });
     EXPECT_FALSE(ran);

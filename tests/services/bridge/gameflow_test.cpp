@@ -8,6 +8,7 @@
 #include "services/settings/account_identity.hpp"
 #include "services/settings/settings.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::bridge {
 namespace {
@@ -74,7 +75,7 @@ TEST_F(Gameflow, CanBeReadWhileTheServerFamilyIsStored) {
         read = std::async(std::launch::async, [&] {
             while (!current_lcu_connection(state)) std::this_thread::yield();
         });
-        EXPECT_EQ(read.wait_for(10s), std::future_status::ready);
+        EXPECT_EQ(read.wait_for(test::patience), std::future_status::ready);
         return {};
     });
     EXPECT_TRUE(changed);

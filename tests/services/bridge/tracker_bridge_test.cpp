@@ -6,6 +6,7 @@
 #include "services/bridge/game_window.hpp"
 #include "services/bridge/tracker_bridge/diagnostics.hpp"
 #include "services/settings/settings.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::bridge {
 namespace {
@@ -69,10 +70,6 @@ TEST_F(TrackerBridgeTest, FollowsTheGameOnlyDuringAMatch) {
 
 TEST_F(TrackerBridgeTest, NoticesTheEndOfTheGamesProcess) {
     GameProcessWatch watch(state);
-    const auto until = [](auto test) {
-        for (int i = 0; i < 2000 && !test(); ++i) std::this_thread::sleep_for(5ms);
-        return test();
-    };
     const auto show = [&](const WindowInfo& window) {
         state.area<TrackedWindow>().lock()->latest = window;
         watch.window_changed();
@@ -82,21 +79,22 @@ TEST_F(TrackerBridgeTest, NoticesTheEndOfTheGamesProcess) {
 
     const ChildProcess first = start_game(), second = start_game();
     show(game_window(first.process().pid()));
-    EXPECT_TRUE(until([] { return recent_kinds(1)[0] == "process_watch_started"; }));
+    EXPECT_TRUE(test::eventually([] { return recent_kinds(1)[0] == "process_watch_started"; }));
     EXPECT_FALSE(game_process_exit_observed());
     ASSERT_TRUE(first.process().end());
-    EXPECT_TRUE(until(game_process_exit_observed));
-    EXPECT_TRUE(until([] { return recent_kinds(1)[0] == "process_exit_observed"; }));  // written down a moment later
+    EXPECT_TRUE(test::eventually(game_process_exit_observed));
+    EXPECT_TRUE(
+        test::eventually([] { return recent_kinds(1)[0] == "process_exit_observed"; }));  // written down a moment later
     EXPECT_THAT(recent_kinds(3),
                 ElementsAre("window_state_observed", "process_watch_started", "process_exit_observed"));
 
     // The next game is looked at when 5 s have passed since the last attempt.
     show(game_window(second.process().pid(), "0x2"));
-    EXPECT_TRUE(until([] { return recent_kinds(1)[0] == "window_state_observed"; }));
+    EXPECT_TRUE(test::eventually([] { return recent_kinds(1)[0] == "window_state_observed"; }));
     ASSERT_TRUE(clock.wait_for_sleepers(1));
     EXPECT_TRUE(game_process_exit_observed());
     clock.advance(5s);
-    EXPECT_TRUE(until([] { return !game_process_exit_observed(); }));
+    EXPECT_TRUE(test::eventually([] { return !game_process_exit_observed(); }));
     tasks.stop_all();
 }
 

@@ -8,6 +8,7 @@
 #include "support/captured.hpp"
 #include "support/net/raw_socket.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::bridge {
 namespace {
@@ -39,7 +40,9 @@ struct WsServerTest : testing::Test {
         return WebSocketClient::connect(
             Scope(), {.url = fmt::format("ws://127.0.0.1:{}{}", server->port(), path), .headers = std::move(headers)});
     }
-    static std::string next(const Client& client) { return client->read(Scope().within(10s)).value_or("nothing"); }
+    static std::string next(const Client& client) {
+        return client->read(Scope().within(test::patience)).value_or("nothing");
+    }
     static void write(const Client& client, std::string text) { ASSERT_TRUE(client->write(Scope(), std::move(text))); }
     // All that the client gets up to its own sign.
     static std::vector<std::string> told(const Client& client) {
@@ -194,9 +197,7 @@ TEST_F(WsServerTest, ForgetsClientsThatGo) {
     const Client other = greeted();
     EXPECT_EQ(state.area<WsClients>().lock()->connected.size(), 2u);
     client.reset();
-    for (int i = 0; i < 1000 && state.area<WsClients>().lock()->connected.size() > 1; ++i)
-        std::this_thread::sleep_for(5ms);
-    EXPECT_EQ(state.area<WsClients>().lock()->connected.size(), 1u);
+    EXPECT_TRUE(test::eventually([&] { return state.area<WsClients>().lock()->connected.size() == 1; }));
     EXPECT_THAT(told(other), IsEmpty());
     server.reset();
     EXPECT_TRUE(state.area<WsClients>().lock()->connected.empty());

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "platform/system/child_process.hpp"
 #include "services/companion/process_exit_watcher.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::companion {
 namespace {
@@ -172,7 +173,7 @@ TEST(ProcessExit, IsToldOnce) {
     { const ProcessExitWatcher stopped(pid, "Other.exe", events, clock); }
     const ProcessExitWatcher watcher(pid, "Game.exe", events, clock);
     ASSERT_TRUE(child->process().end());
-    const auto event = events.pop(Scope().within(10s));
+    const auto event = events.pop(Scope().within(test::patience));
     ASSERT_TRUE(event);
     EXPECT_EQ(event->kind, "native_process_handle_signaled");
     EXPECT_EQ(event->process_name, "Game.exe");
@@ -181,7 +182,7 @@ TEST(ProcessExit, IsToldOnce) {
     EXPECT_FALSE(event->failed);
     EXPECT_FALSE(events.take());
 
-    ASSERT_TRUE(child->wait(Scope().within(10s)));
+    ASSERT_TRUE(child->wait(Scope().within(test::patience)));
     const ProcessExitWatcher too_late(pid, "Game.exe", events, clock);
     const auto failure = events.take();
     ASSERT_TRUE(failure);

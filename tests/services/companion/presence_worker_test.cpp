@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include "platform/system/child_process.hpp"
 #include "services/companion/game_presence.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::companion {
 namespace {
@@ -121,8 +122,7 @@ TEST(PresenceWorker, SeesAGameStartAndEndAtOnce) {
 
     test.machine.lock()->processes.clear();
     child->close_input();
-    const Scope scope = Scope().within(10s);
-    while (test.worker.state().progress.exit_events == 0) ASSERT_TRUE(scope.sleep(1ms));
+    ASSERT_TRUE(test::eventually([&] { return test.worker.state().progress.exit_events != 0; }));
     EXPECT_THAT(test.done_after(0ms), ElementsAre("native_process_exit_event", "layers"));
     EXPECT_EQ(test.worker.state().progress.exit_status, fmt::format("exit:League of Legends.exe:{}", pid));
 }
@@ -131,8 +131,7 @@ TEST(PresenceWorker, AStopHoldsWhateverIsStillUnderWay) {
     Worker test;
     test.machine.lock()->while_looking = [&] { test.worker.stop("page"); };
     test.worker.start({}, "page");
-    const Scope scope = Scope().within(10s);
-    while (!test.tasks.running().empty()) ASSERT_TRUE(scope.sleep(1ms));
+    ASSERT_TRUE(test::eventually([&] { return test.tasks.running().empty(); }));
     const Json stopped = test.machine.lock()->published.to_json();
     EXPECT_EQ(stopped, test.worker.state().to_json());
     EXPECT_EQ(stopped["running"], Json(false));
@@ -149,8 +148,7 @@ TEST(PresenceWorker, StartedAgainAtOnceItIsOneWorkerThatBeginsAnew) {
         EXPECT_FALSE(test.worker.start({.presence_interval_ms = 500}, "again").already_running);
     };
     test.done_after(1000ms);
-    const Scope scope = Scope().within(10s);
-    while (test.tasks.running().size() > 1) ASSERT_TRUE(scope.sleep(1ms));
+    ASSERT_TRUE(test::eventually([&] { return test.tasks.running().size() <= 1; }));
     test.done_after(0ms);
     EXPECT_EQ(test.worker.state().progress.ticks, 1u);
     EXPECT_EQ(test.worker.state().progress.presence_refreshes, 1u);

@@ -1,11 +1,11 @@
 #include "services/draft/pool_refresh.hpp"
 #include <gmock/gmock.h>
-#include <thread>
 #include "services/bridge/gameflow.hpp"
 #include "services/lcu/client_data.hpp"
 #include "services/settings/release_channel.hpp"
 #include "support/client_link/running_link.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::draft {
 namespace {
@@ -122,9 +122,7 @@ TEST_F(PoolRefreshTest, PagesCanAskForThePoolBetweenTwoLooks) {
     ASSERT_TRUE(around.clock.wait_for_sleepers(1));
     const Task page = around.tasks.start("page", [&](const Scope&) { EXPECT_TRUE(pool.state.lock()->queue_active); });
     // The program's clock stands still, so the next look doesn't come.
-    const auto end = std::chrono::steady_clock::now() + 5s;
-    while (page.running() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(1ms);
-    EXPECT_FALSE(page.running());
+    EXPECT_TRUE(test::eventually([&] { return !page.running(); }));
 }
 
 TEST_F(PoolRefreshTest, AnAnswerForAnotherAccountIsDropped) {

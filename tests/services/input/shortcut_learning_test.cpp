@@ -1,5 +1,6 @@
 #include "services/input/shortcut_learning.hpp"
 #include <gmock/gmock.h>
+#include "support/patience.hpp"
 
 namespace tarnivel::input {
 namespace {
@@ -54,9 +55,7 @@ TEST_F(ShortcutLearningTest, ARecordingSetupHasItForHalfAMinute) {
     EXPECT_EQ(refusal(id), "shortcut_learning_session_reused");
     ASSERT_TRUE(clock.wait_for_sleepers(1));
     clock.advance(35s);
-    const Scope limit = Scope().within(10s);
-    while (learning.session() && limit.sleep(1ms)) {
-    }
+    EXPECT_TRUE(test::eventually([&] { return !learning.session(); }));
     const Json late = stop(id);
     EXPECT_EQ(late["stopped"], false);
     EXPECT_EQ(late["leaseExpired"], true);

@@ -3,6 +3,7 @@
 #include "platform/net/web_socket.hpp"
 #include "services/lcu/discovery.hpp"
 #include "support/league_client/scripted_league_client.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::lcu {
 namespace {
@@ -54,7 +55,7 @@ TEST(ScriptedClient, IsFoundLikeTheRealOneAndDoesWhatItIsTold) {
     client.send_half_a_frame();
     EXPECT_EQ(socket->read(Scope().within(50ms)).error().text(), timed_out);
     client.cut_connections();
-    EXPECT_FALSE(socket->read(Scope().within(5s)));
+    EXPECT_FALSE(socket->read(Scope().within(test::patience)));
     ASSERT_TRUE(client.wait_for("disconnected"));
     EXPECT_TRUE(connect());
 }

@@ -1,6 +1,7 @@
 #include "services/lcu/sgp.hpp"
 #include <gmock/gmock.h>
 #include "support/client_link/running_link.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::lcu {
 namespace {
@@ -118,7 +119,7 @@ TEST(Sgp, ShowsAnswersToDevelopersWhoAskForThem) {
         .value();
     program.sign_in_tester();
     ASSERT_TRUE(fetch_sgp_ranked_stats(program.link, program.scope, access, "a-1"));
-    const Json record = captured.pop(Scope().within(10s)).value();
+    const Json record = captured.pop(Scope().within(test::patience)).value();
     EXPECT_EQ(record["kind"], "ranked_stats");
     EXPECT_EQ(record["url"], std::string_view(ranked).substr(4));
     EXPECT_TRUE(record["response"]["queues"].is_array());

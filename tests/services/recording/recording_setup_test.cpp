@@ -10,6 +10,7 @@
 #include "services/recording/storage/maintenance.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "support/ordinary_user.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::recording {
 namespace {
@@ -329,7 +330,7 @@ TEST_F(RunningRecorder, WhoeverTakesTheFolderAwayChoosesNothingThatIsWrittenOn) 
     }
     end_match();
     static_cast<void>(tick());
-    EXPECT_TRUE(recorder().side_files.wait_until_written(Scope().within(10s)));
+    EXPECT_TRUE(recorder().side_files.wait_until_written(Scope().within(test::patience)));
     EXPECT_EQ(read_file(own / "document").value(), "mine");
     EXPECT_EQ(std::distance(fs::directory_iterator(own), {}), 1);
 }

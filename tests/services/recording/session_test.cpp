@@ -193,7 +193,7 @@ TEST_F(RunningRecorder, DecisionsAreCountedWhileSamplesAreTaken) {
     runtime.record_coach_note(Json::object({{"match_id", "x"}}));
     runtime.record_coach_note(Json::array());
     const fs::path recording = folders().front();
-    ASSERT_TRUE(runtime.shut_down(Scope().within(10s), "exit"));
+    ASSERT_TRUE(runtime.shut_down(Scope().within(test::patience), "exit"));
 
     std::istringstream events(read_file(recording / session_files::decision_events).value());
     std::vector<std::uint64_t> sequence;
@@ -214,7 +214,8 @@ TEST_F(RunningRecorder, TheLastDocumentsAreWrittenWhenAllElseIs) {
     const fs::path recording = folders().front(), events = recording / session_files::decision_events;
     ASSERT_EQ(::mkfifo(events.c_str(), 0600), 0);  // who writes it waits for a reader
     runtime.append_runtime_decision_event(Json::object({{"action", "recall"}}));
-    auto ended = std::async(std::launch::async, [&] { return runtime.shut_down(Scope().within(10s), "exit"); });
+    auto ended =
+        std::async(std::launch::async, [&] { return runtime.shut_down(Scope().within(test::patience), "exit"); });
     ended.wait_for(100ms);  // long enough to write them too early
     EXPECT_EQ(manifest(recording)["lifecycleStatus"], Json("recording"));
     std::string line;
@@ -353,7 +354,7 @@ TEST_F(RunningRecorder, CleanUpAndFinishingWaitForEachOther) {
 // A long one takes longer than a match waits.
 struct SlowVideoRecorder : test::ScriptedVideoRecorder {
     Result<bool> publish_interrupted(const fs::path& partial, const fs::path& file) override {
-        was_waited_for = ticked.get_future().wait_for(5s) != std::future_status::ready;
+        was_waited_for = ticked.get_future().wait_for(test::patience) != std::future_status::ready;
         return ScriptedVideoRecorder::publish_interrupted(partial, file);
     }
     std::promise<void> ticked;

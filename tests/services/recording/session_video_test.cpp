@@ -383,7 +383,7 @@ struct FreeSpaceTest : testing::Test {
     Signal slow_disk;
     FreeSpaceTest() {
         probe.available_bytes = [this](const fs::path& path) -> std::optional<std::uint64_t> {
-            static_cast<void>(slow_disk.wait(Scope().within(10s)));
+            static_cast<void>(slow_disk.wait(Scope().within(test::patience)));
             return path == "full" ? std::nullopt : std::optional<std::uint64_t>(++*measured.lock());
         };
     }

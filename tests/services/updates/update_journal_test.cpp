@@ -4,6 +4,7 @@
 #include "platform/system/runtime_env.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::updates {
@@ -62,8 +63,7 @@ TEST_F(UpdateJournals, KeepTheNewestEventsUntilTheServiceHasThem) {
     http.answer(address, HttpResponse{.status = 204});
     service.start_afresh();
     journal.record(UpdateJournal::Stage::download, "ok", "9.0.0");
-    for (int tries = 0; file()["events"].size() > 0 && tries < 1000; ++tries) static_cast<void>(Scope().sleep(10ms));
-    EXPECT_EQ(file()["events"].size(), 0u);
+    ASSERT_TRUE(test::eventually([&] { return file()["events"].size() == 0; }));
     const std::vector<HttpRequest> seen = http.seen();
     EXPECT_EQ(parsed(seen.back().body),
               parsed(R"({"event": "desktop_update_download_result", "source": "desktop_client",

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <future>
 #include "services/voice/scripted_sound.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::voice {
 namespace {
@@ -68,7 +69,7 @@ TEST_F(GameVoiceTest, NobodyWaitsForAMicrophoneToAskWhetherThereIsVoice) {
     bool is_answered = false;
     room.opening = [&] {
         answer = std::async(std::launch::async, [this] { return game.asr_prewarm_allowed(); });
-        is_answered = answer.wait_for(5s) == std::future_status::ready;
+        is_answered = answer.wait_for(test::patience) == std::future_status::ready;
     };
     ASSERT_TRUE(game.begin_game_voice_turn("a", ""));
     EXPECT_TRUE(is_answered);

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <atomic>
 #include "services/voice/game_chat.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::voice {
 namespace {
@@ -25,9 +26,7 @@ protected:
     void pass(Duration time) {
         const std::size_t before = heard.copy().size();
         clock.advance(time);
-        const Scope limit = Scope().within(10s);
-        while (heard.copy().size() == before && limit.sleep(1ms)) {
-        }
+        EXPECT_TRUE(test::eventually([&] { return heard.copy().size() != before; }));
     }
     void hold_letter(Duration time) {
         press(letter);

@@ -7,6 +7,7 @@
 #include "services/bridge/ws_messages.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/lcu/event_dispatch.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::lcu {
 
@@ -42,9 +43,8 @@ LinkSurroundings::LinkSurroundings() {
 }
 
 bool LinkSurroundings::wait_until(const std::function<bool()>& test) {
-    const auto end = std::chrono::steady_clock::now() + 10s;
-    while (!test()) {
-        if (std::chrono::steady_clock::now() > end) return false;
+    for (const Scope limit = Scope().within(test::patience); !test();) {
+        if (!limit.check()) return false;
         // While it has nothing to say it waits for the time to pass.
         if (!told.wait_briefly()) clock.advance(200ms);
     }

@@ -28,7 +28,7 @@ public:
 
     // "shown", "focused", "unfocused", "drawn", "click 10 20", "key a", in this order.
     std::vector<std::string> seen() const { return seen_.copy(); }
-    bool wait_for(std::string_view what, int times = 1) const;  // false after ten seconds
+    bool wait_for(std::string_view what, int times = 1) const;  // false when it doesn't come
 
 private:
     void listen(const Scope& scope);

@@ -52,7 +52,7 @@ public:
     // "subprotocol x", "disconnected".
     std::vector<std::string> seen();
     int times_seen(std::string_view what);
-    // Until it has seen this so many times in all; false after ten seconds.
+    // Until it has seen this so many times in all; false when it doesn't come.
     bool wait_for(std::string_view what, int times = 1) const;
 
 private:

@@ -5,6 +5,7 @@
 #include <thread>
 #include "base/core/text.hpp"
 #include "platform/system/child_process.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::test {
@@ -13,7 +14,7 @@ class ScriptedLogin::Bus {
 public:
     Bus() {
         // It tells once it listens.
-        const std::string line = daemon_.read_output(Scope().within(10s)).value();
+        const std::string line = daemon_.read_output(Scope().within(patience)).value();
         address_.emplace("DBUS_SYSTEM_BUS_ADDRESS", std::string(trim(line)));
         thread_ = std::thread([this] { serve(); });
         ready_.get_future().wait();

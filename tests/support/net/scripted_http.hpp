@@ -20,7 +20,7 @@ public:
 
     std::vector<HttpRequest> seen() const;
     int times_seen(std::string_view request) const;
-    bool wait_for(std::string_view request, int times = 1) const;  // false after ten seconds
+    bool wait_for(std::string_view request, int times = 1) const;  // false when it doesn't come
 
 private:
     using Answer = std::optional<Result<HttpResponse>>;  // nothing: held

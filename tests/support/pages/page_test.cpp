@@ -1,6 +1,6 @@
 #include "support/pages/page_test.hpp"
-#include <condition_variable>
 #include "platform/system/process_snapshot.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::test {
 
@@ -29,6 +29,8 @@ PageTest::PageTest(int width, int height) {
         return access ? access(command, caller) : Result<>();
     };
     options.commands = [this](Invocation& invocation) {
+        const auto arguments = invocation.arguments().to_text();
+        if (calls_.insert(invocation.command() + arguments).second) new_call_.raise();
         if (invocation.command() == "finish") {
             finish(invocation.take_arguments());
             invocation.resolve({});
@@ -82,12 +84,12 @@ Json PageTest::run(const std::string& script) {
 }
 
 Json PageTest::run(const std::function<void()>& set_up) {
-    std::mutex mutex;
-    std::condition_variable_any changed;
-    std::jthread limit([&](const std::stop_token& stop) {
-        std::unique_lock lock(mutex);
-        if (!changed.wait_for(lock, stop, longest_run, [] { return false; }) && !stop.stop_requested())
-            application->exit(1);
+    calls_.clear();
+    const std::jthread limit([this](const std::stop_token& stop) {
+        const Scope running(system_clock(), stop);
+        do begin_step();
+        while (new_call_.wait(running.within(patience)));
+        if (!running.stopping()) application->exit(1);
     });
     auto code = application->run([&]() -> Result<> {
         set_up();

@@ -1,12 +1,14 @@
 #pragma once
 #include <gtest/gtest.h>
 #include <map>
+#include <set>
 #include "platform/web_view/application.hpp"
 #include "support/display.hpp"
 
 namespace tarnivel::test {
 
-// An application whose pages are given as texts. A page ends the run by invoking "finish" with what it found out.
+// An application whose pages are given as texts. A page ends the run by invoking "finish" with what it found out. One
+// that makes no new call for long hangs, and must not hold up all tests.
 class PageTest : public testing::Test {
 protected:
     // The screen stays as large as the program's first test wants it.
@@ -28,9 +30,10 @@ protected:
     std::function<Result<>(std::string_view, const Caller&)> access;
     std::function<void(const std::string&)> leave;
     std::unique_ptr<Application> application;
-    Duration longest_run = std::chrono::seconds(30);  // a page that never answers must not hold up all tests
 
 private:
+    std::set<std::string> calls_;  // one that is made again and again is no new step
+    Signal new_call_;
     Json found_;
 };
 

@@ -31,6 +31,7 @@
 #include "support/certificates.hpp"
 #include "support/net/scripted_http.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::test {
@@ -430,13 +431,9 @@ private:
     void finish_jobs() {
         Signal reached;
         coach_->services.jobs.add([&](const Scope&) { reached.raise(); });
-        if (!reached.wait(Scope().within(20s))) throw std::runtime_error("the coach's jobs don't end");
-        const TimePoint deadline = system_clock().now() + 20s;
-        while (tasks_.running().size() > 1) {
-            if (system_clock().now() > deadline)
-                throw std::runtime_error("a task doesn't end: " + join(tasks_.running(), ", "));
-            std::this_thread::yield();
-        }
+        if (!reached.wait(Scope().within(patience))) throw std::runtime_error("the coach's jobs don't end");
+        for (const Scope limit = Scope().within(patience); tasks_.running().size() > 1; std::this_thread::yield())
+            if (!limit.check()) throw std::runtime_error("a task doesn't end: " + join(tasks_.running(), ", "));
     }
 
     void take_news(double time) {

@@ -102,6 +102,7 @@ int StartedProgram::wait_for_end() {
 }
 
 Json StartedProgram::ask(Json request) {
+    begin_step();
     if (!child_.write(Scope().within(patience), request.to_text() + "\n")) give_up("reading a question");
     auto answer = answers_.pop(Scope().within(patience));
     if (!answer) give_up("an answer to " + request.to_text());

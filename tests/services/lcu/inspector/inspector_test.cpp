@@ -6,6 +6,7 @@
 #include "services/lcu/inspector/page_requests.hpp"
 #include "support/client_link/running_link.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 
 namespace tarnivel::lcu {
 namespace {
@@ -252,12 +253,12 @@ TEST(SharedLoads, FailedLoadsLeaveOthersToLoadThemselves) {
         };
         EXPECT_THROW(static_cast<void>(loads.get(scope, "key", load)), std::runtime_error);
     });
-    ASSERT_TRUE(loading.wait(Scope().within(10s)));
+    ASSERT_TRUE(loading.wait(Scope().within(test::patience)));
     const Task second = tasks.start("second", [&](const Scope& scope) {
         asks.raise();
         found = loads.get(scope, "key", [] { return Result<int>(7); }).value();
     });
-    ASSERT_TRUE(asks.wait(Scope().within(10s)));
+    ASSERT_TRUE(asks.wait(Scope().within(test::patience)));
     go_on.raise();
     first.join();
     second.join();

@@ -1,6 +1,7 @@
 #include "services/overlays/orchestrator/middle_drag.hpp"
 #include <gmock/gmock.h>
 #include <atomic>
+#include "support/patience.hpp"
 
 namespace tarnivel::overlays {
 namespace {
@@ -31,8 +32,11 @@ protected:
 
     // Time passes until that has been done.
     void wait_for(const std::string& what) {
-        const Scope limit = Scope().within(10s);
-        while (!testing::Value(done.copy(), testing::Contains(what)) && limit.sleep(1ms)) clock.advance(16ms);
+        EXPECT_TRUE(test::eventually([&] {
+            if (testing::Value(done.copy(), testing::Contains(what))) return true;
+            clock.advance(16ms);
+            return false;
+        }));
     }
     void begin() {
         drag.begin();
@@ -75,9 +79,7 @@ TEST_F(MiddleDragTest, GivesUpWhatCantGoOn) {
         end();
         wait_for("give up");
         EXPECT_THAT(done.copy(), testing::Not(testing::Contains("finish")));
-        const Scope limit = Scope().within(10s);
-        while (!tasks.running().empty() && limit.sleep(1ms)) {
-        }
+        ASSERT_TRUE(test::eventually([&] { return tasks.running().empty(); }));
         done.lock()->clear();
         in_front = true;
         *pointer.lock() = {.x = 10, .y = 10};

@@ -3,6 +3,7 @@
 #include "services/overlays/places/monitor_areas.hpp"
 #include "support/captured.hpp"
 #include "support/parsed.hpp"
+#include "support/patience.hpp"
 #include "support/surroundings.hpp"
 
 namespace tarnivel::overlays {
@@ -31,8 +32,7 @@ protected:
 TEST_F(WindowMemories, WriteADragAtOnceAndThenItsLastPlace) {
     settle();
     store->remember_window_geometry("a", {0, 0, 10, 10});
-    for (int tries = 0; member("a").is_null() && tries < 2000; ++tries) std::this_thread::sleep_for(1ms);
-    EXPECT_EQ(member("a")["x"].as_f64(), 0);
+    EXPECT_TRUE(test::eventually([&] { return member("a")["x"].as_f64() == 0; }));
 
     for (double x = 1; x <= 9; ++x) store->remember_window_geometry("a", {x, 0, 10, 10});
     EXPECT_EQ(store->cached_window_memory("a"), (LogicalRect{9, 0, 10, 10}));
@@ -40,7 +40,7 @@ TEST_F(WindowMemories, WriteADragAtOnceAndThenItsLastPlace) {
     settle();
     EXPECT_EQ(member("a")["x"].as_f64(), 0);
     clock.advance(1ms);
-    for (int tries = 0; member("a")["x"] != Json(9.0) && tries < 2000; ++tries) std::this_thread::sleep_for(1ms);
+    EXPECT_TRUE(test::eventually([&] { return member("a")["x"] == Json(9.0); }));
     EXPECT_EQ(store->load_window_memories("a"), (LogicalRect{9, 0, 10, 10}));
     EXPECT_EQ(store->load_window_memories("old"), (LogicalRect{1, 2, 3.5, 4})) << "others stay as they are";
 }
