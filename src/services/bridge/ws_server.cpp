@@ -17,7 +17,7 @@ namespace {
 constexpr log::Target target{"tarnivel_app_lib::ws_server"};
 
 Result<> write_key_file(std::string_view key) {
-    return replace_file(TRY(app_data_dir()) / ws_client_key_file, key, {.only_owner = true, .flushes = false});
+    return replace_file(TRY(app_data_dir()) / "ws-client.key", key, {.only_owner = true, .flushes = false});
 }
 
 SharedText shared(std::string text) { return std::make_shared<const std::string>(std::move(text)); }

@@ -13,9 +13,8 @@ namespace tarnivel::bridge {
 inline constexpr std::uint16_t ws_port = 29150;
 
 // Proves to the server that a client is this program's or the player's: "ws://127.0.0.1:29150/?key=...". Made anew for
-// every run; our own pages get it before their scripts run, the player finds it in a file of the data folder.
+// every run; our own pages get it before their scripts run, the player finds it in "ws-client.key" in the data folder.
 std::string new_ws_client_key();
-inline constexpr std::string_view ws_client_key_file = "ws-client.key";
 
 // What a new client is told first, in this order.
 std::vector<WsMessage> ws_initial_messages(const BridgeState& state);
@@ -32,7 +31,7 @@ public:
                                                    std::string client_key, std::uint16_t port = ws_port);
 };
 
-// Writes the key's file and serves until the scope ends. The program runs on without it when the port is taken.
+// Leaves the key in its file and serves until the scope ends. The program runs on without it when the port is taken.
 void run_ws_server(const Scope& scope, BridgeState& state, const InboundMessages& inbound,
                    const std::string& client_key);
 
