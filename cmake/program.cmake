@@ -22,9 +22,9 @@ configure_file(${late_graphics}/vendor.json ${CMAKE_BINARY_DIR}/late_graphics/ve
 add_dependencies(tn_platform_web_view late_graphics)
 
 # The service for one machine, which ./run starts beside it.
-file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/service/*.cpp)
+file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/service/*.cpp)
 list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
-add_library(tn_service STATIC ${sources})
+add_library(tn_service STATIC ${sources} ${TN_SERVICE_DOCUMENTS})
 target_include_directories(tn_service PUBLIC ${CMAKE_SOURCE_DIR})
 target_link_libraries(tn_service PUBLIC tn_platform_net)
 add_executable(tarnivel_service ${CMAKE_SOURCE_DIR}/service/main.cpp)

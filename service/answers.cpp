@@ -1,8 +1,8 @@
 #include "service/answers.hpp"
 #include <algorithm>
 #include "base/core/log.hpp"
-#include "base/game/question_planner.hpp"
-#include "base/game/sentences/reminder_reader.hpp"
+#include "service/reader/questions/question_reader.hpp"
+#include "service/reader/reminders/reminder_reply.hpp"
 #include "services/backend/endpoints.hpp"
 
 namespace tarnivel::service {
@@ -62,7 +62,7 @@ HttpResponse Answers::who_am_i(const ServerRequest& request) const {
 HttpResponse Answers::plan_question(const ServerRequest& request) const {
     if (!player_of(request)) return refusal(401, "invalid_token");
     const Json asked = parse_json(request.body).value_or(Json());
-    Json plan = tarnivel::plan_question(asked["text"].as_text().value_or(""), asked["snapshot"]);
+    Json plan = reader::read_question(asked["text"].as_text().value_or(""), asked["snapshot"], asked["previous"]);
     plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
     return answer(200, Json::object({{"schemaVersion", "live_question_plan_v2"},
                                      {"requestId", asked["requestId"]},
@@ -70,11 +70,10 @@ HttpResponse Answers::plan_question(const ServerRequest& request) const {
                                      {"plan", std::move(plan)}}));
 }
 
-// The program may understand what this service doesn't, so that is a refusal.
 HttpResponse Answers::read_reminder(const ServerRequest& request) const {
     if (!player_of(request)) return refusal(401, "invalid_token");
-    const auto read = tarnivel::read_reminder(parse_json(request.body).value_or(Json()));
-    return read ? answer(200, *read) : refusal(422, "not_understood");
+    const auto reply = reader::reply_to_reminder(parse_json(request.body).value_or(Json()));
+    return reply ? answer(200, *reply) : refusal(422, "not_understood");
 }
 
 }

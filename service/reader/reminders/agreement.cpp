@@ -1,0 +1,468 @@
+#include "service/reader/reminders/agreement.hpp"
+#include <algorithm>
+#include "base/core/words.hpp"
+#include "service/reader/language/people.hpp"
+#include "service/reader/reminders/flashes.hpp"
+
+namespace tarnivel::reader {
+
+namespace {
+
+using Part = std::span<const Word>;
+using Place = Part::iterator;
+
+constexpr std::string_view people[] = {"person", "friend", "foe",     "rival",   "mate",
+                                       "laner",  "ally",   "unsided", "jungler", "either"};
+
+bool ends_clause(const Word& word) {
+    return means_any(word, {"stop", "clause", "ask", "and"}) || ascii_equal(word.text, "say");
+}
+
+bool is_light(const Word& word) {
+    return means_any(word, {"fill", "copula", "particle"}) && !means_any(word, {"not", "negation", "person", "has"});
+}
+
+bool has_any(std::string_view text, Words parts) {
+    return std::ranges::any_of(parts, [&](std::string_view part) { return text.contains(part); });
+}
+
+bool is_somebody(const Word& word) { return word.as("person") && !ascii_lower(word.text).starts_with("it"); }
+
+bool is_named(const Word& word) {
+    return is_somebody(word) && means_any(word, {"champion", "role", "opponent", "him", "companion"});
+}
+
+Part clause_of(Part when, Place place) {
+    Place first = place, last = place;
+    while (first != when.begin() && !ends_clause(*(first - 1)) && !begins_anew(*(first - 1), *first)) --first;
+    while (last != when.end() && (last == place || !(ends_clause(*last) || begins_anew(*(last - 1), *last)))) ++last;
+    return {first, last};
+}
+
+const Word* first_in(Place from, Place to) {
+    const auto found = std::find_if(from, to, is_somebody);
+    return found == to ? nullptr : &*found;
+}
+
+const Word* last_in(Place from, Place to) {
+    while (to != from)
+        if (is_somebody(*--to)) return &*to;
+    return nullptr;
+}
+
+// "Kayn | kills | our adc", "他 | 被 | 我 | 杀了", "zed gets killed | by | ahri"
+struct Kill {
+    const Word *killer = nullptr, *victim = nullptr;
+};
+
+Kill kill_in(Part when) {
+    for (Place verb = when.begin(); verb != when.end(); ++verb) {
+        if (!means_any(*verb, {"kill_verb", "kill", "die"})) continue;
+        const Part clause = clause_of(when, verb);
+        const auto is_by = [](const Word& word) { return one_of(ascii_lower(word.text), {"by", "被"}); };
+        const Place by = std::find_if(clause.begin(), clause.end(), is_by),
+                    object = std::ranges::find(clause.begin(), verb, "把", &Word::text);
+        if (by != clause.end())
+            return {first_in(by + 1, by < verb ? verb : clause.end()), last_in(clause.begin(), std::min(by, verb))};
+        if (verb->as("die") && !verb->as("kill_verb")) continue;
+        if (object != verb) return {last_in(clause.begin(), object), first_in(object, verb)};
+        const Word* victim = first_in(verb + 1, clause.end());
+        // "Our jungler | kills someone", "we | killed | both"
+        const Word* killer = last_in(clause.begin(), verb);
+        if (verb->as("kill") || (killer && !victim && killer->as("side") && !is_named(*killer))) return {killer};
+        if (victim) return {killer, victim};
+    }
+    return {};
+}
+
+// "Zed kills | me", "对面小炮把我 | 杀了"
+bool is_player_killed(Part when) {
+    // "After a kill say leave, staying | kills | me"
+    const auto is_kill = [](const Word& word) { return means_any(word, {"kill_verb", "kill", "kills"}); };
+    if (std::ranges::count_if(when, is_kill) > 1) return false;
+    const auto [killer, victim] = kill_in(when);
+    if (killer && killer->as("self")) return false;
+    // "I was killed by Zed", but "how many kills | I | have", "杀一个人奖励 | 自己"
+    if (victim)
+        return one_of(ascii_lower(victim->text), {"me", "我"}) || (victim->as("self") && killer && victim < killer);
+    // "被同一个人 | 杀三次": of nobody else is said who did it.
+    const Place by = std::ranges::find(when, "被", &Word::text);
+    return by != when.end() && says_any({by, when.end()}, {"kill_verb"}) &&
+           std::all_of(clause_of(when, by).begin(), by, [](const Word& word) {
+               return means_any(word, {"self", "fill", "particle", "when"});
+           });
+}
+
+// "Twice", "for the third | time", "第三次"
+bool is_several_times(Part when) {
+    const auto is_nth_time = [](const Word& word, const Word& next) {
+        return word.as("nth") &&
+               (word.text.ends_with("次") || word.text.ends_with(" time") || ascii_equal(next.text, "time"));
+    };
+    return std::ranges::any_of(when,
+                               [](const Word& word) { return word.as("times") && word.as("times")->value != "1"; }) ||
+           std::ranges::adjacent_find(when, is_nth_time) != when.end();
+}
+
+bool is_counted(Part when) { return says_any(when, {"times", "nth", "number", "people", "foes", "friends", "kills"}); }
+
+std::string_view kind_of_kill(std::string_view found, Part when) {
+    if (!one_of(found,
+                {"dies", "others_kills", "i_kill", "i_die", "kills", "multikill", "fewer_alive", "more_alive", "cant"}))
+        return found;
+    const bool is_several = is_several_times(when);
+    if (!found.ends_with("_alive") && is_player_killed(when)) return is_several ? "deaths" : "i_die";
+    if (is_several && says_any(when, {"die"}))  // "dies twice"
+        return found == "i_die"                                       ? "deaths"
+               : one_of(found, {"dies", "fewer_alive", "more_alive"}) ? "others_deaths"
+                                                                      : found;
+    if (is_counted(when) || one_of(found, {"multikill", "cant"})) return found;
+    const auto [killer, victim] = kill_in(when);
+    if (!killer) return found;
+    if (!victim) return found == "dies" ? "others_kills" : found;
+    if (!is_named(*victim)) return found;
+    return killer->as("self") ? "i_kill" : "dies";
+}
+
+// Whether a word speaks of his own side; nothing where it names no side
+std::optional<bool> is_ours(Part when, Place word) {
+    // "His | team"
+    const bool is_his = word != when.begin() && (word - 1)->as("him");
+    if (word->as("side")) return word->as("side")->value != "enemy" && !is_his;
+    if (means_any(*word, {"self", "we", "friend"})) return true;
+    return word->as("foe") ? std::optional(false) : std::nullopt;
+}
+
+// "Their team gets an ace", "他们团灭了我们": whether his own team is wiped out; nothing where his words leave that
+// open
+std::optional<bool> are_we_aced(Part when) {
+    const auto verb = std::ranges::find_if(when, [](const Word& word) { return means_any(word, {"ace", "aced"}); });
+    if (verb == when.end()) return {};
+    const std::string said = ascii_lower(verb->text);
+    if (has_any(said, {"我们", " us"})) return true;
+    // "Wipe | them", "对面团灭"; but "被 | 对面团灭"
+    if (has_any(said, {"them", "their", "enem", "对面", "他们", "敌"}))
+        return verb != when.begin() && (verb - 1)->as("by");
+    const auto object =
+        std::find_if_not(verb + 1, when.end(), [](const Word& word) { return means_any(word, {"particle"}); });
+    if (object != when.end() && !ends_clause(*object))
+        if (const auto ours = is_ours(when, object)) return ours;
+    std::optional<bool> subject;
+    for (auto word = verb; word != when.begin() && !ends_clause(*(word - 1)) && !subject; --word)
+        subject = is_ours(when, word - 1);
+    // "After | an | ace"
+    if (verb != when.begin() && one_of(ascii_lower((verb - 1)->text), {"a", "an", "the"})) return {};
+    const bool is_done = said.ends_with("ace") || said.ends_with("aces") || said.ends_with("wipe") ||
+                         has_any(said, {"打出", "打了", "拿到", "拿了", "拿团灭", "完成", "达成"});
+    return subject && is_done ? std::optional(!*subject) : subject;
+}
+
+std::string_view kind_of_ace(std::string_view found, Part when) {
+    const auto are_aced = one_of(found, {"we_ace", "they_ace", "cant"}) ? are_we_aced(when) : std::nullopt;
+    return !are_aced ? found : *are_aced ? "they_ace" : "we_ace";
+}
+
+// "I | have no | Flash", "our jungler has no Flash"
+bool is_own_flash(Part when, Place flash) {
+    const Word* owner = last_in(clause_of(when, flash).begin(), flash);
+    return owner && means_any(*owner, {"self", "friend"}) && !owner->as("foe");
+}
+
+// "Their adc | has | flash": he hasn't used it, or has it back.
+bool has_flash(Part when) {
+    const auto ends = [](const Word& word) {
+        return ends_clause(word) || means_any(word, {"then", "summon", "ready_word", "particle"});
+    };
+    for (Place flash = when.begin(); flash != when.end(); ++flash) {
+        if (!is_flash(*flash) || (flash + 1 != when.end() && !ends(flash[1]))) continue;
+        Place has = flash;
+        while (has != when.begin() && one_of(ascii_lower((has - 1)->text), {"his", "her", "their"})) --has;
+        const bool is_said = has != when.begin() && (has - 1)->as("has");
+        if (is_said && (has - 1 == when.begin() || !means_any(*(has - 2), {"not", "negation", "nobody"}))) return true;
+    }
+    return false;
+}
+
+// "Baron | is taken", "drake is taken | by | us"
+std::string_view kind_of_monster(std::string_view found, Part when) {
+    if (!one_of(found, {"spawned", "spawns_soon", "taken", "we_take", "they_take", "we_do"}) ||
+        says_any(when,
+                 {"structure", "my_structure", "enemy_structure", "hurt", "bar", "low", "before", "time", "notice"}))
+        return found;
+    for (Place monster = when.begin(); monster != when.end(); ++monster) {
+        if (!monster->as("objective")) continue;
+        const Place fate = std::find_if_not(monster + 1, when.end(), [](const Word& word) {
+            return is_light(word) && !means_any(word, {"taken", "fall"});
+        });
+        if (fate == when.end() || !means_any(*fate, {"taken", "fall"}) || means_any(*fate, {"spawn", "lives"}))
+            continue;
+        const Place by = fate + 1;
+        const Place taker = by != when.end() && by->as("by") ? by + 1 : when.end();
+        if (taker != when.end() && taker->as("side"))
+            return taker->as("side")->value == "enemy" ? "they_take" : "we_take";
+        return one_of(found, {"spawned", "spawns_soon"}) ? "taken" : found;
+    }
+    return found;
+}
+
+std::string_view lane_of(const Word& player) {
+    const Meaning* role = player.as("role");
+    if (!role) return {};
+    return role->value == "TOP" ? "top" : role->value == "MID" ? "mid" : role->value == "JUNGLE" ? "" : "bot";
+}
+
+// "Their top laner | is in | lane", "对面上单 | 在 | 线上", "their mid | is | mid": he is where he belongs.
+bool is_in_lane(Part when) {
+    if (says_any(when, {"alone_there"})) return false;  // "their adc | is alone | bot"
+    for (Place player = when.begin(); player != when.end(); ++player) {
+        const bool is_laner =
+            is_named(*player) && player->as("foe") && (player->as("him") || !lane_of(*player).empty());
+        if (!is_laner) continue;
+        const Place place = std::find_if_not(player + 1, when.end(), [](const Word& word) {
+            return (is_light(word) || means_any(word, {"in", "go"})) && !means_any(word, {"lane", "roam", "leave"}) &&
+                   !ascii_equal(word.text, "of");  // "the middle | of | the lane"
+        });
+        if (place == when.end() || place == player + 1) continue;
+        const Meaning* lane = place->as("lane");
+        const bool is_own =
+            ascii_equal(place->text, "lane") || place->text == "线上" || (lane && lane->value == lane_of(*player));
+        if (is_own && (place + 1 == when.end() || !means_any(place[1], {"spell", "die", "structure", "tier"})))
+            return true;
+    }
+    return false;
+}
+
+// "Mid | shows up": the one who plays there, and not their jungler in that lane
+bool is_laner_shown(Part when) {
+    if (says_any(when, {"champion", "him", "opponent", "people", "foes", "somebody", "anyone"})) return false;
+    const auto is_jungler = [](const Word& word) { return word.as("role") && word.as("role")->value == "JUNGLE"; };
+    const auto is_shown = [](const Word& word, const Word& next) {
+        return word.as("person") && !lane_of(word).empty() && next.as("seen");
+    };
+    const auto shown = std::ranges::adjacent_find(when, is_shown);
+    return shown != when.end() && std::ranges::none_of(when, is_jungler) && !first_in(when.begin(), shown) &&
+           (shown + 2 == when.end() || !means_any(shown[2], {"lane", "place", "at"}));
+}
+
+std::string_view kind_of_sight(std::string_view found, Part when) {
+    if (!one_of(found, {"comes", "unseen", "returns", "jungler_seen", "recalls", "several_unseen", "cant"}))
+        return found;
+    // "对面下路 | 回来了"
+    const bool is_back =
+        found == "comes" && says_any(when, {"comes_back"}) && !says_any(when, {"self", "near", "missing"});
+    if (is_back || is_in_lane(when)) return "returns";
+    if (found != "jungler_seen") return found;
+    if (is_laner_shown(when)) return "returns";
+    const bool is_mate = std::ranges::any_of(when, [](const Word&word) { return word.as("mate") && word.as("role"); }),
+               is_enemy = std::ranges::any_of(when, [](const Word&word) {
+                   return word.as("foe") && means_any(word, {"champion", "role", "him"}) && !word.as("lane");
+               });
+    return is_mate && !is_enemy ? "ally_place" : found;
+}
+
+// "他没蓝了 | 我 | 残血": whoever is low
+std::string_view kind_of_health(std::string_view found, Part when) {
+    const Word* owner = nullptr;
+    for (Place low = when.begin(); low != when.end(); ++low) {
+        if (!low->as("hurt") || low->as("hurt")->value != "血量") continue;
+        const Word* each = last_in(clause_of(when, low).begin(), low);
+        if (!each || owner) return found;
+        owner = each;
+    }
+    if (!owner) return found;
+    if (owner->as("self")) return "my_health";
+    // "Heal when she's low" may be about a friend.
+    return means_any(*owner, {"him", "opponent"}) && says_any(when, {"self"}) ? "his_health" : found;
+}
+
+// "They have | 5 | up" compares nobody.
+bool are_all_alive(Part when) {
+    const auto is_all = [](const Word& word) {
+        return std::ranges::any_of(word.meanings, [](const Meaning& each) {
+            return one_of(each.group, {"number", "people", "foes", "friends"}) && each.value == "5";
+        });
+    };
+    const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes", "friends"}); };
+    return std::ranges::count_if(when, is_count) == 1 && std::ranges::any_of(when, is_all) &&
+           says_any(when, {"alive", "lives", "spawn"}) &&
+           !says_any(when,
+                     {"die", "more", "less", "fewer", "advantage", "ahead", "behind", "missing", "lacking", "low"});
+}
+
+}
+
+std::string_view agreeing_kind(std::string_view found, Part when) {
+    if (one_of(found, {"more_alive", "fewer_alive"}) && are_all_alive(when)) return "all_alive";
+    if (one_of(found, {"my_health", "his_health"})) return kind_of_health(found, when);
+    if (found == "has_spell" && std::ranges::any_of(when, is_flash)) return "cant";  // everybody has it, or will again
+    if (found == "no_flash") {
+        const Place flash = std::ranges::find_if(when, is_flash);
+        return (flash != when.end() && is_own_flash(when, flash)) || has_flash(when) ? "cant" : found;
+    }
+    const auto is_until = [](const Word& word, const Word& next) { return word.as("until") && is_named(next); };
+    if (found == "others_level" && !says_any(when, {"then"}) &&
+        std::ranges::adjacent_find(when, is_until) != when.end())
+        return "before_level";  // "until | their Darius | is 6"
+    return kind_of_ace(kind_of_sight(kind_of_monster(kind_of_kill(found, when), when), when), when);
+}
+
+void name_whom_it_meets(std::string_view kind, std::vector<Word>& when) {
+    const auto forget = [&](const Word& word) {
+        auto& meanings = when[static_cast<std::size_t>(&word - when.data())].meanings;
+        std::erase_if(meanings,
+                      [](const Meaning& each) { return std::ranges::find(people, each.group) != std::end(people); });
+    };
+    if (kind == "cant")
+        for (Place word = Part(when).begin(); word != Part(when).end(); ++word)
+            if (is_flash(*word) && is_own_flash(when, word))
+                when[static_cast<std::size_t>(word - Part(when).begin())].meanings = {{"spell", "own"}};
+    // "Our jungler | shows | bot": where he is
+    if (one_of(kind, {"ally_place", "returns"}))
+        for (Word& word : when)
+            if (word.as("seen")) word.meanings = {{"fill", ""}};
+    // "When | they're all | alive"
+    if (kind == "all_alive")
+        for (Word& word : when)
+            if (word.as("all_of_them") &&
+                has_any(ascii_lower(word.text), {"they", "them", "their", "对面", "他们", "敌"}))
+                word.meanings.push_back({"side", "enemy"});
+    // "Before | I'm | 6" says nobody else's level.
+    if (kind == "before_level") {
+        const Part all = when;
+        const Place level = std::ranges::find_if(all, [](const Word& word) {
+            return means_any(word, {"level", "small"});
+        });
+        const Word* owner = level == all.end() ? nullptr : last_in(clause_of(all, level).begin(), level);
+        for (const Word& word : all)
+            if (&word != owner || owner->as("self")) forget(word);
+    }
+    // "He's out of mana and | I'm | low": his isn't mine.
+    if (one_of(kind, {"my_health", "my_mana"}))
+        for (Word& word : when) {
+            const Place bar = Part(when).begin() + (&word - when.data());
+            const Word* owner = means_any(word, {"bar", "hurt"}) ? last_in(clause_of(when, bar).begin(), bar) : nullptr;
+            if (owner && owner->as("foe") && !owner->as("self")) word.meanings = {{"fill", ""}};
+        }
+    if (const auto [killer, victim] = kill_in(when); kind == "dies" && killer && victim && is_named(*victim))
+        forget(*killer);
+    // "My laner is missing but | the jungler | is visible", "their ADC is dead, | the support | lives"
+    constexpr std::pair<std::string_view, std::string_view> states[] = {
+        {"dies", "die"}, {"respawns", "alive"}, {"unseen", "missing"}};
+    for (const auto& [of, wanted] : states) {
+        if (kind != of) continue;
+        for (std::size_t at = 0; at < when.size(); ++at) {
+            if (!is_somebody(when[at]) && !when[at].as("everybody")) continue;
+            const auto state =
+                std::find_if(when.begin() + static_cast<std::ptrdiff_t>(at), when.end(), [](const Word& word) {
+                    return means_any(word, {"alive", "die", "missing", "seen"}) ||
+                           (word.as("lane") && !word.as("person"));
+                });
+            const bool is_other = state != when.end() && !state->as(wanted) &&
+                                  std::ranges::any_of(when, [&](const Word& word) { return word.as(wanted); });
+            if (!is_other) continue;
+            forget(when[at]);
+            std::erase_if(when[at].meanings, [](const Meaning& each) { return each.group == "everybody"; });
+        }
+    }
+}
+
+void forget_own_flash(std::vector<Word>& when) {
+    const Part all = when;
+    const auto is_own = [&](const Word& word) { return is_own_flash(all, all.begin() + (&word - all.data())); };
+    const bool has_others = std::ranges::any_of(all, [&](const Word& word) { return is_flash(word) && !is_own(word); });
+    std::vector<Part> own;
+    for (Place word = all.begin(); has_others && word != all.end(); ++word)
+        if (is_flash(*word) && is_own_flash(all, word)) own.push_back(clause_of(all, word));
+    for (const Part clause : own)
+        for (const Word& word : clause) when[static_cast<std::size_t>(&word - when.data())].meanings = {{"fill", ""}};
+}
+
+void carry_on(std::vector<Word>& when) {
+    // "对面 | 十五分钟 | 前 | 丢三座塔": whoever does it stands before the time.
+    for (std::size_t at = 0; at + 3 < when.size(); ++at)
+        if (means_any(when[at], {"person", "side"}) && !is_ascii(when[at].text) && when[at + 1].as("moment") &&
+            means_any(when[at + 2], {"before", "after"}))
+            std::rotate(when.begin() + static_cast<std::ptrdiff_t>(at),
+                        when.begin() + static_cast<std::ptrdiff_t>(at) + 1,
+                        when.begin() + static_cast<std::ptrdiff_t>(at) + 3);
+    const auto is_state = [](const Word& word) {
+        return means_any(word, {"hurt", "low", "die", "alive", "missing", "seen", "spell"}) && !word.as("person");
+    };
+    const auto is_other = [](const Word& word) {
+        return means_any(word, {"person", "side", "objective", "structure", "wave", "people", "foes", "friends"});
+    };
+    const Word* named = nullptr;
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        // "女警六级了 | 我 | 又 | 残血"
+        const bool is_himself = when[at].text == "我" && when[at + 1].text == "又";
+        if (is_somebody(when[at]) || is_himself) named = &when[at];
+        if (!when[at].as("and") || !named) continue;
+        const auto next = when.begin() + static_cast<std::ptrdiff_t>(at) + 1;
+        const auto state = std::find_if_not(next, when.end(), [](const Word& word) {
+            return is_light(word) || means_any(word, {"has", "not", "negation"});
+        });
+        if (state == when.end() || !is_state(*state) ||
+            std::any_of(next, std::find_if(next, when.end(), ends_clause), is_other))
+            continue;
+        Word subject = *named;
+        when.insert(next, std::move(subject));
+        named = &when[at + 1];
+    }
+}
+
+void mark_healthy(std::vector<Word>& words) {
+    const Part all = words;
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        const bool has_share =
+            (at > 0 && means_any(words[at - 1], {"percent", "share"})) ||
+            (at > 1 && words[at - 1].as("bar") && words[at - 2].as("percent")) ||  // "半 | 血 | 以上"
+            (at + 1 < words.size() && means_any(words[at + 1], {"percent", "share"}));
+        if (!words[at].as("healthy") && !(words[at].as("above") && !words[at].as("low") && has_share)) continue;
+        const Place place = all.begin() + static_cast<std::ptrdiff_t>(at);
+        const Word* owner = last_in(clause_of(all, place).begin(), place);
+        if (owner && means_any(*owner, {"self", "foe"}))
+            words[at].plain.push_back({"has_much", owner->as("self") ? "mine" : "theirs"});
+    }
+}
+
+void carry_side(std::vector<Word>& words) {
+    std::string_view side;
+    bool goes_on = false;
+    for (std::size_t at = 0; at < words.size(); ++at) {
+        Word& word = words[at];
+        goes_on |= word.as("and") || (at > 0 && begins_anew(words[at - 1], word));
+        if (!word.as("person") || !word.as("role")) continue;
+        const std::string whose = word.as("person")->value;
+        const auto state = std::find_if_not(words.begin() + static_cast<std::ptrdiff_t>(at) + 1, words.end(), is_light);
+        const bool has_state = state != words.end() && means_any(*state, {"die", "alive", "missing", "hurt", "low"});
+        if (whose.starts_with("哪方") && !side.empty() && goes_on && has_state &&
+            !means_any(word, {"lane", "champion"}))
+            take_side(word, side);
+        for (const std::string_view each : {"我方", "敌方"})
+            if (whose.starts_with(each)) {
+                side = each;
+                goes_on = false;
+            }
+    }
+}
+
+void mark_contrasts(std::vector<Word>& words) {
+    const auto tells = [](const Word& word) {
+        return means_any(
+            word, {"die", "alive", "missing", "seen", "hurt", "low", "spell", "level", "small", "spawn", "taken"});
+    };
+    for (std::size_t at = 1; at + 1 < words.size(); ++at) {
+        if (!one_of(ascii_lower(words[at].text),
+                    {"but", "however", "whereas", "但", "但是", "可是", "不过", "却", "而"}))
+            continue;
+        const auto begin = words.begin() + static_cast<std::ptrdiff_t>(at);
+        const auto next = std::find_if_not(begin + 1, words.end(),
+                                           [](const Word& word) { return is_light(word) && !word.as("person"); });
+        const bool goes_on = next != words.end() && means_any(*next, {"person", "objective"});
+        if (!goes_on || std::none_of(words.begin(), begin, tells)) continue;
+        for (auto word = begin; word == begin || (word != next && word->text == "是"); ++word)  // "但 | 是"
+            word->plain.push_back({"and", "and"});
+    }
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include <string_view>
+#include <vector>
+#include "service/reader/language/words.hpp"
+
+// What was found by likeness has to agree with whom, which side and which state his words name: the same words, put
+// otherwise, tell of the opposite.
+namespace tarnivel::reader {
+
+// The kind of moment that does: "Baron is taken" isn't that it has spawned, and "he has Flash" not that he has none
+std::string_view agreeing_kind(std::string_view found, std::span<const Word> when);
+
+// Leaves only those of whom such a moment is said: of "Kayn kills our ADC" the ADC dies, and of "their ADC is dead but
+// the support lives" the support is alive.
+void name_whom_it_meets(std::string_view kind, std::vector<Word>& when);
+
+// "I have Flash and | he has none": nobody can see the player's own, so it is the other one that counts.
+void forget_own_flash(std::vector<Word>& when);
+
+// "He has no Flash and | is low": he is the one who is low.
+void carry_on(std::vector<Word>& when);
+
+// "I'm | healthy | and he's low", "he's | above | half and I'm not": who has much of it, and so who hasn't
+void mark_healthy(std::vector<Word>& words);
+
+// "Their ADC is dead but | the support | is alive": theirs, too
+void carry_side(std::vector<Word>& words);
+
+// "Their ADC is dead | but | ours is alive" joins two moments as "and" does.
+void mark_contrasts(std::vector<Word>& words);
+
+}

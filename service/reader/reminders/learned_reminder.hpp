@@ -1,0 +1,45 @@
+#pragma once
+#include <span>
+#include <string>
+#include "service/reader/language/words.hpp"
+#include "service/reader/reminders/moments.hpp"
+
+// What a sentence for a reminder may mean by its likeness to known ones
+namespace tarnivel::reader {
+
+// "Dragon dead, go top" is a reminder where reminders are written, and elsewhere talk: there he must ask for one.
+enum class WrittenIn { editor, talk };
+double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place);  // of 1
+
+// A kind of moment: of "kinds" in resources/service/reminders.json, "cant", or several at once
+struct LikelyMoment {
+    std::string_view kind;
+    double sureness = 0;  // of 1
+};
+constexpr std::string_view several = "several";
+std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text);
+
+bool is_for_friend(std::string_view text);  // "follow her", "跟着她": he may well mean a teammate
+bool is_for_prey(std::string_view text);    // "finish them off", "去收": whoever is low then is an enemy
+
+// "His flash is up", "他闪好了": that comes minutes after it was used.
+bool tells_of_flash(std::string_view text, std::span<const Word> sentence);
+
+// As if he had asked to hear something at this moment alone
+std::vector<LikelyMoment> moments_in(std::span<const Word> when);
+
+// The traits of all but that text: what he wants to hear says nothing about when.
+std::vector<std::uint32_t> traits_of_moment(const std::vector<Word>& sentence, std::string_view text);
+
+// What the sentence says besides that, the moment among it
+std::vector<Word> without_text(std::string_view text, const std::vector<Word>& sentence);
+
+bool names_something(std::span<const Word> part);  // "yell" and "if" are no moment by themselves
+bool begins_in(std::string_view text, const Word& word);
+bool is_amount(const Word& word);
+
+// What is said of a moment that is only near to his, by why it is no nearer: "There may be a fight". Empty where what
+// has happened tells as much.
+std::string near_text(std::string_view why, const std::vector<Word>& sentence, std::string_view language);
+
+}

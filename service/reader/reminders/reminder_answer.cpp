@@ -1,0 +1,60 @@
+#include "service/reader/reminders/reminder_answer.hpp"
+#include "base/core/json_fields.hpp"
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "service/reader/reminders/reminder_reader.hpp"
+
+namespace tarnivel::reader {
+
+namespace {
+
+// What the player is told with the question whether that is what he means
+std::string doubt_about(const Conditions& conditions, std::string_view language) {
+    const Json& texts = reminder_table()["refusals"];
+    if (!conditions.refusal.empty()) return std::string(text_of(texts[conditions.refusal][language]));
+    const std::string why(text_of(texts[conditions.why][language]));
+    const std::string& left_out = conditions.left_out.words;
+    if (left_out.empty() || (!why.empty() && !conditions.left_out.is_condition)) return why;
+    constexpr std::size_t longest = 40;
+    const bool is_long = count_characters(left_out) > longest;
+    const std::string words = clip_text(left_out, longest) + (is_long ? "…" : "");
+    return fmt::format("{}{}{}", why, why.empty() || language == "zh" ? "" : " ",
+                       replace_all(std::string(text_of(texts["left_out"][language])), "{words}", words));
+}
+
+}
+
+std::string capitalized(std::string_view text) {
+    return text.empty() ? "" : ascii_upper(text.substr(0, 1)) + std::string(text.substr(1));
+}
+
+Json refusal(std::string_view why, std::string_view said) {
+    return Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
+                         {"kind", "clarify"},
+                         {"reason", "self_check_failed"},
+                         {"message", reminder_table()["refusals"][why][language_of(said)]}});
+}
+
+Json answer_with(const Wish& wish, std::string_view said) {
+    const auto& [kind, conditions, text, settings, heard, has_own_text, sureness, evidence] = wish;
+    // He may choose another moment for what he wants to hear.
+    const bool is_without_moment = conditions.refusal == "unseen" && has_own_text;
+    if (!conditions.refusal.empty() && !is_without_moment) return refusal(conditions.refusal, said);
+    const bool is_open = !conditions.missing.items().empty();
+    Json reminder = Json::object({{"conditions", is_without_moment ? Json::array() : conditions.phrases},
+                                  {"operator", conditions.joined.empty() ? Json() : Json(conditions.joined)},
+                                  {"text", capitalized(text)},
+                                  {"sessionOnly", settings.is_for_match}});
+    if (settings.cooldown) reminder.set("cooldown", static_cast<std::uint64_t>(*settings.cooldown));
+    if (settings.delay) reminder.set("delay", static_cast<std::uint64_t>(*settings.delay));
+    if (settings.most > 0) reminder.set("maxPerGame", settings.most);
+    Json answer = Json::object({{"schemaVersion", "coach_reminder_parse_v2"},
+                                {"kind", is_open ? "clarify" : "composed"},
+                                {"spec", std::move(reminder)}});
+    if (is_open) answer.set("missing", conditions.missing);
+    if (!has_own_text) answer.set("defaultFields", Json::array({"text"}));
+    if (std::string doubt = doubt_about(conditions, language_of(said)); !doubt.empty()) answer.set("message", doubt);
+    return answer;
+}
+
+}

@@ -1,0 +1,224 @@
+#include "service/reader/reminders/said_counts.hpp"
+#include <algorithm>
+#include <cmath>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "service/reader/reminders/distinctions.hpp"
+#include "service/reader/reminders/learned_reminder.hpp"
+
+namespace tarnivel::reader {
+
+namespace {
+
+// "We're five and they're four", "5v4": by how many there are more; false where he compares nothing
+bool tell_difference(std::vector<Word>& when) {
+    std::vector<Word*> counts;
+    for (Word& word : when)
+        if (means_any(word, {"number", "people", "foes", "friends"})) counts.push_back(&word);
+    if (counts.size() != 2) return false;
+    // "3 of them are | dead | and we have 4 alive": he waits for the deaths.
+    if (const auto die = std::ranges::find_if(when, [](const Word& word) { return word.as("die") != nullptr; });
+        die != when.end()) {
+        const bool is_first = std::abs(counts[0] - &*die) <= std::abs(counts[1] - &*die);
+        counts[is_first ? 1 : 0]->meanings = {{"fill", ""}};
+        return true;
+    }
+    const auto count = [](const Word& word) {
+        for (const char* group : {"number", "people", "foes", "friends"})
+            if (word.as(group)) return value_in(word, group);
+        return 0.0;
+    };
+    const double difference = std::abs(count(*counts[0]) - count(*counts[1]));
+    if (difference < 1) return false;
+    counts[0]->meanings = {{"people", fmt::format("{:.0f}", difference)}};
+    counts[1]->meanings = {{"fill", "fill"}};
+    return true;
+}
+
+// "对面只剩 | 三个人", "if they're | only | 3": the others are dead, or not to be seen.
+void count_the_dead(std::vector<Word>& when) {
+    constexpr double all = 5;
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        if (!one_of(ascii_lower(when[at].text), {"只剩", "只剩下", "就剩", "还剩", "仅剩", "只有", "only", "just"}))
+            continue;
+        for (const char* group : {"people", "foes", "friends", "number"}) {
+            if (!when[at + 1].as(group) || value_in(when[at + 1], group) >= all) continue;
+            when[at + 1].meanings = {{"people", fmt::format("{:.0f}", all - value_in(when[at + 1], group))}};
+            when[at].meanings = {{"die", ""}};
+            return;
+        }
+    }
+}
+
+// "When they're | 4", "one | enemy left": so many live, and the others are dead.
+void count_the_living(std::vector<Word>& when) {
+    constexpr double all = 5;
+    const auto is_difference = [](const Word& word) {
+        const std::string said = ascii_lower(word.text);
+        return one_of(said, {"少了", "hit"}) || (word.as("side") && said.ends_with(" up")) ||
+               means_any(word, {"die", "more", "less", "fewer", "advantage", "ahead", "behind", "lacking", "missing",
+                                "than", "lose", "lane", "place", "objective", "structure", "towers", "fight"});
+    };
+    if (std::ranges::any_of(when, is_difference)) return;
+    const bool says_living = says_any(when, {"alive", "left"});
+    const Word* before = nullptr;
+    for (Word& word : when) {
+        const bool is_told = says_living || (before && before->as("side"));
+        if (word.as("side") || !means_any(word, {"fill", "copula", "enough"})) before = &word;
+        for (const char* group : {"people", "foes", "friends", "number"})
+            if (is_told && word.as(group) && value_in(word, group) < all) {
+                word.meanings = {{"people", fmt::format("{:.0f}", all - value_in(word, group))}, {"die", ""}};
+                return;
+            }
+    }
+}
+
+// "I can see | all five", "三个敌人 | 露头": how many may be out of sight then
+void count_the_unseen(std::vector<Word>& when) {
+    constexpr double all = 5;
+    if (!says_any(when, {"seen"}) || says_any(when, {"missing", "die", "negation", "not", "no", "less"})) return;
+    const bool is_only = says_any(when, {"low"});  // "只看得到 | 两个敌人": the others are missing
+    for (Word& word : when) {
+        const bool is_everybody = means_any(word, {"everybody", "all_of_them"});
+        double seen = is_everybody ? all : 0;
+        for (const char* group : {"people", "foes", "number"})
+            if (!is_everybody && word.as(group)) seen = value_in(word, group);
+        if (seen < 1) continue;
+        word.meanings = {{is_only ? "people" : "most_unseen", fmt::format("{:.0f}", std::max(1.0, all - seen))}};
+        return;
+    }
+}
+
+// "我旁边有 | 三个队友": the player himself is counted, too.
+void count_himself(std::vector<Word>& when) {
+    constexpr double all = 5;
+    for (Word& word : when)
+        if (word.as("friends") && says_any(when, {"near"}))
+            word.meanings.push_back(
+                {"with_mates", fmt::format("{:.0f}", std::min(all, value_in(word, "friends") + 1))});
+}
+
+// "They have 4 top, | 1 | missing": so many, and not those who are seen
+void count_the_missing(std::vector<Word>& when) {
+    // "Nobody | is | missing"
+    const auto nobody = std::ranges::find_if(when, [](const Word& word) { return word.as("nobody") != nullptr; });
+    const auto state = std::find_if_not(nobody == when.end() ? nobody : nobody + 1, when.end(),
+                                        [](const Word& word) { return word.as("copula") != nullptr; });
+    if (state != when.end() && state->as("missing")) {
+        nobody->meanings = {{"most_unseen", "1"}};
+        return;
+    }
+    const auto is_count = [](const Word& word) { return means_any(word, {"number", "people", "foes"}); };
+    const auto is_missing = [&](const Word& word, const Word& next) { return is_count(word) && next.as("missing"); };
+    const auto meant = std::ranges::adjacent_find(when, is_missing);
+    if (meant == when.end()) return;
+    for (Word& word : when)
+        if (&word != &*meant && is_count(word)) word.meanings = {{"fill", ""}};
+}
+
+// "More than 5 kills" are 6, and "死超过三次" is the fourth.
+void count_more_than(std::vector<Word>& when) {
+    for (std::size_t at = 1; at < when.size(); ++at) {
+        const std::string before = ascii_lower(when[at - 1].text);
+        // "死不 | 超过 | 五次，死到第四次跟我说": what he hopes for
+        if (at > 1 && when[at - 2].text == "不" && says_any(when, {"nth"})) {
+            when[at].meanings = {{"fill", ""}};
+            continue;
+        }
+        const bool is_chinese = one_of(before, {"超过", "超过了", "多于"}) && (at < 2 || when[at - 2].text != "不");
+        if (!before.ends_with("more than") && !before.ends_with("over") && !is_chinese) continue;
+        for (Meaning& meaning : when[at].meanings)
+            if (const auto count = parse_u64(meaning.value);
+                count && one_of(meaning.group, {"kills", "deaths", "assists", "people", "number", "times", "foes"}))
+                meaning.value = std::to_string(*count + 1);
+    }
+}
+
+// "最 | 后 | 一座 | 高地塔", "they have | two towers | left": how many have fallen when the last one does, or so many
+// are left
+void count_the_fallen(std::vector<Word>& when) {
+    constexpr double all = 11, of_tier = 3, of_nexus = 2;
+    const auto is_building = [](const Word& word) {
+        return means_any(word, {"structure", "tier", "towers", "people", "number"});
+    };
+    // "Outer": the ones of one kind
+    const auto tier_of = [](const Word& word) -> std::string_view {
+        for (const char* group : {"tier", "my_structure", "enemy_structure"})
+            if (const Meaning* tier = word.as(group); tier && !is_ascii(tier->value) && !word.as("first"))
+                return tier->value;
+        return {};
+    };
+    const auto is_tier = [&](const Word& word) { return !tier_of(word).empty(); };
+    const auto is_last = [&](const Word& word, const Word& next) {
+        const bool is_end =
+            ascii_equal(word.text, "last") || (word.text == "后" && &word != &when.front() && (&word)[-1].text == "最");
+        // "外塔 | 全 | 掉了", "all their outer towers"
+        const bool is_all = one_of(ascii_lower(word.text), {"all", "全", "全都", "全部"}) || word.as("all_lanes");
+        return (is_end && is_building(next)) || (is_all && std::ranges::any_of(when, is_tier));
+    };
+    const bool names_lane = says_any(when, {"lane"}), falls = std::ranges::adjacent_find(when, is_last) != when.end();
+    const auto left = falls ? std::nullopt : buildings_left(when);
+    if (!left && (!falls || names_lane)) return;
+    const auto named = std::ranges::find_if(when, is_tier);
+    std::string tier(named == when.end() ? "" : tier_of(*named));
+    // "Only the nexus towers are left": all the others have fallen.
+    const bool is_open = left == of_nexus && tier == "门牙塔";
+    if (is_open) {
+        named->meanings = {{"structure", "turret"}};
+        for (Word& word : when) std::erase_if(word.plain, [](const Meaning& each) { return each.group == "tier"; });
+        tier.clear();
+    }
+    const bool is_inhibitor = std::ranges::any_of(
+        when, [](const Word& word) { return word.as("structure") && word.as("structure")->value == "inhibitor"; });
+    const double count = tier == "门牙塔" ? of_nexus : !tier.empty() || is_inhibitor || names_lane ? of_tier : all;
+    if (left && (count == of_nexus || *left >= count)) return;  // the first one that falls
+    const std::string_view last = when.back().text, end = last.substr(last.size());
+    std::erase_if(when, [](const Word& word) {
+        return means_any(word, {"towers", "left"}) ||
+               (means_any(word, {"people", "number"}) && !means_any(word, {"structure", "tier", "lane"}));
+    });
+    when.push_back({end, {{"fallen", fmt::format("{:.0f}", count - left.value_or(0))}}});
+    if (!tier.empty()) when.push_back({end, {{"tier", tier}}});
+}
+
+// "龙魂团", "soul drake", "听牌局": the fourth one, for which a team fights
+void count_soul_dragon(std::vector<Word>& when) {
+    const auto is_soul = [](const Word& word) {
+        return word.text.contains("龙魂") || word.text.contains("听牌") || ascii_equal(word.text, "soul");
+    };
+    const auto soul = std::ranges::find_if(when, is_soul);
+    if (soul == when.end() || says_any(when, {"nth"})) return;
+    const bool names_dragon = std::ranges::any_of(
+        when, [](const Word& word) { return word.as("objective") && word.as("objective")->value == "dragon"; });
+    soul->meanings = {{"nth", "4"}};
+    if (!names_dragon || soul->text.contains("团") || soul->text.contains("局"))
+        soul->meanings.push_back({"objective", "dragon"});
+}
+
+}
+
+// "They have | 3 | alive and Baron is up": two are dead.
+std::vector<Word> counted(std::string_view kind, std::span<const Word> part) {
+    std::vector<Word> words(part.begin(), part.end());
+    if (!one_of(kind, {"more_alive", "fewer_alive"})) return words;
+    count_the_dead(words);
+    if (!tell_difference(words)) count_the_living(words);
+    return words;
+}
+
+void tell_counts(std::string_view kind, std::vector<Word>& when) {
+    if (one_of(kind,
+               {"kills", "deaths", "assists", "others_kills", "others_deaths", "near_me", "several_unseen", several}))
+        count_more_than(when);
+    if (one_of(kind, {"our_tower", "their_tower", "tower"})) count_the_fallen(when);
+    if (one_of(kind, {"spawns_soon", "spawned"})) count_soul_dragon(when);
+    when = counted(kind, when);
+    if (kind == "several_unseen" && says_any(when, {"seen"})) {
+        count_the_dead(when);  // "对面只有三个人露头"
+        count_the_unseen(when);
+    }
+    if (one_of(kind, {"unseen", "several_unseen"})) count_the_missing(when);
+    if (kind == "alone") count_himself(when);
+}
+
+}

@@ -1,0 +1,288 @@
+#include "service/reader/reminders/words_of_moment.hpp"
+#include <algorithm>
+#include <functional>
+#include "base/core/text.hpp"
+#include "base/core/words.hpp"
+#include "service/reader/language/people.hpp"
+#include "service/reader/reminders/agreement.hpp"
+#include "service/reader/reminders/comparisons.hpp"
+#include "service/reader/reminders/distinctions.hpp"
+#include "service/reader/reminders/flashes.hpp"
+#include "service/reader/reminders/learned_reminder.hpp"
+#include "service/reader/reminders/said_amounts.hpp"
+#include "service/reader/reminders/said_counts.hpp"
+#include "service/reader/reminders/said_times.hpp"
+#include "service/reader/reminders/time_spans.hpp"
+
+namespace tarnivel::reader {
+
+namespace {
+
+using Part = std::span<const Word>;
+
+// "对面打野不在 | 上半区": then he is on the other one.
+void turn_denied_half(std::vector<Word>& when) {
+    constexpr std::pair<std::string_view, std::string_view> halves[] = {
+        {"upper", "lower"}, {"lower", "upper"}, {"top", "bot"}, {"bot", "top"}};
+    for (std::size_t at = 0; at + 1 < when.size(); ++at) {
+        if (!one_of(when[at].text, {"不在", "没在"})) continue;
+        for (Meaning& meaning : when[at + 1].meanings)
+            for (const auto& [said, other] : halves)
+                if (one_of(meaning.group, {"place", "lane"}) && meaning.value == said) {
+                    meaning.value = other;
+                    when[at].meanings = {{"fill", ""}};
+                    break;
+                }
+    }
+}
+
+// "下路 | 打起来了，我还在 | 上路": where they fight, and not where he is
+void heed_place_of_fight(std::vector<Word>& when) {
+    const auto fight = std::ranges::find_if(when, [](const Word& word) {
+        return means_any(word, {"fight", "fight_elsewhere"});
+    });
+    const auto is_place = [](const Word& word) { return means_any(word, {"lane", "place", "objective"}); };
+    if (fight == when.end()) return;
+    const bool is_before = fight != when.begin() && !is_place(*fight) && is_place(*(fight - 1));
+    const auto place = is_before ? fight - 1 : std::find_if(fight, when.end(), is_place);
+    for (auto word = when.begin(); word != when.end(); ++word)
+        if (word != place && place != when.end() && is_place(*word)) word->meanings = {{"fill", ""}};
+}
+
+// "Don't let me split while their jungler is | alive": it goes on, and isn't the second in which he respawns.
+void tell_alive_from_respawn(std::vector<Word>& when) {
+    if (says_any(when, {"respawn", "back", "soon", "time"})) return;
+    for (Word& word : when)
+        if (word.as("alive")) word.meanings.push_back({"still_alive", ""});
+}
+
+// "对位出了 | 魔抗鞋": those boots, and not just any such item
+void name_boots(std::vector<Word>& when) {
+    for (Word& word : when) {
+        const std::string said = ascii_lower(word.text);
+        const auto is_one_of = [&](Words names) {
+            return std::ranges::any_of(names, [&](std::string_view name) { return said.contains(name); });
+        };
+        if (!word.as("category")) continue;
+        if (is_one_of({"魔抗鞋", "magic resist boots", "mr boots"})) word.meanings = {{"item", "3111"}};
+        if (is_one_of({"护甲鞋", "布甲鞋", "armor boots", "armour boots"})) word.meanings = {{"item", "3047"}};
+    }
+}
+
+// "Use my trinket | when it's ready": what is ready stands in the text.
+void name_what_is_ready(std::vector<Word>& when, std::string_view text, Part sentence) {
+    const bool is_ready = says_any(when, {"ready", "ready_word"}), expires = says_any(when, {"expires"});
+    if (!says_any(when, {"him"}) || (!is_ready && !expires) ||
+        says_any(when, {"spell", "ability", "item", "ward", "objective"}))
+        return;
+    const char* const named = expires ? "objective" : "ward";  // "use herald | before it expires"
+    std::ranges::copy_if(sentence, std::back_inserter(when),
+                         [&](const Word& word) { return begins_in(text, word) && word.as(named); });
+}
+
+// "The second I use it": a thing, not somebody. "When Kayle is 16 we've got to end": it isn't about us.
+void forget_others(std::vector<Word>& when) {
+    const bool names_one = says_any(when, {"champion"});
+    for (Word& word : when) {
+        if (one_of(ascii_lower(word.text), {"it", "its", "it's"})) word.meanings = {{"him", ""}};
+        if (names_one && means_any(word, {"side", "self"}) && !means_any(word, {"champion", "role"}))
+            std::erase_if(word.meanings, [](const Meaning& meaning) {
+                return one_of(meaning.group, {"person", "friend", "foe", "rival"});
+            });
+    }
+}
+
+// "Kayle" may be a friend or an enemy; "when he's 6 before me" compares the two.
+void mark_unsided(std::vector<Word>& when) {
+    for (std::size_t at = 0; at < when.size(); ++at) {
+        const Meaning* person = when[at].as("person");
+        if (person && person->value.starts_with("哪方「")) when[at].meanings.push_back({"either", person->value});
+        // "2 levels | ahead of | me": so many more, and not earlier
+        const bool is_by_so_many = at > 0 && ascii_lower(when[at - 1].text).ends_with("levels");
+        if (when[at].as("before") && !is_by_so_many && at + 1 < when.size() && when[at + 1].as("self"))
+            when[at].meanings.push_back({"first", ""});
+    }
+}
+
+// "Set a reminder" and "容易" name no champions.
+void forget_namesakes(std::vector<Word>& when) {
+    for (std::size_t at = 0; at < when.size(); ++at)
+        if (one_of(ascii_lower(when[at].text), {"set", "sets", "grave"}) ||
+            (at > 0 && when[at].text == "易" && when[at - 1].text.ends_with("容")))
+            when[at].meanings.clear();
+}
+
+// "If my laner dies", "I'd like to know when their ADC dies": it isn't about the player.
+void forget_himself(std::vector<Word>& when) {
+    const auto is_other = [](const Word& word) { return means_any(word, {"champion", "role", "opponent"}); };
+    if (std::ranges::none_of(when, is_other)) return;
+    for (Word& word : when)
+        if (!is_other(word) && word.as("self"))
+            std::erase_if(word.meanings, [](const Meaning& meaning) { return meaning.group == "person"; });
+}
+
+// "水晶被打的时候叫我回家，别刷野": what he does then doesn't say that it comes back.
+void end_at_then(std::vector<Word>& when) {
+    const auto then = std::ranges::find_if(when, [](const Word& word) {
+        return one_of(word.text, {"的时候", "时候", "时", "的话"});
+    });
+    const bool has_moment = names_something({when.begin(), then});
+    if (has_moment)
+        when.erase(std::remove_if(then, when.end(), [](const Word& word) { return !word.as("notice"); }), when.end());
+}
+
+// "I keep dying to Vayne, so | when Zed is 6", "I'm bot, so | when he shows top": who and where stand before it aren't
+// meant.
+void begin_at_when(std::vector<Word>& when) {
+    const auto is_champion = [](const Word& word) { return word.as("champion") != nullptr; };
+    const auto is_place = [](const Word& word) { return means_any(word, {"lane", "place"}); };
+    for (const auto& names_it : {std::function<bool(const Word&)>(is_champion), {is_place}}) {
+        const auto begin = std::ranges::find_if(when, [](const Word& word) {
+            return one_of(ascii_lower(word.text), {"when", "whenever", "if", "once", "as soon as"});
+        });
+        if (std::any_of(begin, when.end(), names_it)) when.erase(std::remove_if(when.begin(), begin, names_it), begin);
+    }
+}
+
+// "布隆复活了告诉我，| 我跟他一块儿走": what follows the request is why he wants it, unless it says more about when.
+void end_at_request(std::vector<Word>& when) {
+    const auto asks = std::ranges::find_if(when, [](const Word& word) { return word.as("ask") && !word.as("often"); });
+    const auto tells_more = [](const Word& word) {
+        return means_any(word, {"time",      "number", "moment", "percent", "level",    "gold",      "before",
+                                "after",     "until",  "when",   "clause",  "whenever", "every",     "negation",
+                                "exception", "untold", "times",  "no",      "not",      "which_side"});
+    };
+    // "When I die tell me | how long I'm dead and when dragon is"
+    const auto asked = std::find_if_not(asks, when.end(), [](const Word& word) {
+        return means_any(word, {"ask", "told"});
+    });
+    const bool is_question = asked != when.end() && asked->as("question");
+    if (asks == when.end() || !names_something({when.begin(), asks}) ||
+        (!is_question && std::any_of(asks, when.end(), tells_more)))
+        return;
+    when.erase(asks, when.end());
+}
+
+// "When three of them are dead | so we can take baron": why he wants it
+void end_at_purpose(std::vector<Word>& when) {
+    const auto purpose = std::ranges::find_if(
+        when, [](const Word& word) { return word.as("joint") && ascii_lower(word.text).starts_with("so "); });
+    if (!names_something({when.begin(), purpose})) return;
+    when.erase(purpose, std::find_if(purpose, when.end(), [](const Word& word) {
+                   return means_any(word, {"ask", "stop", "clause"});
+               }));
+}
+
+// Who has "baron buff" has taken Baron.
+void name_buffs(std::vector<Word>& when) {
+    for (Word& word : when)
+        if (const Meaning* buff = word.as("baron_buff"))
+            word.meanings = {{"objective", buff->value == "elder" ? "elder" : "baron"}};
+}
+
+// "A minute before | every | Baron": it comes each time anyway.
+void forget_each(std::vector<Word>& when) {
+    for (std::size_t at = 1; at + 1 < when.size(); ++at)
+        if (when[at].as("every") && when[at - 1].as("before") && when[at + 1].as("objective"))
+            when.erase(when.begin() + static_cast<std::ptrdiff_t>(at));
+}
+
+// "十五分钟 | 不管怎样 | 提醒我投降" denies nothing.
+void forget_whatever(std::vector<Word>& when) {
+    for (std::size_t at = 0; at + 1 < when.size(); ++at)
+        if (one_of(when[at].text, {"不", "无"}) && one_of(when[at + 1].text.substr(0, 3), {"管", "论"}))
+            when[at].meanings = {{"fill", ""}};
+}
+
+// "My adc buys | his | first item" names nobody else.
+void forget_owner(std::vector<Word>& when) {
+    if (says_any(when, {"role", "champion", "companion", "mate_word"}))
+        for (Word& word : when)
+            if (is_pronoun(word)) word.meanings = {{"fill", ""}};
+}
+
+// "我们都活着 | 对面少人", but "对面 | 全员活着" and "对面 | 人齐了": who else is spoken of doesn't live.
+void forget_others_alive(std::vector<Word>& when) {
+    const auto all = std::ranges::find_if(when, [](const Word& word) {
+        return std::ranges::any_of(word.meanings, [](const Meaning& each) {
+            return one_of(each.group, {"all_alive", "all_ours"});
+        });
+    });
+    if (all == when.end() || (all != when.begin() && (all - 1)->as("side") && (all - 1)->as("side")->value == "enemy"))
+        return;
+    for (Word& word : when)
+        std::erase_if(word.meanings, [](const Meaning& each) { return each.group == "side" && each.value == "enemy"; });
+}
+
+// "Tell me | her flash is up | 5 min after she used it": whose it is stands in the text.
+void name_flash(std::vector<Word>& when, std::string_view text, Part sentence) {
+    // "对面中单刚交闪，| 好了叫我"
+    const bool is_spent =
+        says_it_is_back(when) && !says_any(when, {"spell", "ability"}) &&
+        std::ranges::any_of(sentence, [&](const Word& word) { return begins_in(text, word) && is_flash(word); });
+    if (!is_spent && !tells_of_flash(text, sentence)) return;
+    std::ranges::copy_if(sentence, std::back_inserter(when), [&](const Word& word) {
+        return begins_in(text, word) && means_any(word, {"spell", "person"});
+    });
+}
+
+// Who or what it is about, and where
+void tell_whom_it_is_about(std::string_view kind, std::vector<Word>& when) {
+    if (one_of(kind, {"dies", "respawns", "respawns_soon", "others_deaths"})) forget_himself(when);
+    mark_unsided(when);
+    name_whom_it_meets(kind, when);
+    if (kind == several) carry_on(when);
+    const bool is_of_mate = kind == "cant" && says_any(when, {"mate"}) && says_any(when, {"spell"});
+    if (one_of(kind, {"buys", "comes"}) || is_of_mate) forget_owner(when);  // "when | she | leaves mid"
+    if (one_of(kind, {"buys", "i_buy"})) name_boots(when);
+    if (kind == "all_alive") forget_others_alive(when);
+    if (one_of(kind, {"we_take", "they_take", "taken"})) name_buffs(when);
+    if (kind == "fights") heed_place_of_fight(when);
+    if (kind == "jungler_seen") turn_denied_half(when);
+}
+
+}
+
+std::vector<Word> words_of_moment(std::string_view kind, std::string_view text, const std::vector<Word>& sentence) {
+    std::vector<Word> when = without_text(text, sentence);
+    heed_level_race(when);
+    if (one_of(kind, {"at_time", several})) tell_time_again(when);
+    if (one_of(kind, {"at_time", "until_time", "every", several})) {
+        tell_earliest(when);
+        tell_range(when);
+    }
+    forget_own_flash(when);
+    if (kind == "at_time") heed_called_time(when, text);
+    if (one_of(kind, {"at_time", "cant"})) mark_time_of_chore(when, sentence);
+    if (one_of(kind, {"level", "others_level", "cs", "cs_behind", "cs_ahead", "kills", "deaths", "gold"}))
+        heed_called_amount(when);
+    end_at_request(when);
+    end_at_purpose(when);
+    // "Keep telling me" says how often, where nothing else does.
+    const bool says_how_often = says_any(when, {"every"});
+    std::erase_if(when, [&](const Word& word) {
+        return means_any(word, {"ask", "forbid"}) && !word.as("when_to") && (says_how_often || !word.as("often"));
+    });
+    forget_others(when);
+    forget_each(when);
+    forget_whatever(when);
+    forget_namesakes(when);
+    begin_at_when(when);
+    tell_whom_it_is_about(kind, when);
+    if (one_of(kind, {"respawns", several}) && !text.empty()) tell_alive_from_respawn(when);
+    tell_counts(kind, when);
+    tell_amounts(kind, when);
+    if (kind.ends_with("_ahead") || kind.ends_with("_behind")) name_compared(when);
+    if (kind.starts_with("gold_") || kind.starts_with("team_") || one_of(kind, {"cant", several}))
+        tell_worth_of_kills(when);
+    if (kind == "cant") {
+        name_flash(when, text, sentence);
+        tell_flash_time(when);
+        name_what_is_ready(when, text, sentence);
+        end_at_then(when);
+    }
+    tell_times(kind, when);
+    return when;
+}
+
+}
