@@ -95,12 +95,12 @@ tn_start_with(tn_program_test_support tarnivel_for_tests)
 # An evening with matches.
 file(GLOB sources CONFIGURE_DEPENDS ${support}/evening/*.cpp)
 tn_add_support(tn_evening_support ${sources} LINKS tn_league_client_support tn_game_window_support tn_sidecar_support
-  tn_backend_support tn_services_recording)
+  tn_backend_support tn_service tn_services_recording)
 
 # A finished match, played once more to the coach alone.
 file(GLOB sources CONFIGURE_DEPENDS ${support}/played_match/*.cpp)
 list(FILTER sources EXCLUDE REGEX /main.cpp$)
-tn_add_support(tn_played_match_support ${sources} LINKS tn_net_test_support tn_coach_runtime)
+tn_add_support(tn_played_match_support ${sources} LINKS tn_net_test_support tn_service tn_coach_runtime)
 set(support_from_coach_runtime tn_played_match_support)
 
 # For people: the program beside a match that only seems to be there.

@@ -60,8 +60,16 @@ HttpResponse Answers::who_am_i(const ServerRequest& request) const {
 }
 
 HttpResponse Answers::plan_question(const ServerRequest& request) const {
-    if (!player_of(request)) return refusal(401, "invalid_token");
-    const Json asked = parse_json(request.body).value_or(Json());
+    return player_of(request) ? answer_to_question(parse_json(request.body).value_or(Json()))
+                              : refusal(401, "invalid_token");
+}
+
+HttpResponse Answers::read_reminder(const ServerRequest& request) const {
+    return player_of(request) ? answer_to_reminder(parse_json(request.body).value_or(Json()))
+                              : refusal(401, "invalid_token");
+}
+
+HttpResponse answer_to_question(const Json& asked) {
     Json plan = reader::read_question(asked["text"].as_text().value_or(""), asked["snapshot"], asked["previous"]);
     plan.set("assassinTargetGuardVersion", 1);  // it never guesses at whom a question is aimed
     return answer(200, Json::object({{"schemaVersion", "live_question_plan_v2"},
@@ -70,9 +78,8 @@ HttpResponse Answers::plan_question(const ServerRequest& request) const {
                                      {"plan", std::move(plan)}}));
 }
 
-HttpResponse Answers::read_reminder(const ServerRequest& request) const {
-    if (!player_of(request)) return refusal(401, "invalid_token");
-    const auto reply = reader::reply_to_reminder(parse_json(request.body).value_or(Json()));
+HttpResponse answer_to_reminder(const Json& asked) {
+    const auto reply = reader::reply_to_reminder(asked);
     return reply ? answer(200, *reply) : refusal(422, "not_understood");
 }
 

@@ -4,6 +4,10 @@
 
 namespace tarnivel::service {
 
+// What it says to a question and to a sentence for a reminder, whoever asks
+HttpResponse answer_to_question(const Json& asked);
+HttpResponse answer_to_reminder(const Json& asked);
+
 // All that this service knows: see README.md beside this file.
 class Answers {
 public:

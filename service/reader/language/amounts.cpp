@@ -15,7 +15,7 @@ constexpr double half = 0.5;
 std::optional<double> worth(const Piece& piece) {
     static const auto numbers = [] {
         std::map<std::string, double, std::less<>> read;
-        const Json table = json_resource("numbers.json", service_documents);
+        const Json table = json_document("numbers.json");
         for (const auto& [value, words] : table.members())
             for (std::string_view word : split_white_space(text_of(words)))
                 read[split_pieces(word).front().key] = *parse_f64(value);

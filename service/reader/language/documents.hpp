@@ -1,8 +1,10 @@
 #pragma once
-#include "base/core/resources.hpp"
+#include "base/core/json.hpp"
 
-namespace tarnivel {
+namespace tarnivel::reader {
 
-extern const EmbeddedResource service_documents[];  // what lies in service/resources
+// What lies in service/resources, by its name there. Asking for what isn't there is a defect.
+std::string_view document(std::string_view name);
+Json json_document(std::string_view name);
 
 }

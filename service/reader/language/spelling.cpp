@@ -91,7 +91,7 @@ private:
 
 std::string in_simplified_characters(std::string_view text) {
     static const auto simplified = [] {
-        const Json table = json_resource("characters.json", service_documents);
+        const Json table = json_document("characters.json");
         const auto from = characters(text_of(table["traditional"])), to = characters(text_of(table["simplified"]));
         std::unordered_map<char32_t, char32_t> made;
         for (std::size_t i = 0; i < from.size(); ++i) made.emplace(from[i], to.at(i));

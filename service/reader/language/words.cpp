@@ -23,7 +23,7 @@ constexpr int quarter_minute = 15, half_minute = 30, minute = 60, highest_level 
 const Lexicon& units() {
     static const Lexicon words = [] {
         Lexicon made;
-        made.add(json_resource("units.json", service_documents));
+        made.add(json_document("units.json"));
         return made;
     }();
     return words;
@@ -33,7 +33,7 @@ const Lexicon& units() {
 std::vector<Piece> spelled_out(std::vector<Piece> pieces) {
     static const auto spellings = [] {
         std::map<std::string, std::string, std::less<>> read;
-        const Json table = json_resource("spellings.json", service_documents);
+        const Json table = json_document("spellings.json");
         for (const auto& [word, others] : table.members())
             for (std::string_view other : split_white_space(text_of(others)))
                 read[split_pieces(other).front().key] = split_pieces(word).front().key;
@@ -366,7 +366,7 @@ std::string_view plain_name(const Word& word) {
 }
 
 Vocabulary::Vocabulary(const Json& words) {
-    lexicon_.add(json_resource("names.json", service_documents));
+    lexicon_.add(json_document("names.json"));
     lexicon_.add(words);
     const Json champions = json_resource("game/champion_localization_catalog.json");
     for (const auto& [id, champion] : champions["champions"].members())

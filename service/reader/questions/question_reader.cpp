@@ -18,7 +18,7 @@ constexpr std::string_view not_question = "not_question", push_wave = "push_wave
 Json plan_of(std::string_view family) { return Json::object({{"family", family}}); }
 
 const LearnedMeanings& learned() {
-    static const LearnedMeanings read(resource("questions.learned", service_documents));
+    static const LearnedMeanings read(document("questions.learned"));
     return read;
 }
 

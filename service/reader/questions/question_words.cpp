@@ -1,7 +1,6 @@
 #include "service/reader/questions/question_words.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/resources.hpp"
 #include "base/core/words.hpp"
 #include "base/game/champion_aliases.hpp"
 #include "base/game/lane_roles.hpp"
@@ -22,8 +21,8 @@ bool plays(const Json& player, std::string_view champion) {
 // With the names that reminders have for items, too
 const Vocabulary& vocabulary() {
     static const Vocabulary read = [] {
-        Json words = json_resource("questions.json", service_documents)["words"];
-        const Json reminders = json_resource("reminders.json", service_documents);
+        Json words = json_document("questions.json")["words"];
+        const Json reminders = json_document("reminders.json");
         for (const char* group : {"item", "category"}) words.set(group, reminders["words"][group]);
         Vocabulary made(words);
         made.add_items();

@@ -30,7 +30,7 @@ struct Chances {
     std::vector<double> each;
 };
 Chances chances_of(std::span<const std::uint32_t> traits) {
-    static const LearnedMeanings learned(resource("reminder_moments.learned", service_documents));
+    static const LearnedMeanings learned(document("reminder_moments.learned"));
     return {learned.values("moment"), learned.chances("moment", traits)};
 }
 
@@ -64,7 +64,7 @@ std::string_view moment_of_deed(std::string_view text, Sentence sentence) {
 }
 
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place) {
-    static const LearnedMeanings wishes(resource("reminder_wishes.learned", service_documents));
+    static const LearnedMeanings wishes(document("reminder_wishes.learned"));
     enum Wish { asked, noted, none };  // "a" to "c" in the document
     const auto chances = wishes.chances("wish", traits_of(sentence));
     // Who writes where reminders are made mostly wants one.

@@ -183,7 +183,7 @@ namespace {
 class Company {
 public:
     explicit Company(std::string_view list) {
-        const Json table = json_resource("reminder_company.learned", service_documents);
+        const Json table = json_document("reminder_company.learned");
         for (const auto& [kind, groups] : table[list].members()) groups_[kind] = groups_in(groups);
     }
 

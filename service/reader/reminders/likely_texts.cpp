@@ -109,7 +109,7 @@ std::string_view said_after_mark(Sentence sentence) {
 class TextLikelihood {
 public:
     explicit TextLikelihood(const std::vector<Word>& sentence) : tokens(tokens_of(sentence)), likely_(tokens.size()) {
-        static const LearnedMeanings learned(resource("reminder_texts.learned", service_documents));
+        static const LearnedMeanings learned(document("reminder_texts.learned"));
         for (std::size_t i = 0; i < tokens.size(); ++i) {
             likely_[i] = learned.chances("part", traits_at(tokens, i));
             for (double& chance : likely_[i]) chance = std::log(std::max(1e-4, chance));

@@ -1,6 +1,5 @@
 #include "service/reader/reminders/moments.hpp"
 #include "base/core/json_fields.hpp"
-#include "base/core/resources.hpp"
 #include "base/core/text.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "service/reader/language/documents.hpp"
@@ -8,7 +7,7 @@
 namespace tarnivel::reader {
 
 const Json& reminder_table() {
-    static const Json read = json_resource("reminders.json", service_documents);
+    static const Json read = json_document("reminders.json");
     return read;
 }
 

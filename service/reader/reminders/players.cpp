@@ -75,7 +75,7 @@ bool is_friend(std::string_view action, const Scene& scene) {
 }
 
 std::string_view usual_role(std::string_view champion) {
-    static const Json champions = json_resource("usual_roles.json", service_documents);
+    static const Json champions = json_document("usual_roles.json");
     for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}) {
         const auto all = champions[role].items();
         if (std::ranges::find(all, Json(champion)) != all.end()) return role_word(role);

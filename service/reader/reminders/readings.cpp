@@ -229,7 +229,7 @@ private:
 const std::map<std::string, double, std::less<>>& weights() {
     static const auto weights = [] {
         std::map<std::string, double, std::less<>> read;
-        const Json document = json_resource("reminder_evidence.learned", service_documents);
+        const Json document = json_document("reminder_evidence.learned");
         for (const auto& [name, weight] : document["weights"].members()) read[name] = weight.as_f64().value_or(0);
         return read;
     }();

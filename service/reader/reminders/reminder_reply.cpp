@@ -37,10 +37,10 @@ public:
           match_(request["match"]),
           is_playing_(text_of(request["mode"]) == "in_game"),
           has_draft_(request["context"].is_object()),
+          may_have_notes_(!is_playing_ && !has_draft_ && request["multiResultEnabled"] == Json(true)),
           reading_(reading),
           language_(language_of(said)) {
-        if (const std::string_view message = text_of(reading["message"]); !message.empty())
-            notes_.push_back(shortened(message));
+        add_note(text_of(reading["message"]));
     }
 
     Json answer() {
@@ -58,7 +58,7 @@ public:
         spec.set("text", shortened(words_to_hear(text_of(draft["text"]))));
         if (!missing.is_null()) return with_open_numbers(std::move(spec), std::move(missing));
         if (is_playing_ && is_doubtful_) return with_draft("clarify", std::move(spec));
-        if (notes_.empty() || is_playing_ || has_draft_) return with_draft("composed", std::move(spec));
+        if (notes_.empty() || !may_have_notes_) return with_draft("composed", std::move(spec));
         // Only this form has a place for what he has to know.
         return Json::object(
             {{"schemaVersion", "coach_reminder_parse_v3"},
@@ -112,13 +112,16 @@ private:
         std::string likeliest(all.substr(0, end));
         if (is_about_absent_champion(likeliest, match_)) return false;
         if (std::string_view rest = likeliest; take_start(rest, "从现在起")) likeliest = from_now(rest);
+        const std::string named = likeliest;
         Settled settled = settle_players(std::move(likeliest), {said_, text_of(reading_["spec"]["text"]), match_});
-        if (!settled.why.empty()) notes_.push_back(note(settled.why));
+        add_note(note(settled.why));
         is_doubtful_ |= is_doubtful || !settled.why.empty();
         if (settled.phrases.empty()) return false;
+        // "Their mid is missing" is told of whom he has named.
+        events_.push_back(settled.why.empty() ? named : settled.phrases.front());
         phrases_.push_back(settled.phrases.front());
         beside_.insert(beside_.end(), settled.phrases.begin() + 1, settled.phrases.end());
-        if (end != all.npos) notes_.push_back(other_moment(all.substr(end + either.size())));
+        if (end != all.npos) add_note(other_moment(all.substr(end + either.size())));
         return true;
     }
 
@@ -128,11 +131,15 @@ private:
         return fmt::format("开局{:.0f}秒", parse_f64(later.substr(0, later.find("秒"))).value_or(0) + time.value_or(0));
     }
 
-    // "If you mean that Baron has spawned, say so."
+    // "If you mean “Baron is up”, say it in other words."
     std::string other_moment(std::string_view others) const {
-        const std::string_view other = others.substr(0, others.find(either));
-        const std::string words = usual_words(other, language_);
-        return replace_all(note("or_else"), "{words}", words.empty() ? other : words);
+        const std::string words = usual_words(others.substr(0, others.find(either)), language_);
+        return words.empty() || words.contains('{') ? "" : replace_all(note("or_else"), "{words}", words);
+    }
+
+    void add_note(std::string_view text) {
+        const auto has_it = [&](const std::string& note) { return note.contains(text); };
+        if (std::ranges::none_of(notes_, has_it) && !text.empty()) notes_.push_back(shortened(text));
     }
 
     // False where none is usual: nobody knows which minute he means.
@@ -151,21 +158,19 @@ private:
 
     std::string words_to_hear(std::string_view text) const {
         if (!text.empty()) return as_told(with_his_no(said_, std::string(text)), said_);
-        std::vector<std::string> events;
-        std::ranges::copy_if(phrases_, std::back_inserter(events),
-                             [](const std::string& phrase) { return !is_circumstance(phrase); });
-        const std::string_view phrase = events.empty() ? phrases_.front() : events.front();
+        const auto event = std::ranges::find_if_not(events_, is_circumstance);
+        const bool is_any = phrases_.size() > 1 && text_of(reading_["spec"]["operator"]) == "or";
         const std::string words =
-            events.size() > 1 && text_of(reading_["spec"]["operator"]) == "or" ? "" : usual_words(phrase, language_);
+            is_any ? "" : usual_words(event == events_.end() ? events_.front() : *event, language_);
         return words.empty() ? note("unnamed") : words;
     }
 
     const std::string_view said_;
     const Json& match_;
-    const bool is_playing_, has_draft_;
+    const bool is_playing_, has_draft_, may_have_notes_;
     const Json& reading_;
     const std::string_view language_;
-    std::vector<std::string> phrases_, beside_, notes_;
+    std::vector<std::string> phrases_, beside_, events_, notes_;
     bool is_doubtful_ = false;
 };
 

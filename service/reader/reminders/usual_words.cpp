@@ -17,7 +17,7 @@ namespace {
 using Places = std::map<std::string, std::string_view, std::less<>>;
 
 const Json& table() {
-    static const Json read = json_resource("usual_words.json", service_documents);
+    static const Json read = json_document("usual_words.json");
     return read;
 }
 
@@ -31,7 +31,7 @@ bool fits(std::string_view pattern, std::string_view phrase, Places& places) {
     for (std::size_t end = open + 1; end <= phrase.size(); ++end) {
         const std::string_view value = phrase.substr(open, end - open);
         const bool is_number = std::ranges::all_of(value, is_ascii_digit);
-        if ((name == "n") != is_number || !fits(rest, phrase.substr(end), places)) continue;
+        if (one_of(name, {"n", "item"}) != is_number || !fits(rest, phrase.substr(end), places)) continue;
         places.insert_or_assign(std::string(name), value);
         return true;
     }
@@ -51,12 +51,13 @@ std::string named(std::string_view value, std::string_view language) {
     if (value.contains("任意")) return "{champion}";
     std::string_view side;
     for (const auto& [said, theirs] :
-         {std::pair("我方", "our "), std::pair("敌方", "their "), std::pair("对面", "their ")})
+         {std::pair("我方", "our "), std::pair("敌方", "their "), std::pair("对面", "their "), std::pair("哪方", "")})
         if (value.starts_with(said) && value != "对面半区") {
             side = theirs;
             value.remove_prefix(std::string_view(said).size());
             break;
         }
+    value = value.substr(0, value.find("（"));  // "魔抗装备（含魔抗鞋）"
     if (language == "zh") return fmt::format("{}{}", side.empty() ? "" : side == "our " ? "我们" : "对面", value);
     std::string name(side);
     for (bool goes_on = true; goes_on && !value.empty();) {

@@ -5,14 +5,14 @@
 
 namespace tarnivel {
 
-std::string_view resource(std::string_view path, const EmbeddedResource* table) {
-    for (const EmbeddedResource* each = table; each->path; ++each)
+std::string_view resource(std::string_view path) {
+    for (const EmbeddedResource* each = embedded_resources; each->path; ++each)
         if (each->path == path) return {each->begin, each->end};
     throw std::logic_error("no resource named " + std::string(path));
 }
 
-Json json_resource(std::string_view path, const EmbeddedResource* table) {
-    auto parsed = parse_json(resource(path, table));
+Json json_resource(std::string_view path) {
+    auto parsed = parse_json(resource(path));
     if (!parsed) panic("embedded " + std::string(path) + " must be valid JSON: " + parsed.error().text());
     return std::move(*parsed);
 }

@@ -72,15 +72,15 @@ TEST(LearnedMeanings, LeadPlayersToWhatTheyMeant) {
 }
 
 TEST(LearnedMeanings, AreThoseOfTheKnownSentences) {
-    for (const auto& [document, kind] : {std::pair{"questions.learned", "questions"},
-                                         {"reminder_wishes.learned", "reminders"},
-                                         {"reminder_moments.learned", "reminders"},
-                                         {"reminder_texts.learned", "reminders"},
-                                         {"reminder_company.learned", "reminders"},
-                                         {"reminder_evidence.learned", "reminders"}}) {
-        const std::string_view stored = resource(document, service_documents);
+    for (const auto& [name, kind] : {std::pair{"questions.learned", "questions"},
+                                     {"reminder_wishes.learned", "reminders"},
+                                     {"reminder_moments.learned", "reminders"},
+                                     {"reminder_texts.learned", "reminders"},
+                                     {"reminder_company.learned", "reminders"},
+                                     {"reminder_evidence.learned", "reminders"}}) {
+        const std::string_view stored = document(name);
         const Json head = parse_json(stored.substr(0, stored.find('\n'))).value();
-        EXPECT_EQ(text_of(head["from"]), digest_of_known(kind)) << document << " is old: run scripts/learn";
+        EXPECT_EQ(text_of(head["from"]), digest_of_known(kind)) << name << " is old: run scripts/learn";
     }
 }
 

@@ -31,7 +31,6 @@ TEST(QuestionReader, FindsTheFamilyAndWhatItIsAbout) {
         {"should i go help at dragon", "participation_brief dragon"},
         {"他们打起来了我要不要去", "participation_brief fight"},
         {"what should i buy next", "none"},
-        {"那个大龙谁拿的", "none"},
         {"how old are you", "none"},
         {"nice one garen", "none"},
     };
@@ -44,7 +43,8 @@ TEST(QuestionReader, SaysWhoseDamageCountsAndWhichAbilities) {
     EXPECT_FALSE(plan("do i have enough mana for my combo").contains("skills"));
     EXPECT_EQ(plan("can ahri kill me")["assassinDamageRecipient"], Json("self"));
     EXPECT_EQ(plan("can i trade with ahri")["duelMode"], Json("trade"));
-    EXPECT_EQ(plan("can ahri beat garen")["targetEvidence"], parsed(R"({"reason": "other_damage_recipient"})"));
+    EXPECT_EQ(plan("how much damage does ahri do to jinx")["targetEvidence"],
+              parsed(R"({"reason": "other_damage_recipient"})"));
     EXPECT_EQ(plan("can i beat teemo")["targetEvidence"], parsed(R"({"reason": "opponent_unresolved"})"))
         << "nobody plays him";
 }

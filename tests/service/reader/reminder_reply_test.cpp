@@ -1,17 +1,29 @@
 #include "service/reader/reminders/reminder_reply.hpp"
 #include <gtest/gtest.h>
+#include "base/core/json_fields.hpp"
 #include "coach/reminders/phrases/condition_phrases.hpp"
 #include "coach/reminders/rules/condition_checks.hpp"
+#include "support/parsed.hpp"
 #include "support/reader/known.hpp"
 
 namespace tarnivel::reader {
 namespace {
 
 Json reply(std::string_view said, std::string_view mode = "settings", const Json& match = {}) {
-    return reply_to_reminder(Json::object({{"text", said}, {"mode", mode}, {"match", match}})).value_or(Json());
+    return reply_to_reminder(
+               Json::object({{"text", said}, {"mode", mode}, {"match", match}, {"multiResultEnabled", true}}))
+        .value_or(Json());
 }
 const Json& spec_of(const Json& reply) {
     return reply["branches"].is_array() ? reply["branches"][0]["spec"] : reply["spec"];
+}
+
+// "PHRASE, PHRASE: TEXT" of what is composed, else its kind
+std::string made_of(const Json& reply) {
+    if (!one_of(reply["kind"], {"composed", "branches"})) return std::string(text_of(reply["kind"]));
+    std::vector<std::string> phrases;
+    for (const Json& phrase : spec_of(reply)["conditions"].items()) phrases.emplace_back(text_of(phrase));
+    return fmt::format("{}: {}", join(phrases, ", "), text_of(spec_of(reply)["text"]));
 }
 
 TEST(ReminderReply, SpeaksOfMomentsInTheProgramsOwnWords) {
@@ -27,6 +39,58 @@ TEST(ReminderReply, SpeaksOfMomentsInTheProgramsOwnWords) {
             }
         }
     EXPECT_EQ(unread, "");
+}
+
+TEST(ReminderReply, KnowsInAMatchWhoIsMeantAndWhatTimeItIs) {
+    const Json match = parsed(R"({"gameTimeSec": 600, "players": [
+        {"championName": "Yasuo", "role": "MID", "side": "ally", "isSelf": false},
+        {"championName": "Lee Sin", "role": "JUNGLE", "side": "enemy", "isSelf": false}]})");
+    const std::pair<const char*, const char*> cases[] = {
+        {"when yasuo dies tell me to back off", "我方「亚索」阵亡: Back off"},
+        {"tell me when lee sin is missing", "对面打野已经20秒没露头: Their jungler is missing"},
+        {"remind me in 5 minutes to ward", "开局900秒: Ward"},
+        {"提醒我插眼", "每隔180秒: 插眼"},
+    };
+    for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said, "in_game", match)), made) << said;
+}
+
+TEST(ReminderReply, TellsWhatHeHears) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"tell me when baron is up", "大龙已经刷新且还没被拿: Baron is up"},
+        {"对面打野不见了告诉我", "对面打野已经60秒没露头: 对面打野不见了"},
+        {"對面打野不見了告訴我", "对面打野已经60秒没露头: 对面打野不见了"},
+        {"warn me not to push when their jungler is missing", "对面打野已经60秒没露头: Don't push"},
+        {"when vayne is missing let me know", "对面射手已经20秒没露头, 敌方阵容有薇恩: Vayne is missing"},
+    };
+    for (const auto& [said, made] : cases) EXPECT_EQ(made_of(reply(said)), made) << said;
+}
+
+TEST(ReminderReply, SaysWhatItCannotKnow) {
+    const Json near = reply("tell me to back off when their mid hits 6");
+    EXPECT_EQ(made_of(near), "开局390秒: Back off");
+    EXPECT_FALSE(near["notes"].items().empty()) << near.to_text();
+
+    const Json unknown = reply("tell me when my flash is back");
+    EXPECT_EQ(unknown["reason"], Json("self_check_failed"));
+    EXPECT_FALSE(text_of(unknown["message"]).empty());
+    EXPECT_EQ(reply("nice weather today")["kind"], Json("not_reminder"));
+
+    EXPECT_EQ(reply("remind me to ward")["missing"].size(), 1U) << "how often, he is asked outside a match";
+}
+
+TEST(ReminderReply, TakesAnAnswerForTheDraftThatWaitsForIt) {
+    const auto answer = [](std::string_view said, std::string_view field) {
+        const Json draft = parsed(R"({"conditions": ["每隔{missing_a}秒"], "operator": null, "text": "Ward",
+                                      "name": null, "cooldown": null, "delay": null, "sessionOnly": false})");
+        return made_of(reply_to_reminder(Json::object({{"text", said},
+                                                       {"mode", "settings"},
+                                                       {"context", draft},
+                                                       {"pendingQuestion", Json::object({{"field", field}})}}))
+                           .value_or(Json()));
+    };
+    EXPECT_EQ(answer("two minutes", "options"), "每隔120秒: Ward");
+    EXPECT_EQ(answer("when i'm back in base", "conditions"), "我在我方高地: Ward");
+    EXPECT_EQ(answer("tell me to group when baron is up", "options"), "大龙已经刷新且还没被拿: Group");
 }
 
 }

@@ -1,5 +1,6 @@
 #include "support/evening/scripted_evening.hpp"
 #include "base/core/json_fields.hpp"
+#include "service/answers.hpp"
 #include "services/lcu/client_http.hpp"
 #include "services/recording/setup/recording_directories.hpp"
 #include "services/recording/setup/recording_preferences.hpp"
@@ -98,6 +99,10 @@ void coach_match(ScriptedBackend& backend, std::string_view locale) {
     backend.answer_with("POST /api/coach/quest-plan", [locale = std::string(locale)](const Json& context) {
         return tasks_of_phase(text_of(context["phase"]), locale);
     });
+    // His own words are understood as by the service that runs beside the program.
+    for (const auto& [request, answer] : {std::pair("POST /api/coach/live-question", &service::answer_to_question),
+                                          std::pair("POST /api/coach/reminder-parse", &service::answer_to_reminder)})
+        backend.answer_with(request, [answer](const Json& asked) { return parsed(answer(asked).body); });
 }
 
 Json usual_frame() { return parsed(R"({"camera_lane": "mid", "heroes": [], "minions": []})"); }

@@ -7,14 +7,19 @@ namespace tarnivel::test {
 
 static std::string name_of(const HttpRequest& request) { return request.method + " " + request.url; }
 
-void ScriptedHttp::answer(std::string_view request, HttpResponse response) { set(request, std::move(response)); }
+void ScriptedHttp::answer(std::string_view request, HttpResponse response) {
+    set(request, [response = std::move(response)](const HttpRequest&) { return response; });
+}
 void ScriptedHttp::answer(std::string_view request, const Json& body, int status) {
     answer(request, {.status = status, .headers = {{"Content-Type", "application/json"}}, .body = body.to_text()});
 }
-void ScriptedHttp::fail(std::string_view request, std::string_view kind) {
-    set(request, std::unexpected(Error(std::string(kind))));
+void ScriptedHttp::answer_with(std::string_view request, std::function<HttpResponse(const HttpRequest&)> answer) {
+    set(request, std::move(answer));
 }
-void ScriptedHttp::hold(std::string_view request) { set(request, std::nullopt); }
+void ScriptedHttp::fail(std::string_view request, std::string_view kind) {
+    set(request, [kind = std::string(kind)](const HttpRequest&) { return tarnivel::fail(kind); });
+}
+void ScriptedHttp::hold(std::string_view request) { set(request, {}); }
 
 void ScriptedHttp::set(std::string_view request, Answer answer) {
     std::lock_guard lock(mutex_);
@@ -41,7 +46,7 @@ int ScriptedHttp::count(std::string_view request) const {
 }
 
 Result<HttpResponse> ScriptedHttp::exchange(const Scope& scope, std::shared_ptr<const HttpRequest> request) {
-    HttpResponse response;
+    Answer answer_now;
     {
         std::unique_lock lock(mutex_);
         seen_.push_back(*request);
@@ -52,8 +57,9 @@ Result<HttpResponse> ScriptedHttp::exchange(const Scope& scope, std::shared_ptr<
             return !answer || *answer;
         }));
         if (!answer) return tarnivel::fail(std::string(http_failure::connect));
-        response = TRY(Result<HttpResponse>(**answer));
+        answer_now = *answer;
     }
+    HttpResponse response = TRY(answer_now(*request));
     response.url = request->url;
     if (request->answered && !request->follows(response.status)) {
         HttpResponse head = response;

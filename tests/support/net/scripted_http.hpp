@@ -1,6 +1,6 @@
 #pragma once
+#include <functional>
 #include <map>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +15,7 @@ class ScriptedHttp final : public HttpClient {
 public:
     void answer(std::string_view request, HttpResponse response);
     void answer(std::string_view request, const Json& body, int status = 200);
+    void answer_with(std::string_view request, std::function<HttpResponse(const HttpRequest&)> answer);
     void fail(std::string_view request, std::string_view kind);  // one of http_failure
     void hold(std::string_view request);                         // no answer, until there is another one
 
@@ -23,7 +24,7 @@ public:
     bool wait_for(std::string_view request, int times = 1) const;  // false when it doesn't come
 
 private:
-    using Answer = std::optional<Result<HttpResponse>>;  // nothing: held
+    using Answer = std::function<Result<HttpResponse>(const HttpRequest&)>;  // empty: held
     Result<HttpResponse> exchange(const Scope& scope, std::shared_ptr<const HttpRequest> request) override;
     int count(std::string_view request) const;
     void set(std::string_view request, Answer answer);

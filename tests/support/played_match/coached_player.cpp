@@ -20,10 +20,12 @@
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/voice_control.hpp"
 #include "platform/web_view/application.hpp"
+#include "service/answers.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/bridge.hpp"
 #include "services/bridge/bridge_inner.hpp"
 #include "services/bridge/game_window.hpp"
+#include "services/settings/release_channel.hpp"
 #include "services/settings/settings.hpp"
 #include "services/sidecar/frame_ingest.hpp"
 #include "services/sidecar/sidecar_manager.hpp"
@@ -284,8 +286,12 @@ public:
         };
         Json reply = say("reminders_parse_begin", Json::object({{"text", wish.sentence}}));
         const Json& answer = reply;
-        if (text_of(answer["kind"]) == "parse_ticket")
-            reply = say("reminders_parse_preview", Json::object({{"ticket", answer["ticket"]}, {"parseFailed", true}}));
+        if (text_of(answer["kind"]) == "parse_ticket") {
+            const Json ticket = answer["ticket"], read = say("reminders_parse_ask", Json::object({{"ticket", ticket}}));
+            reply = say("reminders_parse_preview", read["schemaVersion"].is_text()
+                                                       ? Json::object({{"ticket", ticket}, {"spec", read}})
+                                                       : Json::object({{"ticket", ticket}, {"parseFailed", true}}));
+        }
         for (int asked = 0; asked < most_questions && offers_something(answer); ++asked)
             reply = say("reminders_answer", first_offer(answer));
         if (!answer["previewId"].is_text()) return {std::string(text_of(answer["message"])), answer["appliedRule"], {}};
@@ -317,6 +323,12 @@ private:
                 if (one_of(channel, {"live-guidance-update", "reminder-light-update"}))
                     news_.lock()->emplace_back(channel, value);
             }}));
+        const std::string service = settings::effective_api_base_url(*settings_);
+        for (const auto& [path, answer] : {std::pair("live-question", &service::answer_to_question),
+                                           std::pair("reminder-parse", &service::answer_to_reminder)})
+            http_.answer_with(fmt::format("POST {}/api/coach/{}", service, path), [answer](const HttpRequest& request) {
+                return answer(parse_json(request.body).value_or(Json()));
+            });
         poll_.emplace(http_, bridge_, *settings_);
         sidecar_.emplace(*services_, http_);
         backend_.emplace(http_, *settings_);

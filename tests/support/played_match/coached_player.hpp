@@ -46,10 +46,10 @@ struct Reminded {
     Json rule;                     // null when nothing came of it
     std::vector<CoachLine> lines;  // all that he got to hear and see of it, or why not
 };
-// One for each wish. Whatever he is asked back, he takes what is offered first; the service is away.
+// One for each wish. Whatever he is asked back, he takes what is offered first.
 std::vector<Reminded> listen_to_reminders(const Seat& seat, const Listening& how, std::span<const Wish> wishes);
 
-// Its replies to these questions when it has listened so far, each as if it were the first; the service is away.
+// Its replies to these questions when it has listened so far, each as if it were the first.
 std::vector<Json> ask_coach(const Seat& seat, const Listening& how, std::span<const std::string> questions);
 
 }

@@ -127,9 +127,9 @@ inline std::string digest_of_known(std::string_view kind) {
     Hasher all(Digest::sha256);
     for (const char* file : {"chinese.txt", "english.txt"})
         all.add(read_file(test::source_folder() / "service/known" / kind / file).value());
-    all.add(json_resource(fmt::format("{}.json", kind), service_documents)["words"].to_text());
+    all.add(json_document(fmt::format("{}.json", kind))["words"].to_text());
     for (const char* words : {"names", "units", "numbers", "spellings"})
-        all.add(resource(fmt::format("{}.json", words), service_documents));
+        all.add(document(fmt::format("{}.json", words)));
     all.add(read_file(test::source_folder() / "resources/sources/champion_names.json").value());
     return to_hex(all.finish());
 }

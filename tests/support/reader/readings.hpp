@@ -26,6 +26,11 @@ inline std::string reminder_reading(std::string_view said, std::string_view mode
     return text.empty() ? moment : fmt::format("{}: {}", moment, text);
 }
 
+// Of such a reading the moment alone: whether he is asked, and what he hears then, is another matter.
+inline std::string moment_alone(std::string_view reading) {
+    return replace_all(std::string(reading.substr(0, reading.find(": "))), perhaps, "");
+}
+
 // The player is Syndra against Ahri; p5 to p9 are the enemies from the top lane to the support.
 inline const Json& match_of_questions() {
     static const Json facts = parsed(R"({"laneOpponent": "p7", "players": [
