@@ -384,7 +384,7 @@ void Vocabulary::add_items() {
         for (const char* name : {"name", "nameEn"}) lexicon_.add(text_of(item[name]), {"item", id});
 
     constexpr std::size_t shortest_nickname = 3;  // "er", "pd" and "dd" are too much like other words
-    const Json nicknames = json_resource("game/item_nicknames.json");
+    const Json nicknames = json_document("item_nicknames.json");
     for (const auto& [id, names] : nicknames.members())
         for (const Json& name : names.items())
             if (const std::string_view nickname = text_of(name);

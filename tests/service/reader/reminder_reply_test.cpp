@@ -47,7 +47,7 @@ TEST(ReminderReply, KnowsInAMatchWhoIsMeantAndWhatTimeItIs) {
         {"championName": "Lee Sin", "role": "JUNGLE", "side": "enemy", "isSelf": false}]})");
     const std::pair<const char*, const char*> cases[] = {
         {"when yasuo dies tell me to back off", "我方「亚索」阵亡: Back off"},
-        {"tell me when lee sin is missing", "对面打野已经20秒没露头: Their jungler is missing"},
+        {"tell me when lee sin is missing", "对面打野已经20秒没露头: Lee Sin is missing"},
         {"remind me in 5 minutes to ward", "开局900秒: Ward"},
         {"提醒我插眼", "每隔180秒: 插眼"},
     };
