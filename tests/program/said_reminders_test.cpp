@@ -17,8 +17,9 @@ constexpr const char* reading = "POST /api/coach/reminder-parse";
 struct SaidReminders : CoachedMatch {
     SaidReminders() { setenv("DISPLAY", display.name().c_str(), 1); }
 
-    void open_page(std::string_view locale = "en-US") {
+    void open_page(std::string_view locale = "en-US", bool answers_questions = false) {
         Json settings = reminder_settings(stored_rule(), R"({"activeVisualConfig": {"coachVoiceEnabled": true}})");
+        settings.member("activeVisualConfig").set("liveQuestionAnswersEnabled", answers_questions);
         settings.set("clientLocale", locale);
         program.reset(new StartedProgram(start(settings)));
         program->wait_for("main_ready");
@@ -65,6 +66,23 @@ struct SaidReminders : CoachedMatch {
                                                       {"kind", "composed"},
                                                       {"spec", parsed(reminder)}}),
                                         changes));
+    }
+
+    // As he does it in the companion's text box
+    void press_enter() {
+        program->evaluate("companion-input", R"(document.querySelector("textarea").dispatchEvent(
+            new KeyboardEvent("keydown", { key: "Enter", bubbles: true })); true)");
+    }
+    void write(std::string_view line) {
+        program->evaluate("companion-input", fmt::format(R"((() => {{
+            const field = document.querySelector("textarea");
+            field.value = {:?};
+            field.dispatchEvent(new InputEvent("input", {{ bubbles: true }}));
+            return true;
+        }})())",
+                                                         line));
+        program->wait_until("companion-input", "!document.querySelector('.send').disabled");
+        press_enter();
     }
 
     Json last_question() const {  // that the service was asked
@@ -159,6 +177,26 @@ TEST_F(SaidReminders, AskForWhatIsMissingAndForWhatHasChanged) {
     EXPECT_EQ(stored_rules(), rules);
     EXPECT_EQ(program->evaluate("main", "document.querySelector('.say-reminder textarea').value"),
               Json("remind me to go in at six"));
+}
+
+TEST_F(SaidReminders, WaitInTheCompanionUntilHeSavesThem) {
+    const Variable companion{"TARNIVEL_COMPANION_NATIVE_WINDOW_ENABLED", "1"};
+    understand(R"({"conditions": ["我到六级"], "operator": "and", "text": "Go in", "sessionOnly": false})");
+    open_page("en-US", true);
+    program->invoke("main", "companion_open_native_window");
+    begin_match();
+    play(story_at(300));
+    program->wait_until("overlay-main", "Boolean(window.tarnivel)");
+    control("overlay-main", "open_input", "{}");
+    program->wait_until("companion-input", "document.querySelector('textarea') !== null");
+    write("remind me to go in at six");
+    program->wait_until("companion-input", "document.querySelector('.decision') !== null");
+    write("who is winning");
+    program->wait_until("companion-input", R"(document.querySelector(".own")?.textContent === "who is winning" &&
+                                              document.querySelector(".decision") !== null)");
+    press_enter();
+    program->wait_until("companion-input", "document.body.innerText.includes('Reminder saved.')");
+    EXPECT_EQ(stored_rules()[1]["text"], Json("Go in"));
 }
 
 TEST_F(SaidReminders, HoldForTheMatchInWhichTheyAreSaid) {

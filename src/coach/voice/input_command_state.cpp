@@ -48,7 +48,8 @@ void InputCommandState::store_command_result(std::string_view owner, Json result
     result_owner_ = owner;
     ++sequence_;
     last_result_at_ms_ = now_ms;
-    if (text_of(result["category"]) == "reminder") pending_preview_ = preview_in(result);
+    const bool is_news = text_of(result["category"]) == "reminder" && text_of(result["kind"]) != "parse_needed";
+    if (is_news) pending_preview_ = preview_in(result);
     last_result_ = std::move(result);
 }
 

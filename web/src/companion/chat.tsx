@@ -123,8 +123,8 @@ export const Chat = () => {
     };
     const send = () => {
         const text = line.trim();
-        if (busy) return;
         if (!text) return void (open?.preview && save(open, answer));
+        if (busy) return;
         write("");
         setOpen(null);
         setHeard({ hearing: null });

@@ -38,16 +38,6 @@ const ConditionNature& nature_of(ConditionKind kind) {
     return natures.at(kind);
 }
 
-bool waits_for_map(const Json& rule) {
-    const auto needs_map = [](const Json& condition) { return nature_of(condition_kind(condition)).needs_map; };
-    const auto& branches = rule["branches"].items();
-    if (!branches.empty()) return std::ranges::all_of(branches, waits_for_map);
-    const auto& conditions = rule["conditions"].items();
-    const bool needs_all = text_of(rule["op"]) == "and" && !rule.contains("conditionLogic");
-    return needs_all ? std::ranges::any_of(conditions, needs_map)
-                     : !conditions.empty() && std::ranges::all_of(conditions, needs_map);
-}
-
 const Json& number_limits_of(std::string_view kind, std::string_view field) {
     return condition_catalog()[kind]["numbers"][field];
 }

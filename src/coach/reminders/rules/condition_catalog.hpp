@@ -30,9 +30,6 @@ struct ConditionNature {
 };
 const ConditionNature& nature_of(ConditionKind kind);
 
-// Whether a reminder can't ring where nothing watches the minimap
-bool waits_for_map(const Json& rule);
-
 const Json& number_limits_of(std::string_view kind, std::string_view field);  // null when there is none
 struct NumberBounds {
     double least = 0, most = -1;  // nothing lies within them

@@ -3,22 +3,17 @@
 #include "base/core/failures.hpp"
 #include "base/core/patterns.hpp"
 #include "base/core/resources.hpp"
-#include "base/core/text.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-const Json& placeholders() {
-    static const Json catalogue = json_resource("reminders/speech_placeholders.json");
-    return catalogue["variables"];
-}
-
 using Engines = std::unordered_map<std::string, std::uint64_t>;
 const Engines& placeholder_engines() {
     static const Engines engines = [] {
+        const Json catalogue = json_resource("reminders/speech_placeholders.json");
         Engines by_name;
-        for (const auto& [name, placeholder] : placeholders().members()) {
+        for (const auto& [name, placeholder] : catalogue["variables"].members()) {
             const auto engine = placeholder["engine"].as_u64();
             if (!engine) panic("reminder variable engine");
             by_name.emplace(name, *engine);
@@ -42,14 +37,6 @@ std::vector<std::string_view> placeholders_in(std::string_view text) {
 std::optional<std::uint64_t> placeholder_engine(std::string_view name) {
     const auto found = placeholder_engines().find(std::string(name));
     return found == placeholder_engines().end() ? std::nullopt : std::optional(found->second);
-}
-
-std::string with_placeholder_names(std::string text, bool is_english) {
-    const std::string written = text;
-    for (const std::string_view name : placeholders_in(written))
-        if (const auto known = placeholders()[name][is_english ? "en" : "zh"].as_text())
-            text = replace_all(std::move(text), fmt::format("{{{}}}", name), fmt::format("[{}]", *known));
-    return text;
 }
 
 bool is_numbered_value(std::string_view name) {
