@@ -205,6 +205,43 @@ TEST_F(LiveQuestions, TellBelowWhichHealthAComboKills) {
     EXPECT_EQ(ask("R多少血能秒")["answer"]["evidence"]["reason"], Json("server_target_guard_unavailable"));
 }
 
+// What the service has planned is answered, whatever he has said: his words plan none of it anew.
+TEST_F(LiveQuestions, FollowThePlanOfTheService) {
+    struct Case {
+        const char *plan, *said;
+        const char* of;  // what shows in the answer that the plan was taken as it came
+        Json expected;
+    };
+    const Case cases[] = {
+        {R"({"family": "objective_timer", "objective": "baron"})", "when is dragon", "/evidence/objective", "baron"},
+        {R"({"family": "objective_fight", "objective": "baron"})", "do we take dragon", "/evidence/askedObjective",
+         "baron"},
+        {R"({"family": "push_wave", "lane": "top"})", "push bot?", "/evidence/lane", "top"},
+        {R"({"family": "combat_budget", "targetRef": "p7", "assassinTargetGuardVersion": 1})", "how much do I deal",
+         "/targetRef", "p7"},
+        {R"({"family": "mana_budget", "skills": ["E"]})", "enough mana for my ult?", "/evidence/skills",
+         parsed(R"(["E"])")},
+        {R"({"family": "gank_risk"})", "do I beat Darius late game", "/evidence/source", "native_gank_assessment"},
+        {R"({"family": "fight_assessment", "targetRef": "p9"})", "do I beat Darius late game", "/evidence/source",
+         "native_strength_assessment"},
+        {R"({"family": "participation_brief", "destination": "top"})", "go bot?", "/evidence/destination", "top"},
+        {R"({"family": "team_plan", "voiceLine": "Group.", "caption": "All of you, now."})", "who has Flash",
+         "/voiceLine", "Group."},
+    };
+    Json match = match_at(700);
+    match.member("activePlayer")
+        .set("abilities", parsed(R"({"Q": {"abilityLevel": 1}, "W": {"abilityLevel": 1}, "E": {"abilityLevel": 1}})"));
+    for (Json& player : match.member("allPlayers").items()) player.set("isDead", false);
+    begin(std::move(match));
+    for (const Case& c : cases) {
+        plan(c.plan, R"({"schemaVersion": "live_question_plan_v2"})");
+        const Json reply = ask(c.said);
+        EXPECT_EQ(reply["answer"]["kind"], parsed(c.plan)["family"]) << reply.to_text();
+        EXPECT_EQ(reply["answer"].at_pointer(c.of), c.expected) << reply.to_text();
+        EXPECT_EQ(last_request()["text"], Json(c.said));
+    }
+}
+
 TEST_F(LiveQuestions, SayWhyThereIsNoAnswer) {
     begin();
     const auto reason_of = [&](std::string_view words) { return std::string(text_of(ask(words)["reason"])); };

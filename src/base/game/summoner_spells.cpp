@@ -12,19 +12,18 @@ struct SpellFacts {
     std::int64_t id;
     std::array<std::string_view, 4> names;  // parts of the names that the game gives it, in lower case
     std::string_view chinese, english;
-    int cooldown_sec;  // without anything that shortens it
 };
 constexpr SpellFacts summoner_spells[] = {
-    {"flash", 4, {"flash", "闪现"}, "闪现", "Flash", 300},
-    {"teleport", 12, {"teleport", "传送"}, "传送", "Teleport", 300},
-    {"ignite", 14, {"summonerdot", "ignite", "点燃", "引燃"}, "点燃", "Ignite", 180},
-    {"exhaust", 3, {"exhaust", "虚弱"}, "虚弱", "Exhaust", 240},
-    {"barrier", 21, {"barrier", "屏障"}, "屏障", "Barrier", 180},
-    {"heal", 7, {"heal", "治疗"}, "治疗", "Heal", 240},
-    {"cleanse", 1, {"summonerboost", "cleanse", "净化"}, "净化", "Cleanse", 240},
-    {"ghost", 6, {"summonerhaste", "ghost", "幽灵"}, "幽灵疾步", "Ghost", 240},
-    {"smite", 11, {"smite", "惩戒"}, "惩戒", "Smite", 90},
-    {"snowball", 32, {"snowball", "雪球"}, "雪球", "Snowball", 80},
+    {"flash", 4, {"flash", "闪现"}, "闪现", "Flash"},
+    {"teleport", 12, {"teleport", "传送"}, "传送", "Teleport"},
+    {"ignite", 14, {"summonerdot", "ignite", "点燃", "引燃"}, "点燃", "Ignite"},
+    {"exhaust", 3, {"exhaust", "虚弱"}, "虚弱", "Exhaust"},
+    {"barrier", 21, {"barrier", "屏障"}, "屏障", "Barrier"},
+    {"heal", 7, {"heal", "治疗"}, "治疗", "Heal"},
+    {"cleanse", 1, {"summonerboost", "cleanse", "净化"}, "净化", "Cleanse"},
+    {"ghost", 6, {"summonerhaste", "ghost", "幽灵"}, "幽灵疾步", "Ghost"},
+    {"smite", 11, {"smite", "惩戒"}, "惩戒", "Smite"},
+    {"snowball", 32, {"snowball", "雪球"}, "雪球", "Snowball"},
 };
 
 const SpellFacts* spell_of(std::string_view key) {
@@ -96,11 +95,6 @@ std::optional<std::string_view> summoner_spell_label(std::string_view key, bool 
     const SpellFacts* spell = spell_of(key);
     if (!spell) return {};
     return is_english ? spell->english : spell->chinese;
-}
-
-std::optional<int> summoner_spell_cooldown(std::string_view key) {
-    const SpellFacts* spell = spell_of(key);
-    return spell ? std::optional(spell->cooldown_sec) : std::nullopt;
 }
 
 }

@@ -34,6 +34,5 @@ std::optional<std::string_view> summoner_spell_key(const Json& spell);
 std::optional<bool> player_has_spell(const Json& player, std::string_view key);
 
 std::optional<std::string_view> summoner_spell_label(std::string_view key, bool is_english);
-std::optional<int> summoner_spell_cooldown(std::string_view key);  // in seconds, as everybody has it
 
 }

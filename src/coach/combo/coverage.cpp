@@ -64,7 +64,7 @@ void add_items(const LivePlayer& attacker, Texts& left_out) {
 void add_runes(const OwnState& own, Texts& left_out, Texts& unverified) {
     constexpr std::uint64_t conqueror = 8010, cut_down = 8017;
     if (!own.rune_ids) {
-        left_out.insert("符文资料");
+        left_out.insert({"基石符文资料", "次级符文资料"});
         return;
     }
     for (const std::uint64_t id : *own.rune_ids) {

@@ -199,7 +199,7 @@ void ItemEffects::add_notes(ComboCombat& combat) const {
     }
     if (has_discharged_) {
         combat.assume("盈能伤害仅计上限，每次需提前充满，多件装备共用当次充能");
-        combat.require("充能要满");
+        combat.require("盈能充满时");
         combat.leave_out("盈能当前充能和连招内移动");
         if (has_stormrazor()) combat.assume("岚切伤害依Riot资料估算，参考站该被动未实现");
         if (has(voltaic_cyclosword))

@@ -106,15 +106,6 @@ bool are_skills_of(std::optional<std::string_view> patch) {
     return patch && game_patch_version({}, skill_catalog_version()) == *patch;
 }
 
-std::optional<double> ultimate_cooldown(const LivePlayer& player, const Json& estimate) {
-    constexpr std::uint64_t ranks_at[] = {6, 11, 16};
-    const Json& cooldowns = skills_of_champion(player.champion)["spells"][3]["baseCooldown"];
-    if (cooldowns.size() != std::size(ranks_at) || !player.level) return {};
-    const auto rank = std::ranges::count_if(ranks_at, [&](std::uint64_t level) { return *player.level >= level; });
-    const Json range = after_use_range(cooldowns, static_cast<std::uint64_t>(rank), estimate["haste"]["ult"].as_f64());
-    return range[0].as_f64();
-}
-
 const Json& skills_of_champion(std::string_view champion) {
     static const Json none;
     static const auto champions = [] {

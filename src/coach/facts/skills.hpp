@@ -20,8 +20,5 @@ const Json& skills_of_champion(std::string_view champion);
 // For each ability the shortest and longest time it can take after its use. Of the local player the game tells ranks
 // and haste. Where the haste that items and runes give isn't known for the match's version, there are no times.
 Json estimate_skill_cooldowns(const LivePlayer& player, const LiveMatch& match, bool knows_haste);
-// Of others nobody is told the ranks, but nearly everybody learns his ultimate as soon as he can. By that estimate, in
-// seconds; nothing where the haste isn't known, before level 6, and for champions who learn it another way.
-std::optional<double> ultimate_cooldown(const LivePlayer& player, const Json& estimate);
 
 }

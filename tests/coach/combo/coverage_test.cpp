@@ -24,7 +24,7 @@ TEST(ComboCoverage, TellsWhatTheFigureLeavesOut) {
     const ComboCoverage zed = combo_coverage("zed", actions_of("R Q"), {}, {});
     EXPECT_EQ(zed.grade, "over");
     EXPECT_TRUE(zed.unverified.empty());
-    EXPECT_THAT(zed.left_out, ElementsAre("符文资料", "装备资料"));
+    EXPECT_THAT(zed.left_out, ElementsAre("基石符文资料", "次级符文资料", "装备资料"));
     EXPECT_EQ(zed.slot_status.to_text(), R"({"E":"full","Q":"full","R":"full","W":"no_damage"})");
 
     const ComboCoverage locke = combo_coverage("locke", actions_of("Q"), attacker, match.own);

@@ -22,7 +22,7 @@ public:
             if (shot == 1) set_off_effects();
         }
         assume("R按基础22发持续命中计算");
-        require("R要全中");
+        require("R需持续命中");
         note("卢锡安被动暴击与触发、大招额外弹数和时序未核验");
         has_cast_ = true;
         return true;

@@ -76,7 +76,7 @@ private:
         const int points = (size >= some) + (size >= much), score = lead < 0 ? -points : points;
         const std::int64_t gold = rounded_i64(size / unit) * 50;
         Json source = Json::object({{"field", "players.itemGold"},
-                                    {"origin", "allPlayers.items.price and count"},
+                                    {"origin", "item_price_catalog"},
                                     {"own", s_.own["itemGold"]},
                                     {"opponent", s_.target["itemGold"]},
                                     {"difference", lead}});

@@ -35,7 +35,6 @@ bool matches_category(const Json& match, std::uint64_t id, const Json& item) {
 struct ItemCategory {
     std::string chinese_name;
     std::set<std::uint64_t> items;
-    std::string stat;  // which all of them give
     bool is_first_only = false;
 };
 
@@ -47,7 +46,6 @@ const ItemCategories& item_categories() {
         for (const auto& [key, category] : table["categories"].members()) {
             ItemCategory& members = found[key];
             members.chinese_name = text_of(category["zh"]);
-            members.stat = text_of(category["match"]["stat"]);
             members.is_first_only = category["firstOnly"].as_bool() == true;
             for (const auto& [number, item] : item_catalogue().members())
                 if (const auto id = parse_u64(number); id && matches_category(category["match"], *id, item))
@@ -111,12 +109,6 @@ std::optional<std::string_view> item_category_called(std::string_view chinese_na
 bool category_has_item(std::string_view category, std::uint64_t id) {
     const ItemCategory* found = category_of(category);
     return found && found->items.contains(id);
-}
-
-bool serves_as_category(std::string_view category, std::uint64_t id) {
-    const ItemCategory* found = category_of(category);
-    return found && (found->items.contains(id) ||
-                     (!found->stat.empty() && has_element(item_catalogue()[std::to_string(id)]["gives"], found->stat)));
 }
 
 bool category_first_only(std::string_view category) {

@@ -21,7 +21,6 @@ bool is_item_category(std::string_view name);
 std::optional<std::string_view> item_category_called(std::string_view chinese_name);
 // False for what isn't known.
 bool category_has_item(std::string_view category, std::uint64_t id);
-bool serves_as_category(std::string_view category, std::uint64_t id);  // as a part of such an item does, too
 bool category_first_only(std::string_view category);  // it counts for a player's first item of it in a match
 
 }
