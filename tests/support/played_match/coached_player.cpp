@@ -16,6 +16,7 @@
 #include "coach/runtime/reminder_rules_change.hpp"
 #include "coach/runtime/sighting_forwarder.hpp"
 #include "coach/runtime/sighting_pass.hpp"
+#include "coach/runtime/voice_control_runtime.hpp"
 #include "coach/speech/coach_voice.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/voice_control.hpp"
@@ -344,6 +345,7 @@ private:
                                                          .show_companion = [] {},
                                                          .open_captions = [] { return false; },
                                                          .close_captions = [] {}});
+        coach::add_live_coach_operations(*control_);
         voice_.emplace(*control_, clock_);
     }
 
