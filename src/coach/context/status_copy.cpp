@@ -14,24 +14,13 @@ struct Wording {
 };
 
 std::string_view resource_label(std::string_view objective) {
-    constexpr Wording names[] = {
-        {"dragon", "小龙"}, {"elder", "远古龙"}, {"voidgrubs", "巢虫"}, {"herald", "先锋"}, {"baron", "大龙"}};
+    constexpr Wording names[] = {{"dragon", "小龙"}, {"voidgrubs", "巢虫"}, {"herald", "先锋"}, {"baron", "大龙"}};
     const auto* name = std::ranges::find_if(names, [&](const Wording& n) { return objective.starts_with(n.key); });
     return name == std::end(names) ? "资源" : name->text;
 }
 
 std::string_view action_label(std::string_view action) {
     return action == "dive" ? "越塔" : action == "teleport" ? "传送" : action == "chase" ? "追击" : "换血";
-}
-
-// What a player does instead of farming once the lanes have ended
-std::string_view option_after_lanes(std::string_view option) {
-    constexpr Wording others[] = {{"稳线补刀", "处理兵线"}, {"继续补刀", "处理兵线"}, {"回线补刀", "处理兵线"},
-                                  {"留线补刀", "处理兵线"}, {"收线补刀", "处理兵线"}, {"守线接兵", "处理兵线"},
-                                  {"后撤补刀", "后撤拉开"}, {"回撤补刀", "后撤拉开"}, {"跟辅助补刀", "靠近辅助"},
-                                  {"护AD接线", "靠近AD"}};
-    const auto* other = std::ranges::find(others, option, &Wording::key);
-    return other == std::end(others) ? option : other->text;
 }
 
 // The level at which a pair on the bottom lane grows stronger
@@ -81,12 +70,10 @@ std::string render_status_copy_text(std::string_view text, const StatusCopyConte
 std::optional<StatusCopy> lookup_status_copy(std::string_view key, const StatusCopyContext& context) {
     const StatusCopyRow* row = find_status_copy_entry(key);
     if (!row) return {};
-    const auto option = [&](std::string_view text) {
-        return render_status_copy_text(context.lanes_have_ended ? option_after_lanes(text) : text, context);
-    };
     return StatusCopy{.copy_id = render_status_copy_text(row->key, context),
                       .label = render_status_copy_text(row->situation, context),
-                      .options = {option(row->options[0]), option(row->options[1])}};
+                      .options = {render_status_copy_text(row->options[0], context),
+                                  render_status_copy_text(row->options[1], context)}};
 }
 
 std::pair<std::string, std::string> status_copy_title_items(std::string_view key, const StatusCopyContext& context) {
@@ -126,10 +113,6 @@ Json compose_status_bubble_copy(Json status, std::string_view key, const StatusC
         if (note.contains("message")) note.set("message", text);
     }
     return status;
-}
-
-bool tells_only_of_supplies(std::string_view copy_id) {
-    return copy_id.contains(".blocked.self_health.") || copy_id.contains(".blocked.self_resource.");
 }
 
 bool is_unconfirmed_copy(std::string_view copy_id) {

@@ -13,7 +13,6 @@ namespace tarnivel::coach {
 // What fills a row's placeholders; each may be empty.
 struct StatusCopyContext {
     std::string_view role, lane, objective, action;
-    bool lanes_have_ended = false;  // nobody is told to farm any more
 };
 
 struct StatusCopy {
@@ -42,7 +41,5 @@ Json compose_status_bubble_copy(Json status, std::string_view key, const StatusC
 
 // Whether a filled-in key is one of those that say what must be looked at first. Such a status is kept, but not shown.
 bool is_unconfirmed_copy(std::string_view copy_id);
-// Whether it says no more than that the player lacks health or mana, which he sees himself
-bool tells_only_of_supplies(std::string_view copy_id);
 
 }

@@ -102,20 +102,11 @@ bool can_hold_previous_status_copy(const Json& previous, const StatusAction& nex
            decision["targetObjective"] == next.objective;
 }
 
-// What has only changed in its reasons needn't prove itself again: it would go out for a second.
-bool shows_the_same_call(const StatusAuthorityMemory& memory, const Candidate& next,
-                         const StatusAuthorityInput& input) {
-    const Json& shown = memory.last_payload["statusBubble"];
-    return shown["tone"].as_text() == "go" && shown["label"] == next.bubble["label"] &&
-           shown["short"] == next.bubble["short"] && input.now_ms < action_decision_expires_at_ms(memory.last_payload);
-}
-
 // What identifies the surface that the player sees. Its wording may be that of the one before.
 std::string settle_wording(Candidate& candidate, const StatusAuthorityMemory& memory,
                            const StatusAuthorityInput& input) {
-    const bool is_unsettled = candidate.tone() == "go" && !input.skip_stabilization &&
-                              !is_settled(memory, input.observed_at_ms) &&
-                              !shows_the_same_call(memory, candidate, input);
+    const bool is_unsettled =
+        candidate.tone() == "go" && !input.skip_stabilization && !is_settled(memory, input.observed_at_ms);
     if (is_unsettled) candidate.verify_first(input.role);
     if (!memory.last_copy_unconfirmed && candidate.lacks_only_time() &&
         can_hold_previous_status_copy(memory.last_payload, candidate.action, input)) {

@@ -20,11 +20,6 @@ protected:
     using VariantKey = std::string_view (*)(std::string_view base_key, GateNames blocked, GateNames missing);
     void downgrade(VariantKey variant, std::string_view base_key, std::uint8_t priority);
 
-    // Between the lanes who can't go home now needn't hear why.
-    void drop_unless_laning() {
-        if (!is_laning() && latest().verdict != "go") candidates_.pop_back();
-    }
-
     void check_supplies(std::string_view key);
     void wait_for_wave(std::string_view key);
     void check_vision(std::string_view key);

@@ -5,7 +5,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/lane_roles.hpp"
-#include "coach/lanes/map_play.hpp"
 #include "coach/lanes/return_tracker.hpp"
 #include "coach/lanes/side_by_side.hpp"
 #include "coach/lanes/travel.hpp"
@@ -283,7 +282,6 @@ LaneOpportunity evaluate_lane_opportunity(LaneOpportunityState& state, const Rol
                                           std::string_view match_key) {
     const auto lane = role_lane_word(view.tick.role);
     if (!lane) return {};
-    if (view.tick.game_time >= laning_ends) return evaluate_map_play(view.tick);
     if (const ReturnEvent* event = recent_return(state.own_lane, view.tick.now_ms))
         return returning_opponent(*event, match_role_label(view.tick.role), *lane);
     return DeadOpponent(state, view).judge(*lane, match_key);

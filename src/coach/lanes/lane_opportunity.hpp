@@ -7,17 +7,14 @@
 // Chances that an opponent's absence opens in the player's lane, and his return, as a status.
 namespace tarnivel::coach {
 
-inline constexpr std::string_view map_play = "map_play";  // the action that a match is about after the lanes
-
 struct LaneOpportunityDecision {
     GateLists gates;
     std::string target_champion;        // empty at the bottom, where there are two
-    std::string_view candidate_action;  // "enemy_lane_return", "opponent_dead_push", "bot_numbers_press" or map_play
-    std::string_view action;            // "state_change", "push_lane" or map_play
-    std::string_view verdict;           // "stable", "prepare" or "go"
+    std::string_view candidate_action;  // "enemy_lane_return", "opponent_dead_push" or "bot_numbers_press"
+    std::string_view action;            // "state_change" or "push_lane"
+    std::string_view verdict;           // "prepare" or "go"
     std::string_view status_key;        // of the status' wording
-    std::string_view lane;              // "top", "mid" or "bot"; empty for what concerns the whole map
-    std::string_view objective;         // the great monster that it is about; mostly none
+    std::string_view lane;              // "top", "mid" or "bot"
     std::uint8_t priority = 0;
 };
 struct LaneOpportunity {

@@ -1,6 +1,5 @@
 #include "coach/lanes/return_runtime.hpp"
 #include <algorithm>
-#include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
 #include "base/game/champion_identity.hpp"
@@ -42,7 +41,6 @@ public:
         forget_announced(enemies);
         std::vector<Json> decisions;
         for (const ReturnEvent& event : update_return_tracker(state_.own_lane, lane, enemies, moment_)) {
-            if (comes_with_another(event)) continue;
             const Json& decision = decisions.emplace_back(decide(event, lane, role_of(event.champion, enemies)));
             state_.announced.insert_or_assign(std::string(text_of(decision["eventKey"])), decision);
         }
@@ -76,16 +74,6 @@ private:
                    enemy->champion.empty() || !enemy->scores.deaths;
         });
         return followed;
-    }
-
-    // Two who come back together are one piece of news.
-    bool comes_with_another(const ReturnEvent& event) const {
-        constexpr double together = 8;
-        return std::ranges::any_of(state_.announced, [&](const auto& known) {
-            const auto arrives = known.second["arrivalAtGameTime"].as_f64();
-            return arrives && text_of(known.second["targetChampion"]) != event.champion &&
-                   std::abs(event.arrives_at - *arrives) <= together;
-        });
     }
 
     // What has lapsed, and whoever has died again since

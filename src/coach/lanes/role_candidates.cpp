@@ -93,7 +93,6 @@ private:
         gates.record("safe_reset", evidence_.safe_sidewave);
         gates.record("no_close_enemy", no_close_enemy(evidence_));
         downgrade(recall_variant_key, "role_status.recall.prepare.{role}.{lane}", 35);
-        drop_unless_laning();
     }
 
     void support_resource() {
@@ -136,7 +135,7 @@ private:
     }
 
     void stay_with_partner() {
-        if (!is_laning() || (!is_threatened() && !evidence_.lane_minions_seen)) return;
+        if (!is_threatened() && !evidence_.lane_minions_seen) return;
         std::string_view key =
             is_deep() ? "support.protected_lane.go.deep.{lane}" : "support.protected_lane.go.lane.{lane}";
         if (is_adc_) key = is_deep() ? "adc.protected_lane.go.deep.{lane}" : "adc.protected_lane.go.lane.{lane}";

@@ -10,38 +10,25 @@ namespace tarnivel::coach {
 
 namespace {
 
-// A chance that comes and goes with every step must last for a moment.
-void hold_back(std::optional<BotLevelsState::ChanceHold>& hold, std::string_view action, std::uint64_t least_ms,
-               std::vector<RoleStatusCandidate>& candidates, std::uint64_t observed_at_ms) {
-    constexpr std::uint64_t longest_gap_ms = 2500;
-    const auto chance = std::ranges::find(candidates, action, &RoleStatusCandidate::candidate_action);
-    if (chance == candidates.end()) {
+// A chance to trade at the bottom comes and goes with every step; it must last for a moment.
+void hold_back_trade(std::optional<BotLevelsState::TradeHold>& hold, std::vector<RoleStatusCandidate>& candidates,
+                     std::uint64_t observed_at_ms) {
+    constexpr std::uint64_t least_ms = 1000, longest_gap_ms = 2500;
+    const auto trade = std::ranges::find(candidates, "bot_short_trade", &RoleStatusCandidate::candidate_action);
+    if (trade == candidates.end()) {
         hold.reset();
         return;
     }
     const bool goes_on =
         hold && observed_at_ms >= hold->last_seen_ms && observed_at_ms - hold->last_seen_ms <= longest_gap_ms;
     hold = {.since_ms = goes_on ? hold->since_ms : observed_at_ms, .last_seen_ms = observed_at_ms};
-    if (observed_at_ms - hold->since_ms < least_ms) candidates.erase(chance);
-}
-
-void hold_back_chances(BotLevelsState::Decisions& memory, std::vector<RoleStatusCandidate>& candidates,
-                       std::uint64_t observed_at_ms) {
-    hold_back(memory.trade_hold, "bot_short_trade", 1000, candidates, observed_at_ms);
-    for (auto& [action, hold] : memory.support_holds) {
-        const auto chance = std::ranges::find(candidates, action, &RoleStatusCandidate::candidate_action);
-        if (chance != candidates.end() && chance->verdict != "go")
-            hold.reset();  // a warning doesn't wait
-        else
-            hold_back(hold, action, 2000, candidates, observed_at_ms);
-    }
+    if (observed_at_ms - hold->since_ms < least_ms) candidates.erase(trade);
 }
 
 void rank(MatchRole role, std::vector<RoleStatusCandidate>& candidates) {
     std::erase_if(candidates, std::not_fn(keeps_status_notice));
     for (RoleStatusCandidate& candidate : candidates) conclude_role_candidate(role, candidate);
     std::ranges::stable_sort(candidates, std::greater(), &RoleStatusCandidate::rank);
-    prefer_map_play(candidates);
 }
 
 // Whom the decision is about. A pair of enemies has no name.
@@ -127,7 +114,7 @@ Json evaluate_bot_levels_status(BotLevelsState& state, const RoleView& view, con
 
     const TradeBalance balance(*evidence, lane_trade);
     auto candidates = propose_role_actions(*evidence, balance);
-    hold_back_chances(memory, candidates, evidence->observed_at_ms);
+    hold_back_trade(memory.trade_hold, candidates, evidence->observed_at_ms);
     if (opportunity.decision) candidates.push_back(propose_opportunity(*opportunity.decision));
     if (levels)
         if (auto risk = enemy_pair_key_level_candidate(*levels, *evidence, tick.now_ms))
@@ -177,9 +164,8 @@ Json decide_lane_role_status(MatchRole own_role, const LaneOpportunity& opportun
          .game_time = game_time,
          .decision = std::move(record)});
     status.member("coachNote").set("taskProgressEligible", false);
-    return compose_status_bubble_copy(
-        std::move(status), decision.status_key,
-        {.role = role, .lane = decision.lane, .objective = decision.objective, .action = decision.action});
+    return compose_status_bubble_copy(std::move(status), decision.status_key,
+                                      {.role = role, .lane = decision.lane, .action = decision.action});
 }
 
 }

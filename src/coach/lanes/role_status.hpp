@@ -1,5 +1,4 @@
 #pragma once
-#include <array>
 #include "coach/lanes/bot_levels.hpp"
 #include "coach/lanes/lane_news.hpp"
 #include "coach/lanes/top_status.hpp"
@@ -9,16 +8,14 @@ namespace tarnivel::coach {
 
 // What the evaluators remember from tick to tick. Another match, role or champion begins with a new one.
 struct BotLevelsState {
-    struct ChanceHold {
+    struct TradeHold {
         std::uint64_t since_ms = 0, last_seen_ms = 0;
     };
     struct Decisions {
         double last_game_time = 0;
         OwnChanges own_changes;
         OpponentEquipmentState opponent_equipment;
-        std::optional<ChanceHold> trade_hold;
-        std::array<std::pair<std::string_view, std::optional<ChanceHold>>, 2> support_holds{
-            {{"follow_fight", {}}, {"resource_support", {}}}};
+        std::optional<TradeHold> trade_hold;
     };
     BotLevelsMemory levels;
     Decisions decisions;

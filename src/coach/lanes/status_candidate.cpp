@@ -149,12 +149,6 @@ void conclude_role_candidate(MatchRole role, RoleStatusCandidate& candidate) {
     candidate.limiting_cause = limiting_gate(gates.blocked.empty() ? gates.missing : gates.blocked);
     candidate.rank = candidate.priority;
     const bool is_at_bottom = one_of(role, {MatchRole::adc, MatchRole::support});
-    // At the bottom chances stand above 250, and what keeps him from acting between 140 and 180.
-    if (candidate.action == map_play) {
-        constexpr std::uint8_t chance = 60;
-        if (is_at_bottom) candidate.rank = candidate.priority + (candidate.priority >= chance ? 200 : 80);
-        return;
-    }
     if (is_push_opportunity_key(candidate.candidate_action)) {
         const bool is_sure = candidate.verdict == "go" && candidate.state == CandidateState::ready;
         if (is_at_bottom) candidate.rank = is_sure ? 280 : 265;
@@ -165,13 +159,6 @@ void conclude_role_candidate(MatchRole role, RoleStatusCandidate& candidate) {
     } else if (role == MatchRole::mid && candidate.action == "short_trade") {
         conclude_mid_trade(candidate);
     }
-}
-
-void prefer_map_play(std::vector<RoleStatusCandidate>& candidates) {
-    if (std::ranges::find(candidates, map_play, &RoleStatusCandidate::action) == candidates.end()) return;
-    std::erase_if(candidates, [](const RoleStatusCandidate& candidate) {
-        return is_unconfirmed_copy(candidate.key) || tells_only_of_supplies(candidate.key);
-    });
 }
 
 Json role_candidate_json(const RoleStatusCandidate& candidate) {

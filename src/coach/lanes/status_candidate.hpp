@@ -38,9 +38,6 @@ bool keeps_status_notice(const RoleStatusCandidate& candidate);
 // instead.
 void conclude_role_candidate(MatchRole role, RoleStatusCandidate& candidate);
 
-// Of candidates in their order: those that wouldn't be shown give way to what the match is about, where that is known.
-void prefer_map_play(std::vector<RoleStatusCandidate>& candidates);
-
 Json role_candidate_json(const RoleStatusCandidate& candidate);
 
 // The gate that weighs most; empty when there is none.

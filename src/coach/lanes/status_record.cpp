@@ -1,7 +1,6 @@
 #include "coach/lanes/status_record.hpp"
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
-#include "coach/lanes/lane_players.hpp"
 
 namespace tarnivel::coach {
 
@@ -21,12 +20,10 @@ std::string_view RoleDecision::target_champion() const {
 }
 
 StatusCopyContext RoleDecision::copy_context() const {
-    const bool is_of_map = is_opportunity() && opportunity.decision->action == map_play;
     return {.role = match_role_label(evidence.role),
             .lane = target_lane(),
-            .objective = is_of_map ? opportunity.decision->objective : std::string_view(evidence.objective_key),
-            .action = selected.action,
-            .lanes_have_ended = evidence.game_time >= laning_ends};
+            .objective = evidence.objective_key,
+            .action = selected.action};
 }
 
 Json decision_record(const RoleDecision& decision) {

@@ -131,7 +131,6 @@ private:
         gates.record("safe_reset", evidence_.safe_sidewave);
         gates.record("no_close_enemy", no_close_enemy(evidence_));
         downgrade(recall_variant_key, "top_status.recall.prepare.{lane}", 45);
-        drop_unless_laning();
     }
 
     // At level 2 and at level 6 a champion grows much stronger at once.

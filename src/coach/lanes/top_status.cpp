@@ -20,7 +20,6 @@ std::vector<RoleStatusCandidate> find_candidates(const TopStatusEvidence& eviden
         candidates.push_back(propose_opportunity(*opportunity.decision));
     std::erase_if(candidates, std::not_fn(keeps_status_notice));
     std::ranges::stable_sort(candidates, std::greater(), &RoleStatusCandidate::priority);
-    prefer_map_play(candidates);
     return candidates;
 }
 

@@ -15,7 +15,7 @@ TEST(StatusCopy, HasEveryRowOnceAndWhole) {
         EXPECT_FALSE(row.situation.empty() || row.options[0].empty() || row.options[1].empty()) << row.key;
         unconfirmed += row.is_unconfirmed;
     }
-    EXPECT_EQ(keys.size(), 283u);
+    EXPECT_EQ(keys.size(), 274u);
     EXPECT_EQ(unconfirmed, 71);
     EXPECT_EQ(status_copy_texts("role_status.back_off.danger.{role}.{lane}"),
               std::pair(std::string_view("附近生存风险高"), std::string("后撤拉开 · 靠近队友")));
@@ -45,7 +45,7 @@ TEST(StatusCopy, FillsPlaceholders) {
     };
     const Case cases[] = {
         {{"JUNGLE", "bot", "dragon_soul", "dive"}, "下路 小龙 越塔 jungle bot dragon_soul dive"},
-        {{"", "BOT", "elder_dragon", "Dive"}, "目标路 远古龙 换血  BOT elder_dragon Dive"},
+        {{"", "BOT", "elder_dragon", "Dive"}, "目标路 资源 换血  BOT elder_dragon Dive"},
         {{"TOP", "", "", ""}, "目标路 资源 换血 top unknown other "},
     };
     for (const Case& c : cases)

@@ -54,17 +54,6 @@ TEST(StatusAuthority, ACallToActIsMadeOnceItHasBeenSeenForASecond) {
     EXPECT_TRUE(authority.memory.last_payload.is_null());
 }
 
-TEST(StatusAuthority, ACallWhoseReasonsChangeStaysOn) {
-    Authority authority;
-    authority.decide(go, {10'000, 10'000, "a"});
-    ASSERT_EQ(authority.decide(go, {11'000, 11'000, "b"})["statusTone"], Json("go"));
-    constexpr const char
-        *same = R"({"statusBubble": {"tone": "go", "stateKey": "recall_top", "label": "L", "short": "S"}})",
-        *other = R"({"statusBubble": {"tone": "go", "stateKey": "push", "label": "M", "short": "S"}})";
-    EXPECT_EQ(authority.decide(same, {12'000, 12'000, "c"})["statusTone"], Json("go"));
-    EXPECT_EQ(authority.decide(other, {13'000, 13'000, "d"})["statusTone"], Json("prepare")) << "another call";
-}
-
 TEST(StatusAuthority, WhatCannotBeShownTakesAwayWhatIs) {
     struct Case {
         const char* name;

@@ -54,7 +54,7 @@ TEST(LaneOpportunity, WhoIsAloneMayPush) {
         {"the turret has fallen", "TOP", [](Judge& m) { m.fell("Turret_T1_L_03_A"); }, ""},
         {"another turret has fallen", "TOP", [](Judge& m) { m.fell("Turret_T1_R_03_A"); },
          "prepare opponent_dead_push 66 chaostop"},
-        {"laning is over", "TOP", [](Judge& m) { m.set_time(840); }, "prepare map_play 40 -"},
+        {"laning is over", "TOP", [](Judge& m) { m.set_time(840); }, ""},
         {"the player is dead too", "TOP", [](Judge& m) { m.kill(m.player("ORDER", "TOP"), 10); }, ""},
         {"a level that can't be", "TOP", [](Judge& m) { m.enemy("TOP").set("level", 19); }, ""},
         {"two against one", "ADC", [](Judge&) {}, "prepare bot_numbers_press 66 -"},

@@ -55,15 +55,6 @@ TEST(LaneReturns, AnOpponentIsAnnouncedOnceThirteenSecondsAhead) {
     }
 }
 
-TEST(LaneReturns, TwoWhoComeBackTogetherAreAnnouncedOnce) {
-    for (const auto& [seconds_later, count] : {std::pair(5.0, 1u), {20.0, 2u}}) {
-        LaningMatch match("ADC");
-        match.kill(match.enemy("ADC"), 20);
-        match.kill(match.enemy("SUPPORT"), 20 + seconds_later);
-        EXPECT_EQ(play_until(match, 580).size(), count) << seconds_later;
-    }
-}
-
 TEST(LaneReturns, EachLaneGoesByItsOwnOuterTurret) {
     struct Case {
         const char* turret;

@@ -194,34 +194,9 @@ TEST(RoleStatus, TheMostPressingActionWins) {
                                    .visual_source = true,
                                    .self_lane_region = lane.role == "MID" ? "mid" : "bot"};
         c.prepare(evidence);
-        for (auto& [action, hold] : lane.state.decisions.support_holds)
-            hold = {.since_ms = lane.now - 2000, .last_seen_ms = lane.now};
         EXPECT_EQ(lane.judge(&evidence), c.expected) << c.name;
         EXPECT_EQ(text_of(std::as_const(lane.status)["statusBubble"]["copyId"]), c.copy_id) << c.name;
     }
-}
-
-TEST(RoleStatus, AFightThatIsOverAtOnceIsntCalled) {
-    OtherLane lane("MID");
-    TopStatusEvidence evidence{.role = MatchRole::mid,
-                               .source_frame_id = "f1",
-                               .observed_at_ms = lane.now,
-                               .game_time = 900,
-                               .visual_source = true,
-                               .self_hp_ratio = 1,
-                               .self_mana_ok = Answer::yes,
-                               .self_lane_region = "mid",
-                               .near_ally_count = 2,
-                               .near_enemy_count = 2,
-                               .any_ready_near_ally = true,
-                               .all_near_allies_ready = true,
-                               .outnumbered_near_allies = true,
-                               .safe_sidewave = Answer::yes};
-    EXPECT_EQ(lane.judge(&evidence), "");
-    evidence.observed_at_ms += 2000;
-    EXPECT_EQ(lane.judge(&evidence), "mid_follow_fight_go_mid");
-    evidence.near_enemy_count = 4;
-    EXPECT_EQ(lane.judge(&evidence), "mid_follow_fight_prepare_mid") << "a warning doesn't wait";
 }
 
 TEST(RoleStatus, ATradeAtTheBottomMustOfferItselfForASecond) {

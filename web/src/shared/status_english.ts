@@ -3,7 +3,7 @@
  * are the same words in English. {lane}, {objective} and {action} stand for the names below them.
  */
 const lanes: Record<string, string> = { 上路: "top", 中路: "mid", 下路: "bot", 目标路: "that lane" };
-const objectives: Record<string, string> = { 小龙: "dragon", 远古龙: "Elder", 巢虫: "grubs", 先锋: "Herald", 大龙: "Baron", 资源: "objective" };
+const objectives: Record<string, string> = { 小龙: "dragon", 巢虫: "grubs", 先锋: "Herald", 大龙: "Baron", 资源: "objective" };
 const actions: Record<string, string> = { 越塔: "Dive", 传送: "Teleport", 追击: "Chase", 换血: "Trade" };
 
 const texts: Record<string, string> = {
@@ -38,14 +38,6 @@ const texts: Record<string, string> = {
     "{objective}条件不足": "Not ready for {objective}",
     "自身离{objective}较远": "You're far from {objective}",
     "{objective}尚未刷新": "No {objective} yet",
-    "{objective}还在": "The {objective} is up",
-    "对面少人{objective}可打": "They're down: take {objective}",
-    对面少人可以推塔: "They're down: take turrets",
-    我方少人先别接团: "Your team is down: don't fight",
-    我方有大龙Buff: "You have the Baron buff",
-    对面有大龙Buff: "They have the Baron buff",
-    这条龙决定胜负: "This dragon decides the match",
-    暂无大资源先推线: "No objective up: push waves",
     "{objective}即将刷新": "Next {objective} is near",
     资源人数条件不足: "Too few of you for it",
     大龙入口接应未齐: "Wait for your team",
