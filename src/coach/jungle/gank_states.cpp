@@ -107,18 +107,15 @@ private:
     }
 
     bool map_allows() const {
-        constexpr std::uint64_t least_ms = 7000, long_ms = 9000, very_long_ms = 10'000;
-        // An ally who is well and an enemy clearly beyond the river; the middle of the lane is no mistake of his.
-        constexpr double least_score = 23, high_score = 46;
-        constexpr std::int64_t easier = 8, least_threshold = 52, overextended = 12;
+        constexpr std::uint64_t least_ms = 7000, long_ms = 9000;
+        constexpr double least_score = 34, high_score = 46;
+        constexpr std::int64_t easier = 8, least_threshold = 52;
         if (window_.camera_on_lane || window_.age_ms < least_ms || window_.score < least_score || !has_both_sides())
             return false;
         const std::int64_t usual = plan_.map_go_threshold(), permission = map_only_gank_permission_score(lane_);
         const bool is_easy =
             is_vulnerable() && window_.age_ms >= long_ms && window_.score >= high_score && !plan_.discourages_gank();
         if (is_easy) return reaches(std::max(usual - easier, least_threshold), permission);
-        // Who stays on the wrong side of the river can be had with any champion, if the ally there is well.
-        if (window_.age_ms >= very_long_ms) return reaches(usual, permission + overextended);
         return is_strong() && reaches(usual, permission);
     }
 

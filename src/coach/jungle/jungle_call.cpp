@@ -15,9 +15,6 @@ bool is_one_of(JungleCallKind kind, std::initializer_list<JungleCallKind> kinds)
 }
 bool is_follow_up(JungleCallKind kind) { return is_one_of(kind, {gank_skip, ally_changed}); }
 bool sends_to_lane(JungleCallKind kind) { return is_one_of(kind, {gank, countergank, rescue}); }
-bool judges_objective(JungleCallKind kind) { return is_one_of(kind, {objective_go, objective_risk, objective_skip}); }
-
-constexpr std::string_view contradiction = "numbers_unchanged";
 
 JungleCallState::Target target_of(const JungleCall& call) { return {call.kind, jungle_call_target(call)}; }
 
@@ -33,7 +30,6 @@ public:
 
     std::optional<std::string_view> pass() {
         const auto reason = skip_reason();
-        if (reason == contradiction) return reason;  // it may come later
         state_.seen_calls.emplace(jungle_call_target(call_), call_.kind, call_.instance);
         auto& times = state_.target_times[target_of(call_)];
         times.ended_at_ms.reset();
@@ -43,9 +39,6 @@ public:
             state_.lane_calls.insert_or_assign(*call_.lane, JungleCallState::LaneCall{now_ms_, call_.instance});
         if (sends_to_lane(call_.kind)) state_.go_instances.insert(call_.instance);
         if (is_objective_call(call_.kind) && call_.cycle) ++state_.cycle_counts[*call_.cycle];
-        if (judges_objective(call_.kind) && call_.cycle)
-            state_.verdicts.insert_or_assign(*call_.cycle,
-                                             JungleCallState::Verdict{call_.kind == objective_go, now_ms_, call_.lead});
         return {};
     }
 
@@ -55,9 +48,7 @@ private:
         if (call_.kind == gank_almost && state_.go_instances.contains(call_.instance)) return "downgrade";
         if (is_follow_up(call_.kind) && !follows_recent_call()) return "follow_up_expired";
         if (is_objective_call(call_.kind))
-            return is_cycle_full()         ? std::optional<std::string_view>("objective_cycle_limit")
-                   : contradicts_verdict() ? std::optional(contradiction)
-                                           : std::nullopt;
+            return is_cycle_full() ? std::optional("objective_cycle_limit") : std::nullopt;
         return is_too_soon() ? std::optional("same_target_gap") : std::nullopt;
     }
 
@@ -65,18 +56,6 @@ private:
         constexpr std::uint64_t longest_after_ms = 20'000;
         const auto lane = state_.lane_calls.find(call_.lane.value_or(""));
         return lane != state_.lane_calls.end() && ms_since(lane->second.at_ms, now_ms_) <= longest_after_ms;
-    }
-
-    // What he was told a moment ago is only taken back when the numbers have turned.
-    bool contradicts_verdict() const {
-        constexpr std::uint64_t binds_ms = 30'000;
-        const auto last = state_.verdicts.find(call_.cycle.value_or(""));
-        const bool is_go = call_.kind == objective_go;
-        if (!judges_objective(call_.kind) || last == state_.verdicts.end() || last->second.is_go == is_go ||
-            has_passed(last->second.at_ms, now_ms_, binds_ms))
-            return false;
-        const auto &before = last->second.lead, &now = call_.lead;
-        return !before || !now || (is_go ? *now <= *before : *now >= *before);
     }
 
     bool is_cycle_full() const {
@@ -165,8 +144,6 @@ std::optional<JungleCallEvent> evaluate_jungle_call(JungleCallState& state, cons
     if (call && is_follow_up(call->kind))
         if (const auto lane = state.lane_calls.find(call->lane.value_or("")); lane != state.lane_calls.end())
             call->instance = lane->second.instance;
-    // Who steps out of the map's sight for a moment hasn't gone.
-    if (!call && active_jungle_call(state, moment.now_ms)) return {};
 
     const auto previous = std::exchange(state.active_call, call);
     const bool goes_on = previous && call && is_same_call(*previous, *call);
@@ -174,11 +151,9 @@ std::optional<JungleCallEvent> evaluate_jungle_call(JungleCallState& state, cons
         auto& ended = state.target_times[target_of(*previous)].ended_at_ms;
         if (!ended) ended = moment.now_ms;
     }
-    if (!call || (goes_on && !state.contradicts_verdict)) return {};
+    if (!call || goes_on) return {};
 
     const auto skip_reason = DeliveryGate(state, *call, moment.now_ms).pass();
-    state.contradicts_verdict = skip_reason == contradiction;
-    if (goes_on && state.contradicts_verdict) return {};
     JungleCallEvent event{.reason_kind = std::string(reason_kind_of(*call, previous)),
                           .call = std::move(*call),
                           .call_event_id = fmt::format(

@@ -35,15 +35,12 @@ struct JungleCall {
     JungleCallKind kind = JungleCallKind::gank;
     std::optional<std::string> lane;       // "top", "mid" or "bot"
     std::optional<std::string> objective;  // of calls about great monsters
-    std::string monster;                   // the same, but "elder" for that dragon
     std::string instance;                  // names the situation that the call is about
     std::uint64_t observed_at_ms = 0, expires_at_ms = 0;
     double game_time = 0;
     std::optional<std::string> cycle;          // which of the monsters of this kind
-    std::optional<std::int64_t> lead;          // of calls about great monsters: how many more of us live than of them
     std::optional<std::string> reason;         // "numbers_up:2"
     std::optional<std::string> reason_detail;  // "dead" or "home", of an ally who isn't in his lane
-    std::string alternative;                   // where else he can go: "upper", "lower" or "home"
     std::string copy_id;                       // of the status that it was read from
 };
 std::string jungle_call_target(const JungleCall& call);  // the monster, or the lane
@@ -80,15 +77,6 @@ struct JungleCallState {
     std::map<std::string, LaneCall> lane_calls;
     std::set<std::string> go_instances;  // in which the jungler was told to go
     std::map<std::string, std::uint64_t> cycle_counts;
-
-    // Whether he was last sent to a great monster or away from it, by its cycle
-    struct Verdict {
-        bool is_go = false;
-        std::uint64_t at_ms = 0;
-        std::optional<std::int64_t> lead;
-    };
-    std::map<std::string, Verdict> verdicts;
-    bool contradicts_verdict = false;  // the active call does, and waits until it doesn't
 };
 void reset_jungle_call_state(JungleCallState& state);
 
@@ -103,9 +91,7 @@ struct JungleCallMoment {
     MatchRole role = MatchRole::unknown;
     double game_time = 0;
     std::uint64_t now_ms = 0;
-    Json jungler_sighting;       // when and on which side the enemy jungler was last seen; null when that isn't known
-    bool is_elder_next = false;  // of the dragons
-    std::set<std::string_view> taken_halves{};  // of the map, "upper" or "lower": there enemies would find him
+    Json jungler_sighting;  // when and on which side the enemy jungler was last seen; null when that isn't known
 };
 // What a tick's status changes: a new call, if there is one.
 std::optional<JungleCallEvent> evaluate_jungle_call(JungleCallState& state, const JungleCallMoment& moment,

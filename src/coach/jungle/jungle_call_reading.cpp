@@ -31,47 +31,24 @@ bool is_within_reach(const Json& window) {
            window["strongProximitySource"].as_text() != "";
 }
 
-// Within seconds it will be clear, and one line is enough.
-bool may_become_gank(const Json& window) {
-    constexpr std::uint64_t settled_ms = 12'000;
-    return window["durationMs"].as_u64().value_or(settled_ms) < settled_ms;
-}
-
-// Who is elsewhere needn't be kept from it, and who is there goes when his team is clearly fewer. That their jungler
-// comes he is told anyway.
-bool must_leave_objective(const Json& decision) {
-    constexpr int clearly = 2;
-    const Json& presence = decision["jungleResourceDecisionTreePackage"]["objectivePresence"];
-    if (presence["selfInReach"].as_bool() == false) return false;
-    const auto allies = decision["allyAliveCount"].as_i64(), enemies = decision["enemyAliveCount"].as_i64();
-    if (!allies || !enemies) return true;
-    return *allies + clearly <= *enemies;
-}
-
 std::optional<JungleCallKind> kind_of_copy(std::string_view copy, const Json& evidence) {
     const bool is_pending = copy.starts_with("gank_window_pending.");
-    const Json& package = evidence["resourceDecision"]["jungleResourceDecisionTreePackage"];
-    const bool only_lane_left = package["objectiveOnlyLaneLeft"].as_bool() == true;
+    const bool may_gank = is_within_reach(evidence["jungleGankWindow"]);
+    const bool only_lane_left =
+        evidence["resourceDecision"]["jungleResourceDecisionTreePackage"]["objectiveOnlyLaneLeft"].as_bool() == true;
     if (copy.ends_with(".self_state_verify.v0")) return self_state;
     if (copy.contains(".ally_recheck.")) return ally_changed;
     if (is_pending && copy.ends_with(".weak_wave")) return wave_short;
-    const bool may_gank = is_within_reach(evidence["jungleGankWindow"]);
     if (copy.starts_with("gank_window_go.") || copy.starts_with("gank_window_map_go."))
         return may_gank ? std::optional(gank) : std::nullopt;
     if (copy.starts_with("gank_window_counter.")) return countergank;
     if (copy.starts_with("gank_window_rescue_go.")) return rescue;
-    if (is_pending && may_gank && !may_become_gank(evidence["jungleGankWindow"]) &&
-        evidence["pendingOnlyVetoesLeft"].as_bool() == true)
-        return gank_almost;
+    if (is_pending && may_gank && evidence["pendingOnlyVetoesLeft"].as_bool() == true) return gank_almost;
     if (copy.starts_with("gank_window_skip.")) return gank_skip;
     if (copy.starts_with("objective_resource_commit.")) return objective_go;
-    if (copy.starts_with("objective_resource_risk."))
-        return must_leave_objective(evidence["resourceDecision"]) ? std::optional(objective_risk) : std::nullopt;
+    if (copy.starts_with("objective_resource_risk.")) return objective_risk;
     if (copy.starts_with("objective_resource_verify.") && only_lane_left) return objective_almost;
-    // It says that no lane can help. With risks there is more to it, or the dragon decides the match, and nobody is
-    // sent away from that.
-    const bool may_skip = evidence["resourceDecision"]["riskReasons"].items().empty();
-    return copy.starts_with("objective_resource_skip.") && may_skip ? std::optional(objective_skip) : std::nullopt;
+    return copy.starts_with("objective_resource_skip.") ? std::optional(objective_skip) : std::nullopt;
 }
 
 std::string_view lane_of(JungleCallKind kind, const Json& bubble, const Json& evidence) {
@@ -103,7 +80,10 @@ public:
           evidence_(evidence),
           jungler_sighting_(jungler_sighting),
           lane_(lane_record(evidence, call.lane.value_or(""))),
-          decision_(evidence["resourceDecision"]) {}
+          decision_(evidence["resourceDecision"]) {
+        const auto allies = decision_["allyAliveCount"].as_i64(), enemies = decision_["enemyAliveCount"].as_i64();
+        if (allies && enemies) ahead_ = *allies - *enemies;
+    }
 
     std::string find() const {
         switch (call_.kind) {
@@ -148,12 +128,12 @@ private:
     }
 
     std::string of_risk() const {
-        if (ahead_ < 0) return fmt::format("numbers_down:{}", -ahead_);
         for (const Json& each : evidence_["objectiveLanes"]["relevantLanes"].items()) {
             const std::string_view lane = exact_lane_code(text_of(each));
-            if (!lane.empty() && is_surely(lane_record(evidence_, lane), "teammateDead"))  // who shops is soon back
+            if (!lane.empty() && !ally_down(lane_record(evidence_, lane)).empty())
                 return fmt::format("lane_ally_down:{}", lane);
         }
+        if (ahead_ < 0) return fmt::format("numbers_down:{}", -ahead_);
         if (const auto side = recent_jungler_sighting_side("same_side"); !side.empty())
             return fmt::format("enemy_jg_seen_near:{}", side);
         return lists(decision_["riskReasons"], "no_entry_support") ? "lanes_pushed" : "";
@@ -188,29 +168,16 @@ private:
 
     const JungleCall& call_;
     const Json &evidence_, &jungler_sighting_, &lane_, &decision_;
-    const std::int64_t ahead_ = call_.lead.value_or(0);
+    std::int64_t ahead_ = 0;  // living allies more than enemies, where both are known
 };
 
 std::optional<std::string> unless_empty(std::string_view text) {
     return text.empty() ? std::nullopt : std::optional<std::string>(text);
 }
 
-// On the side of the map that lies opposite, unless enemies would find him there
-std::string_view alternative_to(std::string_view objective, const std::set<std::string_view>& taken_halves) {
-    const std::string_view half = objective_side(objective).band == "lower" ? "upper" : "lower";
-    return taken_halves.contains(half) ? "home" : half;
-}
-
-void explain(JungleCall& call, const Json& evidence, const JungleCallMoment& moment) {
+void explain(JungleCall& call, const Json& evidence, const Json& jungler_sighting) {
     constexpr std::string_view ally_missing = "lane_ally_down:";
-    const Json& decision = evidence["resourceDecision"];
-    const auto allies = decision["allyAliveCount"].as_i64(), enemies = decision["enemyAliveCount"].as_i64();
-    if (call.objective && allies && enemies) call.lead = *allies - *enemies;
-    if (call.objective) {
-        call.alternative = alternative_to(*call.objective, moment.taken_halves);
-        call.monster = moment.is_elder_next && call.objective == "dragon" ? "elder" : *call.objective;
-    }
-    call.reason = unless_empty(Reasons(call, evidence, moment.jungler_sighting).find());
+    call.reason = unless_empty(Reasons(call, evidence, jungler_sighting).find());
     if (call.reason && call.reason->starts_with(ally_missing))
         call.reason_detail = unless_empty(ally_down(lane_record(evidence, call.reason->substr(ally_missing.size()))));
 }
@@ -253,7 +220,7 @@ std::optional<JungleCall> read_jungle_call(const JungleCallMoment& moment, const
                     .copy_id = std::string(*copy)};
     const bool holds = observed <= moment.now_ms && moment.now_ms < call.expires_at_ms;
     if (!holds || !find_target(call, *evidence)) return {};
-    explain(call, *evidence, moment);
+    explain(call, *evidence, moment.jungler_sighting);
     return call;
 }
 

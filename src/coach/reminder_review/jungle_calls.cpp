@@ -17,8 +17,7 @@ void add_call(std::vector<Json>& calls, const Json& event) {
         return;
     Json& call = calls.emplace_back(Json::object(
         {{"gameTimeMs", event["gameTimeMs"]}, {"eventId", event["callEventId"]}, {"call", event["call"]}}));
-    for (const char* key : {"lane", "objective", "monster", "instance", "reason", "reasonDetail", "alternative"})
-        call.set(key, event[key]);
+    for (const char* key : {"lane", "objective", "instance", "reason", "reasonDetail"}) call.set(key, event[key]);
 }
 
 // Makes the calls of statuses that older versions recorded: what these left out is put back.

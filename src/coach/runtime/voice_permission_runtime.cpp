@@ -92,9 +92,7 @@ std::string_view refusal_by_notices(const CoachLiveState& state, const Json& env
         if (!notice_in_teaching_window(*state.reminders, notice)) return "teaching_window";
     }
     const Json& call = notice["jungleCall"];
-    // Half a sentence helps nobody.
-    if (call.is_object() && !is_playing && !match_jungle_call_event(state.jungle.call, call, now_ms))
-        return "jungle_call";
+    if (call.is_object() && !match_jungle_call_event(state.jungle.call, call, now_ms)) return "jungle_call";
     if (is_lineup_notice(notice) && !lineup_cue_receipt(state.notices.lineup, notice, now_ms, is_playing))
         return "lineup_cue";
     return is_voice_payload(DecisionKind::coach_notice, envelope) ? granted : "is_coach_notice";

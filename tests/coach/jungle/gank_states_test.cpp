@@ -40,25 +40,6 @@ TEST(GankStates, WhatTheJunglerIsToldOfALane) {
     };
     const Case cases[] = {
         {"nothing special", [](Chance&) {}, "gank_window_pending_top"},
-        {"he stays there, and the ally is well",
-         [](Chance& c) {
-             c.window.age_ms = 10'000;
-             c.lane.teammates = {.health = 0.8, .resource = 0.7, .any_dead = false};
-         },
-         "gank_window_map_go_top"},
-        {"just beyond the river",
-         [](Chance& c) {
-             c.window.age_ms = 10'000;
-             c.window.score = 24;
-             c.lane.teammates = {.health = 0.8, .resource = 0.7, .any_dead = false};
-         },
-         "gank_window_map_go_top"},
-        {"he stays there, but the ally is hurt",
-         [](Chance& c) {
-             c.window.age_ms = 10'000;
-             c.lane.teammates = {.health = 0.35, .resource = 0.7, .any_dead = false};
-         },
-         "gank_window_pending_top"},
         {"well suited champions", strong, "gank_window_map_go_top"},
         {"too young for it",
          [](Chance& c) {

@@ -17,12 +17,11 @@ Json gank_status(std::string_view lane, std::string_view window, std::string_vie
         fmt::format("{}{}", copy, lane), fmt::format("gank_{}_window", lane),
         fmt::format(R"({{"jungleGankWindow": {{"windowId": "{}"}}, "pendingOnlyVetoesLeft": true}})", window));
 }
-Json dragon_status(std::string_view verdict, std::string_view cycle = "dragon:3", int allies = 5, int enemies = 5) {
+Json dragon_status(std::string_view verdict, std::string_view cycle = "dragon:3") {
     return status(fmt::format("objective_resource_{}.dragon", verdict), "objective_resource_dragon",
                   fmt::format(R"({{"objectiveWindow": {{"key": "{}"}},
-                      "resourceDecision": {{"allyAliveCount": {}, "enemyAliveCount": {},
-                                            "jungleResourceDecisionTreePackage": {{"objectiveOnlyLaneLeft": true}}}}}})",
-                              cycle, allies, enemies));
+                      "resourceDecision": {{"jungleResourceDecisionTreePackage": {{"objectiveOnlyLaneLeft": true}}}}}})",
+                              cycle));
 }
 
 std::optional<JungleCall> read(const Json& judged, const Json& jungler_sighting = {}) {
@@ -49,8 +48,6 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
         {"gank_window_pending.top.other", "x_top", R"({"pendingOnlyVetoesLeft": true})",
          "gank_almost top gank_almost:top"},
         {"gank_window_pending.top.other", "x_top", R"({"pendingOnlyVetoesLeft": "true"})", "none"},
-        {"gank_window_pending.top.other", "x_top",
-         R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"durationMs": 11999}})", "none"},
         {"gank_window_go.top", "x_top", R"({"jungleGankWindow": {"strongProximitySource": ""}})", "none"},
         {"gank_window_pending.top.other", "x_top",
          R"({"pendingOnlyVetoesLeft": true, "jungleGankWindow": {"windowType": "ally_pressing_countergank_window"}})",
@@ -66,21 +63,7 @@ TEST(JungleCallReading, KnowsEachCallByItsWording) {
         {"objective_resource_skip.x", "objective_resource_dragon", "{}", "none"},
         {"objective_resource_skip.x", "objective_resource_dragon", R"({"objectiveWindow": {"key": "dragon:5"}})",
          "objective_skip - dragon:5"},
-        {"objective_resource_skip.x", "objective_resource_dragon",
-         R"({"objectiveWindow": {"key": "dragon:5"},
-             "resourceDecision": {"riskReasons": ["team_numbers_disadvantaged"]}})",
-         "none"},
         {"objective_resource_risk.x", "objective_resource_dragon", R"({"objectiveWindow": {"key": "dragon:5"}})",
-         "objective_risk - dragon:5"},
-        {"objective_resource_risk.x", "objective_resource_dragon",
-         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"jungleResourceDecisionTreePackage":
-             {"objectivePresence": {"selfInReach": false}}}})",
-         "none"},
-        {"objective_resource_risk.x", "objective_resource_dragon",
-         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 4, "enemyAliveCount": 5}})",
-         "none"},
-        {"objective_resource_risk.x", "objective_resource_dragon",
-         R"({"objectiveWindow": {"key": "dragon:5"}, "resourceDecision": {"allyAliveCount": 3, "enemyAliveCount": 5}})",
          "objective_risk - dragon:5"},
         {"something_else", "x_top", "{}", "none"},
     };
@@ -119,9 +102,8 @@ TEST(JungleCallReading, SaysWhy) {
         {"objective_resource_risk.x", R"({"resourceDecision": {"allyAliveCount": 3, "enemyAliveCount": 5}})",
          "numbers_down:2"},
         {"objective_resource_risk.x", R"({"objectiveLanes": {"relevantLanes": ["top", "mid"]},
-             "topLane": {"teammateHomeKnown": true, "teammateHome": true},
-             "midLane": {"teammateDeadKnown": true, "teammateDead": true}})",
-         "lane_ally_down:mid dead"},
+             "midLane": {"teammateDeadKnown": true, "teammateDead": false, "teammateHomeKnown": true, "teammateHome": true}})",
+         "lane_ally_down:mid home"},
     };
     for (const Case& c : cases) {
         Json evidence = parsed(c.evidence);
@@ -131,14 +113,6 @@ TEST(JungleCallReading, SaysWhy) {
         const std::string detail = call->reason_detail ? " " + *call->reason_detail : "";
         EXPECT_EQ(call->reason.value_or("") + detail, c.reason) << c.evidence;
     }
-}
-
-TEST(JungleCallReading, SendsNobodyWhereEnemiesAre) {
-    const Json risk = dragon_status("risk", "dragon:3", 3);
-    JungleCallMoment moment{.role = MatchRole::jungle, .game_time = 600, .now_ms = start_ms};
-    EXPECT_EQ(read_jungle_call(moment, risk)->alternative, "upper");
-    moment.taken_halves = {"upper"};
-    EXPECT_EQ(read_jungle_call(moment, risk)->alternative, "home");
 }
 
 TEST(JungleCallReading, HoldsForThreeSecondsAtMost) {
@@ -180,9 +154,7 @@ TEST_F(JungleCalls, AreToldOnce) {
     EXPECT_EQ(at(0, gank_status("top", "w1")), "7001:1 entered");
     EXPECT_EQ(at(1, gank_status("top", "w1")), "");
     EXPECT_EQ(at(2, Json()), "");
-    EXPECT_EQ(at(3, gank_status("top", "w1")), "") << "the map may lose sight of it for a moment";
-    EXPECT_EQ(at(6, Json()), "");
-    EXPECT_EQ(at(7, gank_status("top", "w1")), "7001:2 entered same_instance");
+    EXPECT_EQ(at(3, gank_status("top", "w1")), "7001:2 entered same_instance");
     EXPECT_EQ(at(60, Json()), "");
     EXPECT_EQ(at(61, gank_status("top", "w1")), "7001:3 entered same_instance");
 }
@@ -191,7 +163,7 @@ TEST_F(JungleCalls, ForTheSameLaneComeWithTimeInBetween) {
     at(0, gank_status("top", "w1"));
     at(5, Json());
     EXPECT_EQ(at(20, gank_status("top", "w2")), "7001:2 entered same_target_gap");
-    at(24, Json());
+    at(21, Json());
     EXPECT_EQ(at(50, gank_status("top", "w3")), "7001:3 entered");
     EXPECT_EQ(at(100, gank_status("top", "w4")), "7001:4 entered same_target_gap")
         << "the last one has only just ended";
@@ -218,19 +190,9 @@ TEST_F(JungleCalls, ThatAreCalledOffWereCalledBefore) {
 TEST_F(JungleCalls, SpeakOfEachMonsterTwiceAtMost) {
     EXPECT_EQ(at(0, dragon_status("commit")), "7001:1 entered");
     EXPECT_EQ(at(1, dragon_status("verify")), "7001:2 entered objective_cycle_limit");
-    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 3)), "7001:3 entered");
+    EXPECT_EQ(at(2, dragon_status("risk")), "7001:3 entered");
     EXPECT_EQ(at(3, dragon_status("skip")), "7001:4 entered objective_cycle_limit");
     EXPECT_EQ(at(4, dragon_status("commit", "dragon:4")), "7001:5 entered");
-}
-
-TEST_F(JungleCalls, AreTakenBackOnlyWhenTheNumbersHaveTurned) {
-    EXPECT_EQ(at(0, dragon_status("commit", "dragon:3", 3, 5)), "7001:1 entered");
-    EXPECT_EQ(at(1, dragon_status("risk", "dragon:3", 3, 5)), "7001:2 entered numbers_unchanged");
-    EXPECT_EQ(at(2, dragon_status("risk", "dragon:3", 3, 5)), "");
-    EXPECT_EQ(at(3, dragon_status("risk", "dragon:3", 2, 5)), "7001:3 entered") << "it has waited for that";
-    EXPECT_EQ(at(4, dragon_status("risk", "dragon:4", 3, 5)), "7001:4 entered");
-    EXPECT_EQ(at(20, dragon_status("commit", "dragon:4", 3, 5)), "7001:5 entered numbers_unchanged");
-    EXPECT_EQ(at(34, dragon_status("commit", "dragon:4", 3, 5)), "7001:6 entered") << "that was long ago";
 }
 
 TEST_F(JungleCalls, NumbersGoOnThroughoutAMatch) {

@@ -115,8 +115,6 @@ private:
         reasons_.risks.emplace_back(code);
         approach_ = {.is_risk = true, .is_ready = false};
     }
-    // Nobody has to leave because of it while two more of the enemies are dead.
-    void warn_unless_ahead(const char* code) { state_.leads_by(2) ? lack(code) : warn(code); }
 
     void check_positions() {
         constexpr std::size_t enough = 3;
@@ -125,9 +123,9 @@ private:
         if (team.upper.size() >= enough)
             reasons_.stable.emplace_back("baron_upper_presence_ready");
         else
-            warn_unless_ahead("baron_upper_presence_insufficient");
+            warn("baron_upper_presence_insufficient");
         if (team.support_is_low && team.marksman_is_low && power_lead_.value_or(0) < clear_power_lead)
-            warn_unless_ahead("baron_bot_duo_lower_side");
+            warn("baron_bot_duo_lower_side");
     }
 
     void check_gold() {

@@ -17,7 +17,7 @@ namespace tarnivel::coach {
 
 namespace {
 
-constexpr double near_radius = 2200, in_reach = 3500, distant_from = 7000;
+constexpr double near_radius = 2200;
 
 std::optional<bool> known(Answer answer) {
     return answer == Answer::unknown ? std::nullopt : std::optional(answer == Answer::yes);
@@ -59,36 +59,24 @@ private:
         presence.enemy_aced = presence.roster_complete && dead == team_size;
     }
 
-    // How far he is from the pit, at least and at most
-    struct Reach {
-        double least = 0, most = 0;
-        bool is_near() const { return most <= near_radius; }
-    };
-    std::optional<Reach> reach_of(const LivePlayer& player, std::string_view side) const {
+    std::optional<bool> is_near(const LivePlayer& player, std::string_view side) const {
         const Json* icon = only_icon_of(player, positions_);
         if (!icon || (*icon)["team"].as_text() != side) return {};
         const auto at = evidence::official_roster_binding(*icon, view_.visual_evidence);
-        if (!at) return {};
-        const double away = distance(*at, pit_), radius = estimated_position_radius(*icon);
-        return Reach{away - radius, away + radius};
+        return at ? std::optional(distance(*at, pit_) + estimated_position_radius(*icon) <= near_radius) : std::nullopt;
     }
 
     void add_enemy(ObjectivePresence& presence, const LivePlayer& player) const {
         if (player.dead == true) return;
-        const auto reach = reach_of(player, "enemy");
-        if (reach && !reach->is_near()) {
-            presence.distant_enemies += reach->least >= distant_from;
-            return;
-        }
-        (reach ? presence.nearby_enemies : presence.unlocated_enemies).push_back(player.champion);
+        const auto near = is_near(player, "enemy");
+        if (near == false) return;
+        (near ? presence.nearby_enemies : presence.unlocated_enemies).push_back(player.champion);
     }
 
     void add_ally(ObjectivePresence& presence, const LivePlayer& player) const {
-        const auto place = reach_of(player, "ally");
-        const auto near = place ? std::optional(place->is_near()) : std::nullopt;
+        const auto near = is_near(player, "ally");
         const bool is_me = &player == match_.me();
         if (is_me) presence.self_near = near;
-        if (is_me && place) presence.self_in_reach = place->least <= in_reach;
         if (near == true && player.dead == false && (is_me ? presence.self_ready : readiness(player)) == true)
             presence.ready_allies.push_back(player.champion);
     }
@@ -168,7 +156,6 @@ Json objective_presence_json(const ObjectivePresence& presence) {
         {{"schemaVersion", "objective_presence_v1"},
          {"radiusMapUnits", static_cast<std::int64_t>(near_radius)},
          {"selfNear", presence.self_near},
-         {"selfInReach", presence.self_in_reach},
          {"selfReady", presence.self_ready},
          {"readyAllies", presence.ready_allies},
          {"nearbyEnemies", presence.nearby_enemies},

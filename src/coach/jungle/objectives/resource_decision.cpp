@@ -1,7 +1,6 @@
 #include "coach/jungle/objectives/resource_decision.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "coach/facts/objective_timers.hpp"
 #include "coach/facts/power_windows.hpp"
 #include "coach/facts/team_power.hpp"
 #include "coach/jungle/objectives/fight_checks.hpp"
@@ -71,21 +70,12 @@ private:
         has_team_power_ = allows_contest(result_.team_power);
         has_jungle_power_ = allows_contest(result_.jungle_power);
         if (view_.match.own_team == Team::unknown) return;
-        constexpr double in_time = 10;  // for a fight about it
-        const LivingPlayers living = count_living_players(view_.match, in_time);
+        const LivingPlayers living = count_living_players(view_.match);
         result_.allies_alive = living.own;
         result_.enemies_alive = living.enemy;
         is_ahead_ = living.own > living.enemy;
         is_even_ = living.own >= living.enemy;
-        result_.outnumbered_by_two = living.enemy - result_.presence.distant_enemies >= living.own + 2;
-    }
-
-    // Nobody is sent away from the dragon that gives one of the teams its soul, or from an elder one: leaving it costs
-    // more than most fights.
-    bool decides_match() const {
-        constexpr int one_less = 3;
-        const auto taken = objective_timers(view_.match, view_.game_time);
-        return std::max(taken.own_dragons, taken.enemy_dragons) >= one_less;
+        result_.outnumbered_by_two = living.enemy >= living.own + 2;
     }
 
     void read_jungler() {
@@ -175,7 +165,7 @@ private:
         const bool is_pressed =
             result_.enemy_jungler_on_objective_side && !entry_supported_ && !is_ahead_ && !(has_power() && is_even_);
         const bool is_risk = result_.outnumbered_by_two || is_lane_risk() || is_pressed || baron.is_risk;
-        if (is_risk) return is_decisive_ ? ObjectiveVerdict::verify : ObjectiveVerdict::risk;
+        if (is_risk) return ObjectiveVerdict::risk;
         if (!result_.presence.is_clear()) return ObjectiveVerdict::verify;
         if (baron.is_ready && (may_approach() || has_opening)) return ObjectiveVerdict::commit;
         return lanes_verified_ ? ObjectiveVerdict::skip : ObjectiveVerdict::verify;
@@ -195,7 +185,6 @@ private:
     bool is_ahead_ = false, is_even_ = false;  // by the living
     bool jungler_known_ = false, jungler_dead_ = false;
     std::string_view relation_;
-    const bool is_decisive_ = view_.key.starts_with("dragon") && decides_match();
 };
 
 }

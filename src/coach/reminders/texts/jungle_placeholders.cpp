@@ -50,13 +50,11 @@ Filling reason(const TextFacts& facts, std::string_view) {
     return phrase ? fill_phrase(std::string(*phrase), tail, facts) : std::nullopt;
 }
 
-// Where else the jungler can go. Calls of old recordings don't tell, but lie on one side of the map.
+// Where else the jungler can go
 Filling alternative(const TextFacts& facts, std::string_view) {
     const std::string_view objective = facts.captured("objective").value_or("");
     if (!is_upper_objective(objective) && objective != "dragon") return {};
-    std::string_view where = facts.details.jungle_call ? text_of((*facts.details.jungle_call)["alternative"]) : "";
-    if (where.empty()) where = objective == "dragon" ? "upper" : "lower";
-    return written(jungle_locale_texts(fmt::format("alt_{}", where), facts.is_english));
+    return written(jungle_locale_texts(objective == "dragon" ? "alt_upper" : "alt_lower", facts.is_english));
 }
 
 constexpr Placeholder jungle_call[] = {{"reason", reason}, {"alt", alternative}};

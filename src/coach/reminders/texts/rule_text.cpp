@@ -29,10 +29,8 @@ Filling item(const TextFacts& facts, std::string_view) {
 }
 
 Filling objective(const TextFacts& facts, std::string_view) {
-    const auto monster = facts.details.jungle_call ? (*facts.details.jungle_call)["monster"].as_text() : std::nullopt;
-    const auto named = monster && !monster->empty() ? monster
-                       : facts.details.objective    ? std::optional<std::string_view>(*facts.details.objective)
-                                                    : facts.captured("objective");
+    const auto named = facts.details.objective ? std::optional<std::string_view>(*facts.details.objective)
+                                               : facts.captured("objective");
     if (!named && facts.details.params.is_object()) return {};
     const auto known = word("objective", named.value_or(""), facts.is_english);
     return known ? std::string(*known) : facts.say("objective.any");

@@ -5,7 +5,6 @@
 #include "base/core/text.hpp"
 #include "base/game/player_champion.hpp"
 #include "coach/context/status_bubble.hpp"
-#include "coach/facts/objective_timers.hpp"
 #include "coach/jungle/jungle_call_events.hpp"
 #include "services/evidence/minimap_evidence.hpp"
 #include "services/evidence/visual_evidence.hpp"
@@ -46,22 +45,6 @@ FollowupTick followup_inputs(const TickView& tick, const Json& visual_evidence) 
             .has_events = tick.match.tells_events};
 }
 
-// The halves of the map where an enemy who farms there would find the player: their jungler, or one who has left his
-// lane.
-std::set<std::string_view> taken_halves(const SightingsMemory& memory, const TickView& tick) {
-    // In three matches junglers were still on the same half in 26 of 29 cases after 10 to 24 s, and in 9 of 18 after
-    // 24 to 36 s.
-    constexpr double lately = 20;
-    std::set<std::string_view> taken;
-    if (memory.game_key != tick.game_key) return taken;
-    for (const auto& [champion, seen] : memory.enemies) {
-        const LivePlayer* enemy = tick.match.player(other_team(tick.match.own_team), champion);
-        const bool is_near_camps = (enemy && enemy->role == MatchRole::jungle) || !classify_map_lane(seen.at);
-        if (is_near_camps && tick.game_time - seen.game_time <= lately) taken.insert(seen.side);
-    }
-    return taken;
-}
-
 Json tick_record(const TickView& tick, const Json& current_call, const Json& event) {
     const auto dead = tick.match.own_dead();
     return Json::object({{"schemaVersion", "jungle_call_tick_v1"},
@@ -95,9 +78,7 @@ void run_jungle_call_tick(CoachLiveState& state, const TickView& tick, const Jso
          .role = tick.role,
          .game_time = tick.game_time,
          .now_ms = tick.now_ms,
-         .jungler_sighting = fresh_battlefield_facts(state.sightings, tick.game_key, tick.game_time),
-         .is_elder_next = objective_timers(tick.match, tick.game_time).find("elder", tick.game_time) != nullptr,
-         .taken_halves = taken_halves(state.sightings, tick)},
+         .jungler_sighting = fresh_battlefield_facts(state.sightings, tick.game_key, tick.game_time)},
         status);
 
     FollowupTick seen{.now_ms = tick.now_ms, .game_time = tick.game_time};

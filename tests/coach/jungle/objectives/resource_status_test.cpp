@@ -10,9 +10,6 @@ using testing::ElementsAre;
 
 constexpr auto nothing = [](MonsterMatch&) {};
 void send_lee_to_the_dragon(MonsterMatch& match) { match.icon(lee_sin).set("lane_region", "bot"); }
-void lose_two(MonsterMatch& match) {
-    for (const std::size_t each : {0, 4}) match.player(each).set("isDead", true);
-}
 void leave_no_lane_to_help(MonsterMatch& match) {
     send_lee_to_the_dragon(match);
     match.lanes.bot.teammates.any_dead = match.lanes.mid.teammates.any_dead = true;
@@ -32,15 +29,8 @@ TEST(ObjectiveResources, WhatTheJunglerIsToldOfTheDragon) {
          "objective_resource_commit.{objective}.entrance_first"},
         {"no lane can come", [](MonsterMatch& m) { m.lanes.bot = m.lanes.mid; }, "小龙条件不足",
          "objective_resource_skip.{objective}"},
-        {"two fewer",
-         [](MonsterMatch& m) {
-             lose_two(m);
-             for (const std::size_t each : {darius, lee_sin})
-                 m.icon(each).set("game_coord", parsed(R"({"x": 7500, "y": 7500})"));
-         },
+        {"two fewer", [](MonsterMatch& m) { m.player(0).set("isDead", true), m.player(4).set("isDead", true); },
          "小龙争夺不利", "objective_resource_risk.{objective}"},
-        {"two fewer, but two enemies are at the other end of the map", lose_two, "小龙条件已齐",
-         "objective_resource_commit.dragon"},
         {"a lane that can't come, and he is near", leave_no_lane_to_help, "小龙争夺不利",
          "objective_resource_risk.{objective}"},
         {"a laner is dead, but so are two of theirs",
@@ -49,16 +39,6 @@ TEST(ObjectiveResources, WhatTheJunglerIsToldOfTheDragon) {
              for (const std::size_t each : {0, 5, 7}) m.player(each).set("isDead", true);
          },
          "小龙条件已齐", "objective_resource_commit.{objective}.entrance_first"},
-        {"the same, but it would give them the soul",
-         [](MonsterMatch& m) {
-             leave_no_lane_to_help(m);
-             for (int id = 0; id < 3; ++id)
-                 m.snapshot.member("events").member("Events").push(Json::object({{"EventID", id},
-                                                                                 {"EventName", "DragonKill"},
-                                                                                 {"EventTime", 10.0 * id},
-                                                                                 {"KillerName", "LeeSin"}}));
-         },
-         "", ""},
         {"far away", [](MonsterMatch& m) { m.icon(vi).member("game_coord").set("x", 6000.0); }, "自身离小龙较远",
          "objective_resource_verify.self_not_near.{objective}.v0"},
         {"hurt",

@@ -101,10 +101,6 @@ TEST(RuleText, ExplainsTheJunglersCall) {
                           {"{reason}", {}, {}, {}},
                           {"{alt}", {R"({"objective":"dragon"})"}, "去上半区刷野", "Farm the top side instead"},
                           {"{alt}", {.call = R"({"objective":"herald"})"}, "去下半区刷野", "Farm the bot side instead"},
-                          {"{alt}",
-                           {.call = R"({"objective":"herald","alternative":"home"})"},
-                           "先刷自家野区",
-                           "Farm your own jungle instead"},
                           {"{alt}", {R"({"objective":"elder"})"}, {}, {}},
                           {skip,
                            {.call = R"({"call":"gank_skip","reason":"enemy_dead","lane":"top"})"},
@@ -254,7 +250,6 @@ TEST(RuleText, SaysPlacesAndTimesAsAPlayerWould) {
     EXPECT_EQ(render("{objective}还有{spawn_in}秒", {R"({"objective":"baron","spawn_in":99})"}, false),
               "大龙还有一分半");
     EXPECT_EQ(render("Back in {spawn_in} seconds.", {R"({"spawn_in":152})"}, true), "Back in 2 and a half minutes.");
-    EXPECT_EQ(render("{objective}能打", {.call = R"({"objective":"dragon","monster":"elder"})"}, false), "远古龙能打");
 }
 
 TEST(PlaceNames, ATextWithAPlaceHasOneVariantForEach) {
