@@ -39,15 +39,9 @@ bool ward_notice_is_current(const WardNoticeState& state, const Json& notice, st
 struct NoticesState {
     EquipmentNoticeState equipment;
     WardNoticeState wards;
-    std::vector<Json> waiting;  // of both, for a quiet moment
-    std::vector<Json> returns;  // of his lane's opponents, as long as they wait for one
     LineupCueState lineup;
     ReminderLightState lights;
     ReminderCapsuleStore capsules;
 };
-
-// What the player can be told of his opponents in this tick. It waits for a quiet moment, and is dropped when none
-// comes while it is news.
-std::vector<Json> tell_of_opponents(NoticesState& state, const TickView& tick, bool is_quiet);
 
 }

@@ -15,7 +15,6 @@ struct MatchNotices : testing::Test {
     NoticesState state;
     std::string role = "MID", mode = "CLASSIC";
     Json syndra = Json::array(), darius = Json::array(), events = Json::array();
-    bool is_quiet = true;
 
     static Json item(int id, int count = 1) { return Json::object({{"itemID", id}, {"count", count}}); }
     static Json player(const char* champion, const char* team, const char* position, Json items = Json::array()) {
@@ -36,7 +35,8 @@ struct MatchNotices : testing::Test {
         const TickView tick{
             read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game};
         std::vector<std::string> keys;
-        for (const Json& notice : tell_of_opponents(state, tick, is_quiet)) add(keys, notice);
+        for (const Json& notice : evaluate_equipment_notice(state.equipment, tick)) add(keys, notice);
+        for (const Json& notice : evaluate_ward_notice(state.wards, tick)) add(keys, notice);
         return keys;
     }
     void add(std::vector<std::string>& keys, const Json& notice) {
@@ -75,22 +75,6 @@ TEST_F(MatchNotices, TellOfGreatItemsOnceEach) {
     darius.push(item(3157));
     EXPECT_THAT(at(605), IsEmpty()) << "sold and bought again";
     EXPECT_THAT(at(606, "8"), IsEmpty()) << "another match begins anew";
-}
-
-TEST_F(MatchNotices, WaitForAQuietMoment) {
-    at(600);
-    syndra.push(item(3157));
-    is_quiet = false;
-    EXPECT_THAT(at(601), IsEmpty());
-    is_quiet = true;
-    EXPECT_THAT(at(610), ElementsAre("item-purchase:syndra:3157"));
-    EXPECT_THAT(at(611), IsEmpty());
-
-    darius.push(item(3157));
-    is_quiet = false;
-    at(620);
-    is_quiet = true;
-    EXPECT_THAT(at(631), IsEmpty()) << "it would be no news any more when it is said";
 }
 
 TEST_F(MatchNotices, AnInventoryThatCannotBeReadIsForgotten) {

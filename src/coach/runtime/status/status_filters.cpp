@@ -1,11 +1,8 @@
 #include "coach/runtime/status/status_filters.hpp"
 #include <algorithm>
 #include <span>
-#include "base/core/json_fields.hpp"
 #include "coach/context/status_bubble.hpp"
-#include "coach/context/status_copy.hpp"
 #include "coach/facts/recall_opportunity.hpp"
-#include "coach/guidance/action_decision.hpp"
 #include "coach/speech/decision_copy.hpp"
 
 namespace tarnivel::coach {
@@ -45,22 +42,11 @@ bool passive_supply_allows(const Json& status, const LiveMatch& match, MatchRole
 
     const std::string_view copy_id = bubble["copyId"].as_text().value_or("");
     const auto label = bubble["label"].as_text();
-    if (tells_only_of_supplies(copy_id) || label == "先留蓝量" || label == "先稳住血量") return false;
+    if (copy_id.contains(".blocked.self_health.") || copy_id.contains(".blocked.self_resource.") ||
+        label == "先留蓝量" || label == "先稳住血量")
+        return false;
     if (action != "recall" && action != "supply_check") return true;
     return !evaluate_recall_opportunity(role, match).is_null();
-}
-
-Errand errand_of_status(const Json& status, MatchRole role) {
-    const Json& bubble = status_bubble_of(status);
-    const std::string_view state_key = status_state_key(status), tone = text_of(bubble["tone"]);
-    const Json decision = status_role_decision(bubble, match_role_label(role), state_key, "");
-    const std::string_view action = text_of(decision["action"]);
-    if (tone == "danger") return Errand::none;
-    if (one_of(action, {"recall", "supply_check", "vision_check", "sidewave"})) return Errand::leave;
-    if (one_of(action, {"gank", "countergank"})) return Errand::join;
-    if (tone != "go") return text_of(bubble["copyId"]) == "map_play.calm" ? Errand::leave : Errand::none;
-    if (action == "push_lane") return Errand::leave;
-    return one_of(action, {"map_play", "resource_support"}) ? Errand::take : Errand::none;
 }
 
 }

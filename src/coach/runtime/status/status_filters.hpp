@@ -1,13 +1,9 @@
 #pragma once
 #include "base/game/live_match.hpp"
-#include "coach/facts/company.hpp"
 
 namespace tarnivel::coach {
 
 // False for a status that would only tell the player to look after himself, while nothing says that now is the moment.
 bool passive_supply_allows(const Json& status, const LiveMatch& match, MatchRole role);
-
-// What a status asks the player to do, where it sends him somewhere
-Errand errand_of_status(const Json& status, MatchRole role);
 
 }

@@ -142,23 +142,6 @@ Json refine_jungle_gank_status(Json status, const TopStatusEvidence* frame, cons
                                       .trigger = "weak_hp_mass_on_count_dependent_gank"});
 }
 
-void expect_their_jungler(Json& status, const std::optional<EnemySighting>& jungler, double game_time) {
-    // In three matches junglers were within 2,500 of where they had been in 16 of 29 cases after 10 to 24 s, and in 3
-    // of 18 after 24 to 36 s.
-    constexpr double just_seen = 15, beside_lane = 2500;
-    const std::string state(status_state_key(status));
-    const std::string_view lane = detect_lane_in_text(state);
-    if (std::as_const(status)["statusBubble"]["tone"].as_text() != "go" || !state.starts_with("gank_window") ||
-        state.contains("counter") || !jungler || game_time - jungler->game_time > just_seen ||
-        lane_region_distance(lane, jungler->at).value_or(beside_lane + 1) > beside_lane)
-        return;
-    Json& bubble = status.member("statusBubble");
-    bubble.set("tone", "stable");
-    apply_status_copy(bubble, "gank_window_skip.{lane}", {.role = "JUNGLE", .lane = lane});
-    bubble.set("stateKey", fmt::format("gank_window_skip_{}", lane));
-    bubble.member("evidence").set("verificationOutcome", "enemy_jungler_seen");
-}
-
 void verify_jungle_self_state(Json& status, const SelfReadiness& readiness) {
     if (std::as_const(status)["statusBubble"]["tone"].as_text() != "go") return;
     const bool has_resource = readiness.resource == Answer::yes;

@@ -1,5 +1,4 @@
 #pragma once
-#include "coach/facts/sightings.hpp"
 #include "coach/lanes/status_evidence.hpp"
 
 // What is changed in a status after its role's evaluator: a call to act becomes "prepare" when something that it rests
@@ -10,9 +9,6 @@ namespace tarnivel::coach {
 // entrance is worth a look. Null when there is no status.
 Json refine_jungle_gank_status(Json status, const TopStatusEvidence* frame, const Json& visual_evidence,
                                std::uint64_t now_ms);
-
-// Where their jungler has just shown himself, a gank meets one enemy more. Only who comes because of him expects that.
-void expect_their_jungler(Json& status, const std::optional<EnemySighting>& jungler, double game_time);
 
 // The jungler's own health and resource must be ready.
 void verify_jungle_self_state(Json& status, const SelfReadiness& readiness);

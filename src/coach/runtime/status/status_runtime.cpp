@@ -3,7 +3,6 @@
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "coach/context/lane_authority.hpp"
-#include "coach/facts/battlefield.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
 #include "coach/runtime/status/match_notices_stage.hpp"
 #include "coach/runtime/status/role_status_dispatch.hpp"
@@ -156,14 +155,10 @@ private:
         }
         if (is_jungler()) {
             status = refine_jungle_gank_status(std::move(status), view.evidence, inputs.visual_evidence, tick_.now_ms);
-            expect_their_jungler(status, state_.sightings.jungler.last, tick_.game_time);
             verify_jungle_self_state(status, own_readiness(tick_.match));
         }
         if (evidence && !participation.is_null()) recheck_dependent_ally(status, *evidence, participation);
         if (status.is_null() || !passive_supply_allows(status, tick_.match, tick_.role)) return {};
-        if (!may_send(errand_of_status(status, tick_.role),
-                      battlefield_view(state_.sightings, tick_.match, tick_.game_time), tick_.match))
-            return {};
         if (!std::as_const(status)["runtimeAuthority"].is_object()) add_authority(status, inputs);
         take_observation(status, inputs.visual_evidence);
         return status;

@@ -41,27 +41,6 @@ TEST(PassiveSupply, DropsWhatOnlyConcernsThePlayerHimself) {
     }
 }
 
-TEST(StatusErrand, IsWhatSendsThePlayerAway) {
-    struct Case {
-        const char* bubble;
-        Errand errand;
-        MatchRole role = MatchRole::mid;
-    };
-    const Case cases[] = {
-        {R"({"tone": "go", "evidence": {"roleDecision": {"action": "push_lane"}}})", Errand::leave},
-        {R"({"tone": "danger", "evidence": {"roleDecision": {"action": "push_lane"}}})", Errand::none},
-        {R"({"tone": "prepare", "evidence": {"topDecision": {"action": "recall"}}})", Errand::leave, MatchRole::top},
-        {R"({"tone": "go", "evidence": {"roleDecision": {"action": "map_play"}}})", Errand::take},
-        {R"({"tone": "prepare", "evidence": {"roleDecision": {"action": "map_play"}}})", Errand::none},
-        {R"({"tone": "stable", "copyId": "map_play.calm"})", Errand::leave},
-        {R"({"tone": "go", "evidence": {"roleDecision": {"action": "follow_fight"}}})", Errand::none},
-        {R"({"tone": "go", "stateKey": "gank_window_go_top"})", Errand::join, MatchRole::jungle},
-        {R"({"tone": "go", "stateKey": "objective_resource_go"})", Errand::take, MatchRole::jungle},
-    };
-    for (const Case& c : cases)
-        EXPECT_EQ(errand_of_status(Json::object({{"statusBubble", parsed(c.bubble)}}), c.role), c.errand) << c.bubble;
-}
-
 // A jungler's frame that is fresh at 1000 ms, and the picture that it was made from
 TopStatusEvidence frame() {
     return {.role = MatchRole::jungle,
@@ -105,28 +84,6 @@ TEST(JungleGank, OneThatRestsOnTheMinionCountWaits) {
     for (const Case& c : cases)
         EXPECT_EQ(refine_jungle_gank_status(c.status, &seen, picture(), c.now) == c.status, c.is_unchanged) << c.name;
     EXPECT_EQ(refine_jungle_gank_status(gank(1, 60), nullptr, picture(), 1000), gank(1, 60));
-}
-
-TEST(JungleGank, IsCalledOffWhereTheirJunglerHasJustBeenSeen) {
-    struct Case {
-        const char *name, *state;
-        std::optional<EnemySighting> jungler;
-        const char* tone;
-    };
-    const MapPoint middle{7600, 7700}, bottom{12600, 2100};
-    const Case cases[] = {
-        {"nobody knows where he is", "gank_window_go_mid", {}, "go"},
-        {"he is there", "gank_window_go_mid", EnemySighting{595, middle, "mid"}, "stable"},
-        {"help for an ally", "gank_window_rescue_go_mid", EnemySighting{595, middle, "mid"}, "stable"},
-        {"the counter-gank is meant for him", "gank_window_counter_mid", EnemySighting{595, middle, "mid"}, "go"},
-        {"he is elsewhere", "gank_window_go_mid", EnemySighting{595, bottom, "lower"}, "go"},
-        {"he was there", "gank_window_go_mid", EnemySighting{580, middle, "mid"}, "go"}};
-    for (const Case& c : cases) {
-        Json status = gank(1, 60);
-        status.member("statusBubble").set("stateKey", c.state);
-        expect_their_jungler(status, c.jungler, 600);
-        EXPECT_EQ(std::as_const(status)["statusBubble"]["tone"], Json(c.tone)) << c.name;
-    }
 }
 
 TEST(JungleSelfState, MustBeReadyForAGo) {
