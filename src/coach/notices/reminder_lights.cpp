@@ -94,7 +94,9 @@ void reminder_light_from_rule(ReminderLightState& state, std::string_view role, 
 
 void update_lane_recall_light(ReminderLightState& state, const LightMoment& moment, const LaneRecallView& view) {
     constexpr std::uint64_t shown_ms = 4500, renewed_within_ms = 2000;
-    const bool is_wanted = !moment.game_id.empty() && moment.enabled && !view.is_dead && is_laner(moment.role);
+    constexpr double boots = 300;  // gold
+    const bool can_shop = !view.is_dead && !view.is_home && view.match.own.gold.value_or(boots) >= boots;
+    const bool is_wanted = !moment.game_id.empty() && moment.enabled && can_shop && is_laner(moment.role);
     const Look* look = is_wanted ? lane_recall_look(view) : nullptr;
     const auto stored = state.lights.find(lane_recall);
     if (!look) {

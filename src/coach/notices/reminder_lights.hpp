@@ -30,11 +30,11 @@ struct LightMoment {
 };
 struct LaneRecallView {
     const LiveMatch& match;
-    bool is_dead = false;
+    bool is_dead = false, is_home = false;
     double game_time = 0;
     bool is_english = false;
 };
-// Whether the next minion wave is lost by going home now
+// Whether the next minion wave is lost by going home now. Who is there, or has no gold for anything, isn't told.
 void update_lane_recall_light(ReminderLightState& state, const LightMoment& moment, const LaneRecallView& view);
 
 // What the pages must be told: the light to show, and the one to take away.

@@ -9,6 +9,7 @@
 #include "coach/guidance/live_guidance.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/jungle/jungle_call_events.hpp"
+#include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/situation.hpp"
 #include "coach/reminders/engine/evaluation.hpp"
 #include "coach/reminders/engine/purchase_advice.hpp"
@@ -142,7 +143,7 @@ private:
                                                                     .readings = &seen});
         if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
         advise_purchase(*state->reminders, seen, outcome.fired);
-        outcome.lights = light_up(*state, outcome.fired);
+        outcome.lights = light_up(*state, outcome.fired, seen);
         for (const Json& notice : outcome.fired)
             build_reminder_capsule(state->notices.capsules, notice, tick_.game_key, tick_.now_ms);
         note_told_lessons(outcome.fired);
@@ -174,7 +175,13 @@ private:
         return text_of(notice["kind"]) == "opening" && text_of(notice["eventKey"]).starts_with("notice:warding:");
     }
 
-    std::vector<Json> light_up(CoachLiveState& state, const std::vector<Json>& fired) const {
+    // As far as the map shows it
+    bool is_home(const Json& battlefield) const {
+        const auto x = battlefield["me"][0].as_f64(), y = battlefield["me"][1].as_f64();
+        return x && y && in_team_base_area(team_label(tick_.match.own_team), {*x, *y});
+    }
+
+    std::vector<Json> light_up(CoachLiveState& state, const std::vector<Json>& fired, const Json& seen) const {
         ReminderLightState& lights = state.notices.lights;
         if (preferences_.lights)
             for (const Json& notice : fired)
@@ -186,6 +193,7 @@ private:
         update_lane_recall_light(lights, moment,
                                  {.match = tick_.match,
                                   .is_dead = tick_.match.own_dead() == true,
+                                  .is_home = is_home(seen["battlefield"]),
                                   .game_time = tick_.game_time,
                                   .is_english = is_english_});
         moment.enabled = preferences_.lights;

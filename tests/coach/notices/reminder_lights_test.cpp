@@ -45,23 +45,29 @@ TEST(ReminderLights, TheGraverOfTwoIsShown) {
 }
 
 TEST(ReminderLights, ALanerSeesWhetherAWaveIsLost) {
-    const LiveMatch match = live_match(R"({"gameData": {"mapNumber": 11, "gameMode": "CLASSIC"},
+    LiveMatch match = live_match(R"({"gameData": {"mapNumber": 11, "gameMode": "CLASSIC"},
                                      "events": {"Events": [{"EventName": "MinionsSpawning", "EventTime": 30}]}})");
     struct Case {
         const char* name;
         std::string_view role;
         double game_time;
         const char* expected;
+        double gold = 300;
+        bool is_home = false;
     };
     const Case cases[] = {{"right after a cannon wave", "MID", 185, "green Cannon recall; "},
                           {"a little later", "MID", 190, "yellow Buy & run out; "},
                           {"too late", "MID", 200, "red Shove next wave; "},
                           {"junglers have no wave", "JUNGLE", 185, ""},
-                          {"the lanes are over", "MID", 840, ""}};
+                          {"the lanes are over", "MID", 840, ""},
+                          {"not even boots", "MID", 185, "", 299},
+                          {"he is there", "MID", 185, "", 300, true}};
     for (const Case& c : cases) {
         ReminderLightState state;
         const LightMoment moment{.game_id = "7", .role = c.role, .enabled = true, .now_ms = 1000};
-        update_lane_recall_light(state, moment, {.match = match, .game_time = c.game_time, .is_english = true});
+        match.own.gold = c.gold;
+        update_lane_recall_light(state, moment,
+                                 {.match = match, .is_home = c.is_home, .game_time = c.game_time, .is_english = true});
         EXPECT_EQ(summary(evaluate_reminder_light(state, moment, {})), c.expected) << c.name;
     }
 }
