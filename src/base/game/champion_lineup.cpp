@@ -54,6 +54,13 @@ const Json& champion_lineup_facts(const LivePlayer& player) {
 const Json& champion_lineup_tags() { return lineup_table()["tags"]; }
 const Json& champion_damage_shares() { return lineup_table()["thresholds"]; }
 
+std::optional<bool> champion_has_tag(const LivePlayer& player, std::string_view tag) {
+    const Json& facts = champion_lineup_facts(player);
+    if (has_tag(player, tag)) return true;
+    const bool is_complete = champion_lineup_tags()[tag]["complete"] == Json(true) || facts["reviewed"] == Json(true);
+    return facts["tags"].is_array() && is_complete ? std::optional(false) : std::nullopt;
+}
+
 bool champion_can(const LivePlayer& player, std::string_view tag) {
     return has_tag(player, tag) || is_listed(player, said_of_champions()["can"][tag]) ||
            (tag == "peel" && has_tag(player, "disengage")) || (tag == "cc" && holds_enemies(player));

@@ -13,6 +13,10 @@ const Json& champion_lineup_facts(const LivePlayer& player);
 const Json& champion_lineup_tags();    // each tag with its names and whether its list is complete
 const Json& champion_damage_shares();  // from which share of its damage on a team deals one kind
 
+// Whether the reviewed table gives him a tag: "cc", "mobile", "engage", "catch", "poke", "split", "global", "peel",
+// "teamfight" or "disengage". Nothing where it leaves that open.
+std::optional<bool> champion_has_tag(const LivePlayer& player, std::string_view tag);
+
 // Whether a champion can do something, by its tag: "engage", "cc", "mobile", "poke", "peel", "global" and the others.
 // Reminders, answers and advice all ask here, so that they agree. Of some champions neither is known.
 bool champion_can(const LivePlayer& player, std::string_view tag);

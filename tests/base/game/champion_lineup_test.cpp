@@ -19,6 +19,20 @@ TEST(ChampionTraits, DependOnTheRoleWhereThatMatters) {
         EXPECT_EQ(champion_trait(c.champion, c.role, c.trait), c.expected) << c.champion << c.role << c.trait;
 }
 
+TEST(ChampionTags, TheTableSaysWhatItLeavesOpen) {
+    struct Case {
+        const char *champion, *tag;
+        std::optional<bool> expected;
+    };
+    const Case cases[] = {{"leona", "engage", true},
+                          {"garen", "engage", false},
+                          {"aatrox", "mobile", false},
+                          {"ezreal", "mobile", std::nullopt},
+                          {"nobody", "engage", std::nullopt}};
+    for (const Case& c : cases)
+        EXPECT_EQ(champion_has_tag({.champion = c.champion}, c.tag), c.expected) << c.champion << c.tag;
+}
+
 TEST(ChampionTraits, AreKnownFromTheReviewedTableAndFromWhatPlayersSay) {
     struct Case {
         const char *champion, *tag;

@@ -12,9 +12,8 @@ namespace tarnivel::coach {
 namespace {
 
 Truth has_tag(const LivePlayer& player, const Json& condition) {
-    const std::string_view tag = text_of(condition["tag"]);
-    if (!champion_can(player, tag)) return champion_cannot(player, tag) ? Truth::no : Truth::unknown;
-    if (!condition.contains("minLevel")) return Truth::yes;
+    const auto has = champion_has_tag(player, text_of(condition["tag"]));
+    if (has != true || !condition.contains("minLevel")) return has ? truth_of(*has) : Truth::unknown;
     return player.level ? truth_of(static_cast<double>(*player.level) >= number_of(condition, "minLevel"))
                         : Truth::unknown;
 }

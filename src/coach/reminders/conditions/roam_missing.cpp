@@ -151,8 +151,9 @@ private:
         const double now = context_.player.game_time;
         const int level = sign_of_difference(roamer.level, self.level);
         const int strength = sign_of_difference(strength_of(roamer, now), strength_of(self, now));
-        const bool has_kit = has_reach_ || std::ranges::any_of(std::array{"mobile", "catch", "engage"},
-                                                               [&](auto tag) { return champion_can(roamer, tag); });
+        const bool has_kit = has_reach_ || std::ranges::any_of(std::array{"mobile", "catch", "engage"}, [&](auto tag) {
+                                 return champion_has_tag(roamer, tag) == true;
+                             });
         const Json& classes = combat_values()["champions"][roamer.champion]["tags"];
         const bool hunts = comes_closer_ && !retreats_ && allies_ == 0 && text_of(classes[0]) == "Assassin";
         return std::clamp(level + strength + has_kit + hunts, -1, 2);

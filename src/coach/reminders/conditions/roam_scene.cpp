@@ -58,7 +58,8 @@ std::optional<MapPoint> recently_seen_at(const Json& person, double seconds) {
 bool roam_reach_threat(const LivePlayer& player, const Json& person) {
     constexpr std::uint64_t has_ultimate = 6;
     return player.level.value_or(0) >= has_ultimate &&
-           (champion_reach(text_of(person["key"])) == ChampionReach::arrives || champion_can(player, "global"));
+           (champion_reach(text_of(person["key"])) == ChampionReach::arrives ||
+            champion_has_tag(player, "global") == true);
 }
 
 double lane_distance(std::string_view position, MapPoint point) {
