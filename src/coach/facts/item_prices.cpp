@@ -104,7 +104,6 @@ std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlay
     if (!prices || !player.items) return {};
     std::int64_t total = 0;
     for (const LiveItem& item : *player.items) {
-        if (item.is_consumable == true) continue;
         const auto price = prices->price_of(item.id);
         if (!price || item.count > most) return {};
         total += static_cast<std::int64_t>(item.count) * *price;

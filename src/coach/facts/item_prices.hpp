@@ -32,8 +32,7 @@ ItemPrices item_price_catalog_for_patch(std::string_view patch);
 
 ItemPrices item_prices_of(const LiveMatch& match);  // none where they aren't known
 
-// The whole price of all that a player carries, but for what is used up. Nothing without prices, and when one of his
-// items has none.
+// The whole price of all that a player carries. Nothing without prices, and when one of his items has none.
 std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlayer& player);
 std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const LiveMatch& match, Team team);
 // How much more the own team's are worth than the enemies'

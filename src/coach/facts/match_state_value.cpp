@@ -5,7 +5,6 @@
 #include <map>
 #include <set>
 #include "base/game/live_snapshot.hpp"
-#include "coach/facts/item_prices.hpp"
 #include "coach/facts/objective_buffs.hpp"
 #include "coach/facts/value_model.hpp"
 
@@ -217,7 +216,8 @@ Json names_of(const std::set<std::string>& missing) { return Json::Items(missing
 // From the player's side
 Json chances_of_player(const LiveMatch& match, const ValueModel& model, const ValueFeatures& features, double minute,
                        const std::set<std::string>& missing) {
-    if (match.own_team == Team::unknown) return unusable("active_player_unresolved");
+    if (!match.me()) return unusable("active_player_unresolved");
+    if (match.own_team == Team::unknown) return unusable("active_team_unknown");
     const bool is_order = match.own_team == Team::order;
     const auto result = model.evaluate("win_live", features, minute);
     if (!result || !result->probability) return unusable("evaluation_unavailable");
@@ -235,14 +235,24 @@ Json chances_of_player(const LiveMatch& match, const ValueModel& model, const Va
                          {"missing", names_of(missing)}});
 }
 
+// By the tags that the game puts on his items; the model's weights were found with these.
+std::optional<std::int64_t> tagged_worth(const LivePlayer& player) {
+    if (!player.items) return {};
+    double total = 0;
+    for (const LiveItem& item : *player.items) {
+        if (!item.price || *item.price < 0) return {};
+        total += *item.price * static_cast<double>(item.count);
+    }
+    return std::llround(total);
+}
+
 std::vector<ItemsLook> follow_purchases(const LiveMatch& match, double now, MatchStateValueState& state) {
     constexpr double clock_stumbles = 5;
     if (state.last_game_time && *state.last_game_time > now + clock_stumbles) state.purchases.forget();
     state.last_game_time = now;
-    const ItemPrices prices = item_prices_of(match);
     std::vector<ItemsLook> looks;
     for (const LivePlayer& player : match.players) {
-        const auto worth = items_worth(prices, player);
+        const auto worth = tagged_worth(player);
         looks.push_back({worth, state.purchases.since_purchase(player, worth, now)});
     }
     return looks;
@@ -282,9 +292,7 @@ Json evaluate_match_state_value(const LiveMatch& match, MatchStateValueState& st
 
 std::optional<WinningChance> chance_of_winning(const LiveMatch& match) {
     MatchStateValueState state;
-    const ItemPrices prices = item_prices_of(match);
-    for (const LivePlayer& player : match.players)
-        state.purchases.since_purchase(player, items_worth(prices, player), 0);
+    for (const LivePlayer& player : match.players) state.purchases.since_purchase(player, tagged_worth(player), 0);
     const Json sample = evaluate_match_state_value(match, state);
     const auto p = sample["p"].as_f64();
     if (!p) return {};

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <stdexcept>
 #include "base/core/codecs.hpp"
+#include "base/core/resources.hpp"
+#include "base/core/text.hpp"
 #include "support/ordinary_user.hpp"
 #include "support/patience.hpp"
 
@@ -17,6 +19,15 @@ static fs::path program_named(const fs::path& folder, const std::string& name) {
     return folder / name;
 }
 
+// What its shop sells, as far as prices go
+static Json shop_items() {
+    Json items = Json::array();
+    const Json known = json_resource("game/item_prices.json");
+    for (const auto& [id, price] : known["prices"].members())
+        items.push(Json::object({{"id", *parse_i64(id)}, {"price", price}, {"priceTotal", price}}));
+    return items;
+}
+
 ScriptedLeagueClient::ScriptedLeagueClient(Start start) : password_(start.password) {
     Program program{.path = program_named(folder_.path(), start.name),
                     .arguments = {"--app-port=" + start.port, "--remoting-auth-token=" + start.password,
@@ -28,8 +39,11 @@ ScriptedLeagueClient::ScriptedLeagueClient(Start start) : password_(start.passwo
     tasks_.start("scripted League client", [this](Scope& scope) { listen(scope); });
     if (!wait([this] { return last_number_ > 0; }))
         throw std::runtime_error("the scripted League client doesn't start");
-    std::lock_guard lock(mutex_);
-    port_ = static_cast<std::uint16_t>(std::exchange(last_number_, 0));
+    {
+        std::lock_guard lock(mutex_);
+        port_ = static_cast<std::uint16_t>(std::exchange(last_number_, 0));
+    }
+    answer("/lol-game-data/assets/v1/items.json", shop_items());
 }
 
 ScriptedLeagueClient::~ScriptedLeagueClient() {

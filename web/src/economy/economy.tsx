@@ -14,6 +14,7 @@ interface Player {
 export interface Economy {
     rows: { slotLabel: string; ally: Player | null; enemy: Player | null; diff: number | null }[];
     totals: { ally: number | null; enemy: number | null; diff: number | null };
+    pricePatchVerified: boolean; // else nobody knows a price, and there is nothing to compare
 }
 
 const gold = (value: number | null | undefined) => (typeof value === "number" ? number(value) : unknown);

@@ -10,7 +10,7 @@ const Page = ({ first }: { first: Locale }) => {
     useLocale(first);
     const [economy, setEconomy] = useState<Economy | null>(null);
     useEvent<Economy>("tarn:economy-data", (now) => setEconomy(now));
-    return economy && <EconomyPanel economy={economy} />;
+    return economy?.pricePatchVerified && <EconomyPanel economy={economy} />;
 };
 
 followPageSize();

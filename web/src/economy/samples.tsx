@@ -10,6 +10,7 @@ const row = (slotLabel: string, ally: [string, number | null] | null, enemy: [st
 });
 
 const match: Economy = {
+    pricePatchVerified: true,
     totals: { ally: 53350, enemy: 49120, diff: 4230 },
     rows: [
         row("TOP", ["Garen", 11200], ["Darius", 12450]),
@@ -19,18 +20,19 @@ const match: Economy = {
         row("SUP", ["Thresh", 6400], ["Renata", 6120]),
     ],
 };
-const unknownPrices: Economy = {
-    totals: { ally: null, enemy: null, diff: null },
+const oneUnknown: Economy = {
+    pricePatchVerified: true,
+    totals: { ally: null, enemy: 43400, diff: null },
     rows: [
-        row("TOP", ["Garen", null], ["Darius", null]),
-        row("JUG", ["MonkeyKing", null], ["LeeSin", null]),
-        row("ADC", null, ["Jinx", null]),
-        row("1", ["Thresh", null], ["Renata", null]),
-        row("2", ["Lux", null], null),
+        row("TOP", ["Garen", 11200], ["Darius", 12450]),
+        row("JUG", ["MonkeyKing", null], ["LeeSin", 8300]),
+        row("ADC", null, ["Jinx", 12300]),
+        row("1", ["Thresh", 6400], ["Renata", 10350]),
+        row("2", ["Lux", 9050], null),
     ],
 };
 
 export default {
     "a match": { style: "economy", size: [360, 306], show: () => <EconomyPanel economy={match} /> },
-    "without prices": { style: "economy", size: [540, 459], show: () => <EconomyPanel economy={unknownPrices} /> },
+    "an item without a price": { style: "economy", size: [540, 459], show: () => <EconomyPanel economy={oneUnknown} /> },
 } satisfies Samples;
