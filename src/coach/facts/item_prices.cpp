@@ -99,11 +99,12 @@ ItemPrices item_prices_of(const LiveMatch& match) {
     return patch ? item_price_catalog_for_patch(*patch) : nullptr;
 }
 
-std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlayer& player) {
+static std::optional<std::int64_t> worth_of(const ItemPrices& prices, const LivePlayer& player, bool is_lasting_only) {
     constexpr std::uint64_t most = 100;  // of one item
     if (!prices || !player.items) return {};
     std::int64_t total = 0;
     for (const LiveItem& item : *player.items) {
+        if (is_lasting_only && item.is_consumable == true) continue;
         const auto price = prices->price_of(item.id);
         if (!price || item.count > most) return {};
         total += static_cast<std::int64_t>(item.count) * *price;
@@ -111,19 +112,32 @@ std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlay
     return total;
 }
 
-std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const LiveMatch& match, Team team) {
+std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlayer& player) {
+    return worth_of(prices, player, false);
+}
+
+std::optional<std::int64_t> lasting_items_worth(const ItemPrices& prices, const LivePlayer& player) {
+    return worth_of(prices, player, true);
+}
+
+static std::optional<std::int64_t> team_worth(const ItemPrices& prices, const LiveMatch& match, Team team,
+                                              bool is_lasting_only) {
     std::int64_t total = 0;
     for (const LivePlayer& player : match.of(team)) {
-        const auto worth = items_worth(prices, player);
+        const auto worth = worth_of(prices, player, is_lasting_only);
         if (!worth) return {};
         total += *worth;
     }
     return total;
 }
 
+std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const LiveMatch& match, Team team) {
+    return team_worth(prices, match, team, false);
+}
+
 std::optional<std::int64_t> team_items_lead(const ItemPrices& prices, const LiveMatch& match) {
-    const auto own = team_items_worth(prices, match, match.own_team),
-               enemies = team_items_worth(prices, match, other_team(match.own_team));
+    const auto own = team_worth(prices, match, match.own_team, true),
+               enemies = team_worth(prices, match, other_team(match.own_team), true);
     return own && enemies ? std::optional(*own - *enemies) : std::nullopt;
 }
 

@@ -34,8 +34,10 @@ ItemPrices item_prices_of(const LiveMatch& match);  // none where they aren't kn
 
 // The whole price of all that a player carries. Nothing without prices, and when one of his items has none.
 std::optional<std::int64_t> items_worth(const ItemPrices& prices, const LivePlayer& player);
+// The same without what is used up, as reminders count
+std::optional<std::int64_t> lasting_items_worth(const ItemPrices& prices, const LivePlayer& player);
 std::optional<std::int64_t> team_items_worth(const ItemPrices& prices, const LiveMatch& match, Team team);
-// How much more the own team's are worth than the enemies'
+// How much more the own team's lasting items are worth than the enemies'
 std::optional<std::int64_t> team_items_lead(const ItemPrices& prices, const LiveMatch& match);
 
 }

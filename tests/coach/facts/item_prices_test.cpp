@@ -63,7 +63,8 @@ TEST(ItemPrices, TheProgramsOwnServeTheirPatch) {
 TEST(ItemPrices, APlayersItemsAreWorthNothingKnownWhenOneIsNot) {
     using Items = std::vector<LiveItem>;
     const std::pair<std::optional<Items>, std::optional<std::int64_t>> cases[] = {
-        {Items{{.id = 1001, .price = 300}, {.id = 3157, .price = 450}, {.id = 2003, .count = 3}}, 3700},
+        {Items{{.id = 1001, .price = 300}, {.id = 3157, .price = 450}, {.id = 2003, .count = 3, .is_consumable = true}},
+         3700},
         {Items{{.id = 1036, .count = 2}}, 700},
         {Items(), 0},
         {Items{{.id = 1001, .count = 101}}, {}},
@@ -72,6 +73,8 @@ TEST(ItemPrices, APlayersItemsAreWorthNothingKnownWhenOneIsNot) {
     };
     for (const auto& [items, value] : cases)
         EXPECT_EQ(items_worth(embedded_item_price_catalog(), {.items = items}), value);
+    const LivePlayer with_potions{.items = cases[0].first};
+    EXPECT_EQ(lasting_items_worth(embedded_item_price_catalog(), with_potions), 3550);
 }
 
 }

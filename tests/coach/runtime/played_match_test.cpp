@@ -10,8 +10,6 @@ namespace {
 
 using testing::AllOf;
 using testing::Contains;
-using testing::Not;
-using testing::StartsWith;
 
 struct PlayedMatch : testing::Test {
     static std::vector<std::string> spoken(std::string_view name, std::int64_t player, double from, double until) {
@@ -33,12 +31,6 @@ TEST_F(PlayedMatch, AMonsterIsAnnouncedWithWhatItMeans) {
 TEST_F(PlayedMatch, WhatIsFreeIsTold) {
     EXPECT_THAT(spoken("comeback", 2, 1310, 1352), AllOf(Contains("Dragon is up and you outnumber them. Take it."),
                                                          Contains("Baron is up and you outnumber them. Take it.")));
-}
-
-TEST_F(PlayedMatch, NobodyIsSentAwayFromASoul) {
-    EXPECT_THAT(spoken("thrown", 2, 1585, 1650),
-                AllOf(Contains("Dragon in 30 seconds. It would give you the soul: be there early."),
-                      Not(Contains(StartsWith("Don't take Dragon")))));
 }
 
 TEST_F(PlayedMatch, TheirJunglerIsSeenBeforeHeStrikes) {

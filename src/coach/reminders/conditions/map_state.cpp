@@ -19,13 +19,13 @@ ConditionAnswer holds::self_carry(const ConditionContext& context) {
     constexpr int carries = 2, teammates = 4;
     if (context.pass.role != MatchRole::adc && context.pass.role != MatchRole::mid) return {Truth::no};
     const ItemPrices prices = item_prices_of(context.pass.match);
-    const auto own = items_worth(prices, context.player.me);
+    const auto own = lasting_items_worth(prices, context.player.me);
     if (!own) return {};
     int known = 0, unpriced = 0, rank = 1;
     for (const LivePlayer& player : context.pass.match.allies()) {
         if (&player == &context.player.me) continue;
         ++known;
-        const auto worth = items_worth(prices, player);
+        const auto worth = lasting_items_worth(prices, player);
         unpriced += !worth;
         rank += worth && *worth > *own;
     }

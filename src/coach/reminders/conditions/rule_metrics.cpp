@@ -97,7 +97,7 @@ private:
         set(fmt::format("{}level", prefix), player.level);
         set(fmt::format("{}cs", prefix), player.scores.creeps);
         set(fmt::format("{}kda", prefix), score_line(player));
-        set(fmt::format("{}item_gold", prefix), items_worth(prices_, player));
+        set(fmt::format("{}item_gold", prefix), lasting_items_worth(prices_, player));
     }
 
     void champion_key(std::string_view side, const MetricLane& lane, const LivePlayer* player) {
@@ -114,7 +114,7 @@ private:
         figures("opponent_", enemy);
         gap("level_gap", me_.level, enemy.level);
         gap("cs_gap", me_.scores.creeps, enemy.scores.creeps);
-        gap("gold_gap", items_worth(prices_, me_), items_worth(prices_, enemy));
+        gap("gold_gap", lasting_items_worth(prices_, me_), lasting_items_worth(prices_, enemy));
         const Json& record = *enemy.record;
         spells(record["summonerSpells"]);
         const Json& keystone = record["runes"]["keystone"]["displayName"];

@@ -38,7 +38,7 @@ private:
     std::optional<double> figure_of(const LivePlayer& player) const {
         if (metric_ == "cs") return player.scores.creeps;
         if (metric_ == "level") return player.level;
-        return items_worth(prices_, player);
+        return lasting_items_worth(prices_, player);
     }
     std::optional<double> of_team(bool is_ally) const {
         double total = 0;

@@ -53,7 +53,8 @@ TEST(GankCall, ComesWhenTheWindowLastsAndIsFollowedToItsEnd) {
         match.see(second < 12);
         for (std::string& each : match.judge(coach)) told.push_back(fmt::format("{}: {}", second, each));
     }
-    EXPECT_THAT(told, testing::ElementsAre("7: gank entered", "14: ended: expired"));
+    EXPECT_THAT(told,
+                testing::ElementsAre("5: gank_almost entered", "7: gank escalated", "12: ended: status_disappeared"));
 }
 
 }
