@@ -140,6 +140,13 @@ void take_for(std::vector<LikelyMoment>& moments, std::string_view said, std::st
     }
 }
 
+// "Finish them off", "去收": whoever is low then is an enemy.
+bool is_for_prey(std::string_view text) {
+    return !says_deed(text, {"not ", "n't", "dont", "stop", "别", "不", " me"}) &&
+           (says_deed(text, {"finish", "clean up", "execute", "kill", "chase", "dive", "收", "杀", "追", "斩"}) ||
+            text == "切");
+}
+
 // "残血了喊我 | 去收", "下路残血提醒我 | 去救": who is low isn't the player himself.
 void tell_whose_health(std::vector<LikelyMoment>& moments, std::string_view text, Sentence when) {
     const bool names_lane = std::ranges::any_of(when, [](const Word& word) {
@@ -236,12 +243,6 @@ std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std:
 bool is_for_friend(std::string_view text) {
     return says_deed(text, {"follow", "protect", "help", "heal", "shield", "peel", "跟着", "保护", "帮", "配合", "先手",
                             "一起上", "接应", "救"});
-}
-
-bool is_for_prey(std::string_view text) {
-    return !says_deed(text, {"not ", "n't", "dont", "stop", "别", "不", " me"}) &&
-           (says_deed(text, {"finish", "clean up", "execute", "kill", "chase", "dive", "收", "杀", "追", "斩"}) ||
-            text == "切");
 }
 
 bool tells_of_flash(std::string_view text, Sentence sentence) {

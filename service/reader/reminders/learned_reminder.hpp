@@ -11,7 +11,7 @@ namespace tarnivel::reader {
 enum class WrittenIn { editor, talk };
 double sureness_of_wish(const std::vector<Word>& sentence, WrittenIn place);  // of 1
 
-// A kind of moment: of "kinds" in resources/service/reminders.json, "cant", or several at once
+// A kind of moment: of "kinds" in service/resources/reminders.json, "cant", or several at once
 struct LikelyMoment {
     std::string_view kind;
     double sureness = 0;  // of 1
@@ -20,7 +20,6 @@ constexpr std::string_view several = "several";
 std::vector<LikelyMoment> likely_moments(const std::vector<Word>& sentence, std::string_view text);
 
 bool is_for_friend(std::string_view text);  // "follow her", "跟着她": he may well mean a teammate
-bool is_for_prey(std::string_view text);    // "finish them off", "去收": whoever is low then is an enemy
 
 // "His flash is up", "他闪好了": that comes minutes after it was used.
 bool tells_of_flash(std::string_view text, std::span<const Word> sentence);

@@ -8,7 +8,7 @@
 
 namespace tarnivel::reader {
 
-const Json& reminder_table();  // resources/service/reminders.json
+const Json& reminder_table();  // service/resources/reminders.json
 
 // Before a phrase that may not be what the player means: he is asked.
 constexpr std::string_view perhaps = "也许：";

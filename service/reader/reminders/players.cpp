@@ -12,6 +12,7 @@ namespace tarnivel::reader {
 
 namespace {
 
+constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
 constexpr std::string_view ours = "我方", theirs = "敌方", open_side = "哪方";
 
 std::string_view role_word(std::string_view role) {
@@ -74,8 +75,12 @@ bool is_friend(std::string_view action, const Scene& scene) {
            (action == "阵亡" && says(scene.wanted, careful));
 }
 
-std::string_view usual_role(std::string_view champion) {
+// Empty for who is played in several. Of one who is also played in the jungle, where he is matters most then.
+std::string_view usual_role(std::string_view champion, std::string_view action) {
     static const Json champions = json_document("usual_roles.json");
+    const auto also = champions["ALSO_JUNGLE"].items();
+    const bool is_about_place = action.starts_with("在") || action == leaves || action.contains("没露头");
+    if (is_about_place && std::ranges::find(also, Json(champion)) != also.end()) return role_word("JUNGLE");
     for (const char* role : {"TOP", "JUNGLE", "MID", "ADC", "SUPPORT"}) {
         const auto all = champions[role].items();
         if (std::ranges::find(all, Json(champion)) != all.end()) return role_word(role);
@@ -93,8 +98,6 @@ std::optional<Settled> minute_of_level(std::string_view action) {
     if (!level || *level >= std::size(seconds)) return {};
     return Settled{{fmt::format("{}{}秒", is_reached ? "开局" : "对局时间不到", seconds[*level])}, "enemy_level"};
 }
-
-constexpr std::string_view leaves = "游走或消失且可能赶到我附近";
 
 // Where somebody is, or that he leaves his lane, is known of some roles alone, and of each in its own way.
 bool needs_role(std::string_view action) {
@@ -141,7 +144,7 @@ Settled settle_players(std::string phrase, const Scene& scene) {
     }
     const bool is_champion = !subject->champion.empty();
     const std::string_view role = player        ? role_word(text_of((*player)["role"]))
-                                  : is_champion ? usual_role(subject->champion)
+                                  : is_champion ? usual_role(subject->champion, subject->action)
                                   : subject->name == "AD" || subject->name == "下路" ? "射手"
                                   : subject->name == "队友"                          ? "辅助"
                                                                                      : subject->name;

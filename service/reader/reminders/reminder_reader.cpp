@@ -469,14 +469,6 @@ std::string_view language_of(std::string_view said) {
     return std::ranges::any_of(all, [](char32_t c) { return c >= first_chinese; }) ? "zh" : "en";
 }
 
-bool orders_reminder(std::string_view text) {
-    // "Back when I have 1300 gold" is one without being asked for; "enemy mid no Flash" has nothing for him to hear.
-    if (sureness_of_wish(words_of_reminder(text), WrittenIn::editor) < likely_wish) return false;
-    const auto wish = understand(text, WrittenIn::editor);
-    if (!wish || text_of(wish->conditions.phrases[0]).starts_with(perhaps)) return false;
-    return (wish->has_own_text && wish->conditions.refusal.empty()) || asks_for_reminder(text);
-}
-
 bool asks_for_reminder(std::string_view text) {
     const std::vector<Word> words = words_of_reminder(text);
     return may_be_reminder(text, words) && sureness_of_wish(words, WrittenIn::talk) >= likely_wish;

@@ -14,9 +14,6 @@ std::string with_his_no(std::string_view sentence, std::string text);
 // "Baron’s up" is English, whatever its apostrophe is.
 std::string_view language_of(std::string_view said);
 
-// Whether it does so beyond doubt: "enemy mid no Flash" may be one, but tells the coach something.
-bool orders_reminder(std::string_view text);
-
 // Whether he wants to be told something when its time has come, be it what no reminder can know
 bool asks_for_reminder(std::string_view text);
 
