@@ -71,9 +71,6 @@ TEST_F(CompanionHearing, NobodyIsHeardWhoDoesNotKnowIt) {
     EXPECT_TRUE(falls_silent());
 
     ASSERT_TRUE(listens());
-    // The engine doesn't survive the end of a process that is still starting.
-    ASSERT_TRUE(eventually(
-        [&] { return program->evaluate_if_there("overlay-main", "document.readyState") == Json("complete"); }));
     program->end_web_processes();
     EXPECT_TRUE(falls_silent());
 }

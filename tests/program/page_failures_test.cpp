@@ -36,8 +36,6 @@ TEST_F(PageFailures, AreToldOnce) {
     EXPECT_EQ(error["error_type"], "TypeError") << error.to_text();
     EXPECT_EQ(error["repeat_count"], 1);
 
-    // The engine doesn't survive the end of a process that is still starting.
-    program.wait_until("overlay-main", "document.readyState === 'complete'");
     program.end_web_processes();
     EXPECT_EQ(told_of("client_health_webview_failure_v1")["failure_kind"], "render_process_exited");
     const std::string log = read_file(profile.data_folder() / "logs/overlay.log").value();

@@ -70,8 +70,6 @@ TEST(StartedProgram, ShowsItsMainPageAgainWhenItsProcessIsKilled) {
     const auto shows = [&](std::string_view window, std::string_view script, const Json& wanted) {
         return eventually([&] { return program.evaluate_if_there(window, script) == wanted; });
     };
-    // The engine doesn't survive the end of a process that is still starting.
-    ASSERT_TRUE(shows("overlay-main", "document.readyState", "complete"));
     program.evaluate("main", "location.hash = '/settings/coach'; window.isOld = true");
     program.end_web_processes();
     EXPECT_TRUE(

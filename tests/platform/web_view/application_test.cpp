@@ -143,6 +143,18 @@ TEST_F(Applications, ComeBackAfterTheirWebProcessEnded) {
     }
 }
 
+TEST_F(Applications, OutliveAProcessThatEndsAsItBegins) {
+    pages["index.html"] = page("finish('shown');");
+    std::jthread task;
+    EXPECT_EQ(run([&] {
+                  open({.label = "a"});
+                  task = std::jthread([] {
+                      while (!end_web_processes()) std::this_thread::yield();
+                  });
+              }),
+              Json("shown"));
+}
+
 TEST_F(Applications, NoticeAPageThatStandsStill) {
     pages["index.html"] = page("invoke('begin').then((stands) => { while (stands); finish('goes on'); });");
     TaskPool tasks;

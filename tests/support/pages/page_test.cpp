@@ -67,15 +67,18 @@ void PageTest::finish(Json value) {
     application->exit();
 }
 
-void PageTest::end_web_processes() {
+bool PageTest::end_web_processes() {
+    bool was_there = false;
     std::map<std::uint32_t, ProcessEntry> all;
     for (const ProcessEntry& process : list_processes()) all[process.pid] = process;
     for (const auto& [pid, process] : all) {
         std::uint32_t ancestor = pid;  // their parents lead here
         while (ancestor > 1 && ancestor != own_process_id()) ancestor = all[ancestor].parent;
         if (process.name != "WebKitWebProcess" || ancestor != own_process_id()) continue;
+        was_there = true;
         EXPECT_TRUE(ProcessHandle::open(pid)->end());
     }
+    return was_there;
 }
 
 Json PageTest::run(const std::string& script) {

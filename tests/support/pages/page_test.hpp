@@ -22,7 +22,7 @@ protected:
     WebWindow open(WindowOptions options);
     static std::string page(const std::string& script);
     static Display& display(int width = 1280, int height = 800);
-    static void end_web_processes();  // of this test program, as a crash would
+    static bool end_web_processes();  // of this test program, as a crash would; false when there was none
 
     std::map<std::string, std::string> pages;
     SchemeHandler other_pages;  // asked for what isn't among them

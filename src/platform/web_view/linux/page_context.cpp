@@ -1,6 +1,8 @@
 #include "platform/web_view/linux/page_context.hpp"
 #include "base/core/log.hpp"
+#include "platform/web_view/linux/failed_starts.hpp"
 #include "platform/web_view/linux/graphics.hpp"
+#include "platform/web_view/linux/native_window.hpp"
 #include "platform/web_view/linux/sandbox.hpp"
 
 namespace tarnivel {
@@ -72,9 +74,24 @@ PageContext::PageContext(Application::State& application)
         webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme.c_str());
         own_page_patterns_.push_back(scheme + "://*/*");
     }
+    survive_failed_starts([this] { give_up_failed_processes(); });
 }
 
-PageContext::~PageContext() = default;
+PageContext::~PageContext() {
+    survive_failed_starts([] {});
+}
+
+// Nobody says which one it was, but it isn't one that shows a page.
+void PageContext::give_up_failed_processes() {
+    std::map<std::string, std::shared_ptr<NativeWindow>> without_page;
+    for (const auto& window : application_.open_windows())
+        if (window->native && !window->native->page().has_begun())
+            without_page.emplace(window->options.web_process, window->native);
+    for (const auto& [process, window] : without_page) {
+        log::warn(target, "a process for pages didn't begin", {{"process", process}});
+        window->page().renew_process();
+    }
+}
 
 WebKitWebView* PageContext::create_view(const std::string& process, WebKitUserContentManager* content,
                                         const WebWindow::State& window) {

@@ -23,6 +23,7 @@ public:
     const std::vector<std::string>& own_page_patterns() const { return own_page_patterns_; }
 
 private:
+    void give_up_failed_processes();
     void serve(WebKitURISchemeRequest* native_request);
     void answer(std::uint64_t id, SchemeResponse response);
 

@@ -299,6 +299,7 @@ void PageView::on_load(WebKitLoadEvent event) {
         window_.tell(started);
     } else if (event == WEBKIT_LOAD_COMMITTED) {
         committed_url_ = url;
+        has_begun_ = true;
         window_.facts.lock()->url = url;
         forget_listeners();
     } else if (event == WEBKIT_LOAD_FINISHED && !failed_) {
@@ -350,6 +351,7 @@ void PageView::on_process_ended(WebKitWebProcessTerminationReason reason) {
                       .url = committed_url_,
                       .reason = reasons[reason],
                       .reason_code = reason};
+    has_begun_ = false;
     forget_listeners();
     window_.tell(ended);
     start_again();
@@ -364,9 +366,12 @@ void PageView::on_responsiveness(GParamSpec*) {
 // Without a process the window would show the last picture of its page for good. One that ends right after its start
 // would only keep the machine busy.
 void PageView::start_again() {
-    constexpr int rest_sec = 10;
+    constexpr int rest_sec = 10, most_failures = 3;
     const gint64 rested_at = restarted_at_ + rest_sec * G_USEC_PER_SEC;
-    if (!restarted_at_ || g_get_monotonic_time() >= rested_at) return load_again();
+    const bool has_rested = !restarted_at_ || g_get_monotonic_time() >= rested_at;
+    failures_ = has_rested ? 1 : failures_ + 1;
+    if (failures_ == most_failures) window_.tell(WindowEvent::Kind::page_lost);
+    if (has_rested) return load_again();
     auto load_later = [](void* self) -> gboolean {
         static_cast<PageView*>(self)->restart_ = 0;
         static_cast<PageView*>(self)->load_again();

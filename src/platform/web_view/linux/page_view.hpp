@@ -19,6 +19,7 @@ public:
     void load(const std::string& page);
     void show_document(const std::string& html);
     void reload() { webkit_web_view_reload(view_); }
+    bool has_begun() const { return has_begun_; }
     void renew_process() { webkit_web_view_terminate_web_process(view_); }
     void set_zoom(double factor) { webkit_web_view_set_zoom_level(view_, factor * window_.enlargement()); }
     bool follow_compositor();  // one that has come; true when the page has another widget now
@@ -62,7 +63,9 @@ private:
     bool failed_ = false;
     std::shared_ptr<bool> load_;  // one for each load, so that late news of an earlier one is recognised
 
+    bool has_begun_ = false;   // its process has shown something
     gint64 restarted_at_ = 0;  // when it was last loaded again because its process had ended
+    int failures_ = 0;         // processes that have ended soon after that, one after the other
     guint restart_ = 0;        // the timer of a page that has to wait for that
 
     std::string events_;  // that the page is still to hear, each as two lines: its name and its payload

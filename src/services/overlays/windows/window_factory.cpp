@@ -77,6 +77,9 @@ Result<WebWindow> WindowFactory::create_overlay_window(std::string_view label, s
             // The panels of the page before have gone, however that came.
             if (event.kind == WindowEvent::Kind::load_started) set_main_overlay_panels(loading, {});
         });
+    window.on_event([this](const WebWindow& lost, const WindowEvent& event) {
+        if (event.kind == WindowEvent::Kind::page_lost) host_failures_.record_overlay_host_failure(lost.label());
+    });
     // Behind the making itself, which may still stand in the same queue.
     application.post([this, window] {
         if (window.is_visible() && !window.native_handle()) host_failures_.record_overlay_host_failure(window.label());

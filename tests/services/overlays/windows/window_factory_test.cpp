@@ -205,6 +205,8 @@ TEST_F(Factory, HasFailuresOfItsPagesNoticed) {
     };
     EXPECT_EQ(end_process("terminated"), 0) << "by the program itself";
     EXPECT_EQ(end_process("crashed"), 1);
+    overlay.state()->tell(WindowEvent::Kind::page_lost);
+    EXPECT_TRUE(factory.host_failures().overlay_host_failed("overlay-main")) << "the player is offered a new start";
 }
 
 TEST(LoadFailurePage, CantBeLeftByItsAddress) {
