@@ -5,6 +5,7 @@ set(support ${CMAKE_SOURCE_DIR}/tests/support)
 tn_package(x11 x11)
 tn_package(xtst xtst)
 tn_package(xfixes xfixes)
+tn_package(xrandr xrandr)
 tn_package(pangocairo pangocairo)
 
 # tn_add_support(NAME SOURCES.. LINKS TARGETS..)
@@ -25,7 +26,7 @@ endfunction()
 file(GLOB sources CONFIGURE_DEPENDS ${support}/*.cpp)
 tn_add_support(tn_test_support ${sources} LINKS tn_base_core GTest::gmock)
 target_include_directories(tn_test_support PUBLIC ${CMAKE_SOURCE_DIR}/tests)
-target_link_libraries(tn_test_support PRIVATE ${x11} ${xtst} ${xfixes})
+target_link_libraries(tn_test_support PRIVATE ${x11} ${xtst} ${xfixes} ${xrandr})
 # Only this file knows where the checkout lies, so that the compiler cache serves the others for all checkouts.
 set_source_files_properties(${support}/surroundings.cpp PROPERTIES
   COMPILE_DEFINITIONS TN_SOURCE_DIR="${CMAKE_SOURCE_DIR}")

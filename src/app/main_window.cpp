@@ -5,6 +5,7 @@
 #include "services/diagnostics/startup.hpp"
 #include "services/diagnostics/webview_failures.hpp"
 #include "services/input/input_hook.hpp"
+#include "services/overlays/windows/window_factory.hpp"
 #include "services/settings/release_channel.hpp"
 
 namespace tarnivel::app {
@@ -62,6 +63,10 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
         case WindowEvent::Kind::process_ended:
             parts.control.forget_close_prompt();
             break;
+        case WindowEvent::Kind::page_lost:
+            parts.application.managed().get<overlays::WindowFactory>().host_failures().record_overlay_host_failure(
+                window.label());
+            break;
         case WindowEvent::Kind::load_finished:
             static_cast<void>(parts.scale.reset_main_webview_zoom(window, "initial"));
             diagnostics::mark_startup_milestone("navigation_finished", window);
@@ -75,6 +80,7 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
         case WindowEvent::Kind::moved:
         case WindowEvent::Kind::resized:
         case WindowEvent::Kind::scale_changed:
+        case WindowEvent::Kind::monitors_changed:
             parts.scale.geometry_changed(window);
             break;
         case WindowEvent::Kind::close_requested:

@@ -17,14 +17,14 @@ struct Screen {
     int main_width;          // on the screen
     double panel_scale;
 };
-struct WindowSizes : testing::TestWithParam<Screen> {
-    static int width_of(std::string_view title) {
-        const std::vector<DesktopWindow> windows = list_windows().value();
-        for (const DesktopWindow& found : windows)
-            if (found.title == title) return found.bounds.width;
-        return 0;
-    }
-};
+struct WindowSizes : testing::TestWithParam<Screen> {};
+
+int width_of(std::string_view title) {
+    const std::vector<DesktopWindow> windows = list_windows().value();
+    for (const DesktopWindow& found : windows)
+        if (found.title == title) return found.bounds.width;
+    return 0;
+}
 
 TEST_P(WindowSizes, FitTheirPages) {
     const Screen& screen = GetParam();
@@ -47,6 +47,17 @@ TEST_P(WindowSizes, FitTheirPages) {
         const double page = program.evaluate("overlay-main", "innerWidth").as_f64().value_or(1);
         return std::abs(width_of("Tarnivel — overlay-main") / page - screen.panel_scale) < 0.01;
     })) << width_of("Tarnivel — overlay-main");
+}
+
+TEST(MainWindow, FitsTheMonitorThatIsLeft) {
+    Display display(2560, 1440);
+    setenv("DISPLAY", display.name().c_str(), 1);
+    Profile profile;
+    StartedProgram program(profile, display);
+    program.wait_for_main_window();
+    ASSERT_EQ(width_of("Tarnivel"), 1440);
+    display.become(1366, 768);
+    EXPECT_TRUE(eventually([] { return width_of("Tarnivel") == 1224; })) << width_of("Tarnivel");
 }
 
 INSTANTIATE_TEST_SUITE_P(On, WindowSizes,

@@ -2,6 +2,7 @@
 #include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
+#include <X11/extensions/Xrandr.h>
 #include <fcntl.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -141,6 +142,27 @@ void Display::use_keyboard_layout(const std::string& name) {
 bool Display::grab_keyboard() {
     return XGrabKeyboard(x11(connection_), DefaultRootWindow(x11(connection_)), False, GrabModeAsync, GrabModeAsync,
                          CurrentTime) == GrabSuccess;
+}
+
+void Display::become(int width, int height) {
+    ::Display* display = x11(connection_);
+    const ::Window root = DefaultRootWindow(display);
+    XRRScreenResources* screen = XRRGetScreenResourcesCurrent(display, root);
+    const RRCrtc picture = screen->crtcs[0];
+    std::string name = std::to_string(width) + "x" + std::to_string(height);
+    XRRModeInfo mode{};
+    mode.width = mode.hTotal = unsigned(width);
+    mode.height = mode.vTotal = unsigned(height);
+    mode.dotClock = 60ul * mode.width * mode.height;
+    mode.name = name.data();
+    mode.nameLength = unsigned(name.size());
+    const RRMode made = XRRCreateMode(display, root, &mode);
+    XRRAddOutputMode(display, screen->outputs[0], made);
+    XRRSetCrtcConfig(display, screen, picture, CurrentTime, 0, 0, None, RR_Rotate_0, nullptr, 0);
+    XRRSetScreenSize(display, root, width, height, width / 4, height / 4);
+    XRRSetCrtcConfig(display, screen, picture, CurrentTime, 0, 0, made, RR_Rotate_0, screen->outputs, 1);
+    XRRFreeScreenResources(screen);
+    XSync(display, False);
 }
 
 std::uint32_t Display::colour_at(int x, int y) {

@@ -29,6 +29,8 @@ public:
     void use_keyboard_layout(const std::string& name);  // "ru"
     bool grab_keyboard();                               // as a game does that wants all keys for itself
 
+    void become(int width, int height);  // as when a smaller monitor is the one that is left
+
     std::uint32_t colour_at(int x, int y);  // 0xRRGGBB, as it is seen
 
     // Blends transparent windows with what lies below them. Without one they lie on black.

@@ -134,7 +134,9 @@ Result<> MainWindowScale::fit_to_work_area(const WebWindow& window) {
     const PhysicalSize size = TRY(window.inner_size());
     const bool right_size =
         std::abs(size.width - info.physical.width) <= 1 && std::abs(size.height - info.physical.height) <= 1;
-    if (!right_size || std::fabs(applied_zoom_ - info.scale) >= 0.0005) {
+    const auto place = overlays::window_outer_bounds(window);
+    const bool in_sight = !place || common_part(monitor->bounds, *place) != Bounds{};  // its monitor may have gone
+    if (!right_size || !in_sight || std::fabs(applied_zoom_ - info.scale) >= 0.0005) {
         TRY(apply_size(window, info, true));
         TRY(clamp_into_work_area(window, *monitor));
         TRY(set_zoom(window, info.scale));

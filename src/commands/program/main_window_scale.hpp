@@ -23,7 +23,7 @@ public:
     Result<> reset_main_window_bounds();
     Result<> reset_main_webview_zoom(const WebWindow& window, std::string_view occasion);  // "initial" or "focus"
 
-    // For every move and resize: fits the window to its monitor once things have come to rest.
+    // For every move and resize, and when monitors change: fits the window to its own once things have come to rest.
     void geometry_changed(const WebWindow& window);
 
 private:

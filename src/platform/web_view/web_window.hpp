@@ -21,9 +21,11 @@ struct WindowEvent {
         load_failed,           // also when an error was the answer; not for a load that another one replaced
         process_ended,         // the page's web process crashed, or used too much memory; the page is loaded again
         process_unresponsive,  // it has owed an answer for some seconds
+        page_lost,             // its processes have ended one after the other; it is loaded again all the same
         moved,
         resized,
         scale_changed,
+        monitors_changed,  // of the desktop: one has gone, come or got another size
         focused,
         unfocused,
         pressed,  // by the mouse

@@ -72,6 +72,7 @@ NativeWindow::NativeWindow(WebWindow::State& state)
     connect<&NativeWindow::on_scale>(window_, "notify::scale-factor", this);
     connect<&NativeWindow::on_text_scale>(gtk_window_get_screen(window_), "notify::resolution", this);
     connect<&NativeWindow::on_compositor>(gtk_window_get_screen(window_), "composited-changed", this);
+    connect<&NativeWindow::on_monitors>(gtk_window_get_screen(window_), "monitors-changed", this);
 
     add_page();
     apply_size_limits();
@@ -279,6 +280,8 @@ void NativeWindow::on_compositor() {
     lay_out();
     keep_page_awake();
 }
+
+void NativeWindow::on_monitors() { state_.tell(WindowEvent::Kind::monitors_changed); }
 
 // The toolkit's own call for this has no effect on windows of this kind.
 void NativeWindow::cut_to_visible_areas() {

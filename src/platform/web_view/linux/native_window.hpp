@@ -61,6 +61,7 @@ private:
     GdkWindow* surface() const { return gtk_widget_get_window(GTK_WIDGET(window_.get())); }
 
     void on_compositor();
+    void on_monitors();
     gboolean on_delete(GdkEvent*);
     gboolean on_configure(GdkEvent*);
     gboolean on_state(GdkEventWindowState* event);
