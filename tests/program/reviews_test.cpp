@@ -12,6 +12,7 @@
 #include "support/program/coached_match.hpp"
 #include "support/recording/made_video.hpp"
 #include "support/recording/written_recording.hpp"
+#include "support/small_disk.hpp"
 
 // What a player learns from a match once it's over.
 namespace tarnivel::test {
@@ -93,6 +94,29 @@ TEST_F(Reviews, ComeUpByThemselvesAndStayAfterARestart) {
     wait_for_card(again, click(".card footer .button"));
     again.wait_until("main", "location.hash === '#/matches/7001/review'");
     again.wait_until("main", says("打得很稳"));
+}
+
+TEST_F(Reviews, WaitUntilTheDiskHasRoom) {
+    const SmallDisk disk(profile.data_folder());
+    if (!disk.is_there()) GTEST_SKIP() << "this system allows tests no disk of their own";
+    const std::string page =
+        "location.hash !== '#/matches/7001/review' ? void (location.hash = '#/matches/7001/review') : ";
+    ScriptedBackend backend;
+    backend.hold(ask_review);
+    {
+        StartedProgram program = start(Json::object());
+        play_match();
+        end_match();
+        ASSERT_TRUE(backend.wait_for(ask_review));
+        disk.fill();
+        backend.answer(ask_review, review);
+        program.wait_until("main", page + says("磁盘满了，这篇复盘还没有保存"));
+        disk.make_room();
+        program.wait_until("main", "!" + says("磁盘满了"));
+    }
+    StartedProgram again = start(Json::object());
+    again.wait_until("main", page + says("过河前先看小地图"));
+    EXPECT_EQ(backend.times_seen(ask_review), 1);
 }
 
 TEST_F(Reviews, WaitForASignIn) {

@@ -2,7 +2,6 @@
 #include "base/game/timeline/match_timeline.hpp"
 #include "commands/postgame/payload/payload_checks.hpp"
 #include "commands/postgame/payload/payload_request.hpp"
-#include "commands/postgame/request/review_cache.hpp"
 #include "commands/postgame/request/reviews.hpp"
 #include "commands/postgame/request/upload_payload.hpp"
 #include "commands/postgame/scenes/scene_manifest.hpp"
@@ -88,8 +87,8 @@ Json upload_payload(const bridge::ServiceContext& context, UploadMemory& uploads
 void add_review_commands(CommandRegistry& registry, const bridge::ServiceContext& context) {
     registry.add("postgame_get_payload_by_game_id",
                  [context](CommandCall& call) { return load_postgame_payload(context, call.scope, call["payload"]); });
-    registry.add("postgame_get_cached_review", [context](CommandCall& call) -> Result<Json> {
-        Json answer = TRY(cached_review(context, call["payload"]));
+    registry.add("postgame_get_cached_review", [](CommandCall& call) -> Result<Json> {
+        Json answer = TRY(call.application.managed().get<Reviews>().cache().find(call["payload"]));
         // A review that is there can be read without waiting for anybody.
         answer.set("offered", has_reviewer(call, std::as_const(answer)["data"].is_null()));
         return answer;

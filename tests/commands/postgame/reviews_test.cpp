@@ -7,7 +7,6 @@
 #include "commands/postgame/payload/postgame_payload.hpp"
 #include "commands/postgame/popup/debrief_run.hpp"
 #include "commands/postgame/popup/review_card.hpp"
-#include "commands/postgame/request/review_cache.hpp"
 #include "services/backend/service.hpp"
 #include "services/bridge/gameflow.hpp"
 #include "services/diagnostics/postgame_failures.hpp"
@@ -240,7 +239,7 @@ TEST_F(ReviewsTest, AreFoundAgain) {
     answer(200, R"({"locale": "en-US", "rawText": "Ward."})");
     ask("basic");
     const auto find = [&](std::string_view request) {
-        const auto found = cached_review(context, parsed(request));
+        const auto found = reviews.cache().find(parsed(request));
         return found ? (*found)["data"]["data"]["rawText"] == Json("Ward.") ? "found" : "nothing"
                      : found.error().text();
     };

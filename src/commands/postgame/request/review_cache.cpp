@@ -2,6 +2,7 @@
 #include <algorithm>
 #include "base/core/atomic_file.hpp"
 #include "base/core/clock.hpp"
+#include "base/core/full_disk.hpp"
 #include "base/core/log.hpp"
 #include "base/game/match_fields.hpp"
 #include "base/game/timeline/match_timeline.hpp"
@@ -33,6 +34,7 @@ struct CachedAs {
     std::int64_t game_id = 0;
     ReviewKind kind;
     std::string_view locale;
+    bool operator==(const CachedAs&) const = default;
 };
 
 Result<fs::path> file_of(const CachedAs& key) {
@@ -42,24 +44,35 @@ Result<fs::path> file_of(const CachedAs& key) {
                        key.locale == "en-US" ? "-en-US" : "");
 }
 
-Result<> store_in_database(const CachedAs& key, std::string_view input_hash, const Json& review) {
-    const auto entry = TRY(match_store::review_cache_entry(key.kind.tier, key.kind.method, input_hash, review));
-    Database database = TRY(match_store::open_match_data_hub());
-    return database.transaction(
-        [&] { return match_store::store_review_cache_entry(database, key.account, key.game_id, entry); });
+Json entry_of(const CachedAs& key, std::string_view input_hash, const Json& review) {
+    return Json::object({{"schemaVersion", match_store::review_cache_schema},
+                         {"locale", key.locale},
+                         {"accountKey", key.account},
+                         {"gameId", key.game_id},
+                         {"tier", key.kind.tier},
+                         {"analysisMethod", key.kind.method},
+                         {"inputHash", input_hash},
+                         {"cachedAt", system_clock().unix_ms()},
+                         {"data", review}});
 }
 
-Result<> store_in_file(const CachedAs& key, std::string_view input_hash, const Json& review) {
-    return replace_json(TRY(file_of(key)), Json::object({{"schemaVersion", match_store::review_cache_schema},
-                                                         {"locale", key.locale},
-                                                         {"accountKey", key.account},
-                                                         {"gameId", key.game_id},
-                                                         {"tier", key.kind.tier},
-                                                         {"analysisMethod", key.kind.method},
-                                                         {"inputHash", input_hash},
-                                                         {"cachedAt", system_clock().unix_ms()},
-                                                         {"data", review}}));
+CachedAs key_of(const Json& entry) {
+    return {.account = text_of(entry["accountKey"]),
+            .game_id = timeline_json_int(entry["gameId"]),
+            .kind = {std::string(text_of(entry["tier"])), std::string(text_of(entry["analysisMethod"]))},
+            .locale = text_of(entry["locale"])};
 }
+
+Result<> store_in_database(const Json& entry) {
+    const CachedAs key = key_of(entry);
+    const auto row = TRY(
+        match_store::review_cache_entry(key.kind.tier, key.kind.method, text_of(entry["inputHash"]), entry["data"]));
+    Database database = TRY(match_store::open_match_data_hub());
+    return database.transaction(
+        [&] { return match_store::store_review_cache_entry(database, key.account, key.game_id, row); });
+}
+
+Result<> store_in_file(const Json& entry) { return replace_json(TRY(file_of(key_of(entry))), entry); }
 
 std::optional<Json> read_from_file(const CachedAs& key) {
     const auto file = file_of(key);
@@ -99,8 +112,8 @@ ReviewKind review_kind(std::string_view tier, std::string_view method) {
     return {std::move(known), std::move(how)};
 }
 
-void cache_review(const ReviewRequestContext& request, const ReviewKind& kind, std::string_view input_hash,
-                  const Json& review) {
+void ReviewCache::keep(const ReviewRequestContext& request, const ReviewKind& kind, std::string_view input_hash,
+                       const Json& review) {
     const auto note = [&](std::string_view message, const Error& error) {
         log::warn(
             target, message,
@@ -109,11 +122,32 @@ void cache_review(const ReviewRequestContext& request, const ReviewKind& kind, s
     const auto locale = settings::requested_locale(review);
     if (!locale) return note("postgame review cache write failed", Error("postgame_review_locale_conflict"));
     const CachedAs key{request.account(), request.game_id(), kind, *locale};
-    if (const auto stored = store_in_database(key, input_hash, review); !stored) {
-        note("match data hub review write failed; using legacy JSON fallback", stored.error());
-        if (const auto written = store_in_file(key, input_hash, review); !written)
-            note("postgame review cache write failed", written.error());
-    }
+    // One that waits is older.
+    std::erase_if(*waiting_.lock(), [&](const Entry& entry) { return key_of(*entry) == key; });
+    auto entry = std::make_shared<const Json>(entry_of(key, input_hash, review));
+    const FullDiskWatch disk;
+    const auto stored = store_in_database(*entry);
+    if (stored) return;
+    note("match data hub review write failed; using legacy JSON fallback", stored.error());
+    const auto written = store_in_file(*entry);
+    if (written) return;
+    note("postgame review cache write failed", written.error());
+    if (disk.was_full()) wait_for_room(std::move(entry));
+}
+
+void ReviewCache::wait_for_room(Entry entry) {
+    waiting_.lock()->push_back(entry);
+    context_.tasks.start("review without room", [this, entry = std::move(entry)](const Scope& scope) {
+        for (bool goes_on = true; goes_on;) {
+            goes_on = scope.sleep(5s).has_value();  // else the program ends, and this is the last try
+            const auto waiting = waiting_.lock();   // while it writes, or a newer one could come before it
+            const auto own = std::ranges::find(*waiting, entry);
+            if (own == waiting->end()) return;
+            if (!store_in_database(*entry)) continue;
+            waiting->erase(own);
+            return;
+        }
+    });
 }
 
 Result<std::string> review_locale(const settings::Settings& settings, const Json& request) {
@@ -124,13 +158,21 @@ Result<std::string> review_locale(const settings::Settings& settings, const Json
     return locale ? Result<std::string>(std::string(*locale)) : fail("unsupported_client_locale");
 }
 
-Result<Json> cached_review(const bridge::ServiceContext& context, const Json& request) {
-    const std::string locale = TRY(review_locale(context.settings, request));
+Result<Json> ReviewCache::find(const Json& request) const {
+    const std::string locale = TRY(review_locale(context_.settings, request));
     const std::int64_t game_id = timeline_int_by_keys(request, {"gameId", "game_id"});
     if (game_id < 1) return fail("postgame cached review requires gameId");
-    const std::string account = review_account(context);
+    const std::string account = review_account(context_);
     const std::string_view tier = json_trimmed_string(request["tier"]);
     if (!tier.empty() && !one_of(tier, {deep, basic, debrief})) return fail("postgame cached review tier is invalid");
+    for (const Entry& entry : waiting_.copy()) {
+        const CachedAs key = key_of(*entry);
+        const bool fits = key.account == account && key.game_id == game_id && key.locale == locale;
+        if (!fits || (!tier.empty() && tier != key.kind.tier)) continue;
+        Json answer = found(*entry);
+        answer.set("waitsForRoom", true);
+        return answer;
+    }
     if (tier.empty())
         if (auto best = match_store::read_review_cache_entries(account, game_id, locale); best && *best)
             return found(**std::move(best));

@@ -13,7 +13,6 @@
 #include "commands/postgame/payload/recording_supplements.hpp"
 #include "commands/postgame/payload/review_labels.hpp"
 #include "commands/postgame/request/review_answers.hpp"
-#include "commands/postgame/request/review_cache.hpp"
 #include "commands/postgame/request/upload_payload.hpp"
 #include "commands/postgame/review_deadline.hpp"
 #include "services/backend/service.hpp"
@@ -52,10 +51,11 @@ struct Outcome {
 class ReviewExchange {
 public:
     ReviewExchange(const bridge::ServiceContext& context, backend::Service& service, UploadMemory& uploads,
-                   const Scope& scope, ReviewOrder order)
+                   ReviewCache& cache, const Scope& scope, ReviewOrder order)
         : context_(context),
           service_(service),
           uploads_(uploads),
+          cache_(cache),
           scope_(scope),
           order_(std::move(order)),
           kind_(review_kind(text_of(request()["tier"]), text_of(request()["model_type"]))),
@@ -282,7 +282,7 @@ private:
             {"matchData", matches ? *matches : answer["data"]["matchData"]},
             {"data", answer},
         });
-        cache_review(*bound_, kind_, sha1_hex(text_), review);
+        cache_.keep(*bound_, kind_, sha1_hex(text_), review);
         return bound_->is_current(context_) ? std::move(review) : account_binding_changed_result();
     }
 
@@ -325,6 +325,7 @@ private:
     const bridge::ServiceContext& context_;
     backend::Service& service_;
     UploadMemory& uploads_;
+    ReviewCache& cache_;
     const Scope& scope_;
     ReviewOrder order_;
     const ReviewKind kind_;
@@ -342,7 +343,7 @@ private:
 }
 
 Result<Json> Reviews::ask(const Scope& scope, ReviewOrder order) {
-    return ReviewExchange(context_, service_, uploads_, scope, std::move(order)).run();
+    return ReviewExchange(context_, service_, uploads_, cache_, scope, std::move(order)).run();
 }
 
 }

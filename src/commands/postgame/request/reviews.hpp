@@ -1,5 +1,6 @@
 #pragma once
 #include "base/core/async.hpp"
+#include "commands/postgame/request/review_cache.hpp"
 #include "commands/postgame/request/upload_memory.hpp"
 #include "commands/postgame/review_access.hpp"
 
@@ -18,18 +19,21 @@ struct ReviewOrder {
 
 class Reviews {
 public:
-    Reviews(const bridge::ServiceContext& context, backend::Service& service) : context_(context), service_(service) {}
+    Reviews(const bridge::ServiceContext& context, backend::Service& service)
+        : context_(context), service_(service), cache_(context) {}
 
     // The stored review, or why there is none: a document with `success`, or with `error` and mostly `error_code`.
     // Fails only with the scope's end and for a language that nobody speaks.
     Result<Json> ask(const Scope& scope, ReviewOrder order);
 
     UploadMemory& uploads() { return uploads_; }
+    ReviewCache& cache() { return cache_; }
 
 private:
     bridge::ServiceContext context_;
     backend::Service& service_;
     UploadMemory uploads_;
+    ReviewCache cache_;
 };
 
 }

@@ -55,6 +55,7 @@ const Review = ({ id }: { id: string }) => {
     return (
         <>
             {best ? <Text review={best.data} /> : !isWriting && !request?.failure && <p class="soft">{t.none}</p>}
+            {stored.waitsForRoom && <p role="status">{t.waitsForRoom}</p>}
             {isWriting && <p role="status">{request.tier === "deep" ? t.writingDeep : t.writing}</p>}
             {request?.failure && <Failed failure={request.failure} again={() => make(request.tier)} errors={t.errors} />}
             {!isWriting && !request?.failure && (

@@ -11,6 +11,8 @@ interface Cached {
     /** False once the service has said that it writes none. */
     offered?: boolean;
     data: { tier: string; cachedAt: number; data: unknown } | null;
+    /** The disk is full: it is stored as soon as there is room. */
+    waitsForRoom?: boolean;
 }
 
 /** The best review that there is of a match, in the player's language. */
@@ -18,6 +20,8 @@ export const storedReview = sources<string, Cached>((id) => ({
     ask: "postgame_get_cached_review",
     args: { payload: { gameId: Number(id) } },
     event: ["tarn:postgame-popup-data", "tarn:client-locale-changed"],
+    every: 5000,
+    running: ({ waitsForRoom }) => waitsForRoom === true,
 }));
 
 interface Request {

@@ -14,6 +14,7 @@ export const zh = {
     issue: "问题在于",
     focus: "下一局",
     noService: "现在没有服务能写复盘。",
+    waitsForRoom: "磁盘满了，这篇复盘还没有保存。腾出一些空间，它就会自动保存。",
     // The match
     moments: "关键时刻",
     numbers: "数据",
@@ -93,6 +94,7 @@ export const en: typeof zh = {
     issue: "What cost you",
     focus: "Next match",
     noService: "No service reviews matches right now.",
+    waitsForRoom: "The disk is full, so this review isn't saved yet. Make some room and it will be.",
     moments: "Key moments",
     numbers: "In numbers",
     columns: { score: "K / D / A", minions: "Minions", gold: "Gold", damage: "Damage" },
