@@ -38,11 +38,10 @@ Bounds physical(const LogicalRect& rect, double scale) {
     return {pixels(rect.x), pixels(rect.y), pixels(rect.width), pixels(rect.height)};
 }
 
-// All monitors have the same.
-double desktop_scale(const Monitors& monitors) {
-    return monitors.empty() || !(monitors.front().scale > 0) ? 1 : monitors.front().scale;
 }
 
+double desktop_scale(const Monitors& monitors) {
+    return monitors.empty() || !(monitors.front().scale > 0) ? 1 : monitors.front().scale;
 }
 
 bool is_small_figure(const LogicalRect& rect) {

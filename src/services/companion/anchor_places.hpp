@@ -12,6 +12,8 @@ using overlays::Monitors;
 
 inline constexpr LogicalSize small_figure{64, 64}, least_large_figure{260, 360};
 
+double desktop_scale(const Monitors& monitors);  // all of them have the same
+
 bool is_small_figure(const LogicalRect& rect);
 LogicalSize least_figure_size(const LogicalRect& rect);  // of the form that it has there
 

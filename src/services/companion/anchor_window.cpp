@@ -128,7 +128,9 @@ Result<> AnchorWindow::put(const LogicalRect& place) {
 }
 
 void AnchorWindow::remember(const LogicalRect& place, const LogicalRect& expanded) {
-    const LogicalRect area = figure_area(parts_.desktop.monitors(), place);
+    const Monitors monitors = parts_.desktop.monitors();
+    const LogicalRect area = figure_area(monitors, place);
+    *stand_.lock() = {place, area, desktop_scale(monitors)};
     parts_.memories.remember_window_geometry_with_viewport(pet, place, area);
     parts_.memories.remember_window_geometry_with_viewport(expanded_key, expanded, area);
 }
@@ -137,11 +139,26 @@ std::optional<LogicalRect> AnchorWindow::left_at(std::string_view key, const Mon
     return figure_left_at(parts_.memories, key, monitors);
 }
 
+// When pages grow or shrink, so does the figure's window, away from its upper left corner.
+bool AnchorWindow::keep_corner(const LogicalRect& now, const Monitors& monitors) {
+    const Stand before = stand_.copy();
+    if (before.scale == 0 || before.scale == desktop_scale(monitors)) return false;
+    const LogicalRect area = figure_area(monitors, now);
+    const LogicalRect place =
+        overlays::at_whole_pixels(overlays::kept_inside(overlays::carried_over(before.place, before.area, area), area));
+    const AnchorPresentation large = anchor_presentation(parts_.store);
+    remember(place, fit_large_figure(place, area, {large.expanded_width, large.expanded_height}));
+    if (auto moved = put(place); !moved)
+        log::warn(target, "companion didn't keep its corner", {{"error", moved.error().text()}});
+    parts_.panels.follow_figure_soon();
+    return true;
+}
+
 void AnchorWindow::follow_monitors() {
     const auto window = parts_.desktop.placement(pet);
     const auto then = parts_.memories.reference_viewport(pet);
     const Monitors monitors = parts_.desktop.monitors();
-    if (!window || !then || monitors.empty()) return;
+    if (!window || !then || monitors.empty() || keep_corner(window->rect, monitors)) return;
     if (overlays::rects_nearly_equal(figure_area(monitors, window->rect), *then)) return;
     if (changes_itself_.exchange(true)) return;
     const AtExit done([&] { changes_itself_ = false; });
@@ -165,6 +182,7 @@ void AnchorWindow::follow_player() {
     const AnchorPresentation now = anchor_presentation(parts_.store);
     const LogicalRect& place = window->rect;
     const Monitors monitors = parts_.desktop.monitors();
+    if (keep_corner(place, monitors)) return;
     const auto instead = stand_in(monitors, left_at(pet, monitors), place);
     const bool is_large = now.mode == AnchorPresentationMode::character;
     if (!instead || !overlays::rects_nearly_equal(*instead, place))

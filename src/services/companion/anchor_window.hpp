@@ -2,6 +2,7 @@
 #include <atomic>
 #include <functional>
 #include <string_view>
+#include "base/core/async.hpp"
 #include "services/companion/panel_windows.hpp"
 #include "services/companion/pointer_policy.hpp"
 #include "services/companion/runtime_store.hpp"
@@ -39,9 +40,15 @@ private:
     Result<> put(const LogicalRect& place);
     void remember(const LogicalRect& place, const LogicalRect& expanded);
     std::optional<LogicalRect> left_at(std::string_view key, const Monitors& monitors) const;
+    bool keep_corner(const LogicalRect& now, const Monitors& monitors);
     void follow_player();
 
     const Parts parts_;
+    struct Stand {
+        LogicalRect place, area;
+        double scale = 0;
+    };
+    Guarded<Stand> stand_;                      // as it was last remembered
     std::atomic<bool> changes_itself_ = false;  // nothing to remember as the player's wish
 };
 

@@ -191,6 +191,21 @@ TEST_F(CompanionWindowsTest, WaitWhereTheyAreSeenUntilTheirMonitorIsBack) {
     EXPECT_EQ(place(), left);
 }
 
+TEST_F(CompanionWindowsTest, KeepTheirCornerWhenPagesGrow) {
+    open();
+    desktop.screens.front().scale = 1.5;
+    desktop.at(pet).rect = {1838 / 1.5, 958 / 1.5, 64, 64};  // it reaches beyond the screen
+    desktop.at(pet).moved();
+    EXPECT_EQ(place(), (LogicalRect{1204, 604, 64, 64}));
+    desktop.at(pet).moved();
+    windows.follow_monitors();
+    EXPECT_EQ(place(), (LogicalRect{1204, 604, 64, 64}));
+    desktop.screens.front().scale = 1;
+    desktop.at(pet).rect = {1204 * 1.5, 604 * 1.5, 64, 64};
+    windows.follow_monitors();
+    EXPECT_EQ(place(), small_corner);
+}
+
 TEST_F(CompanionWindowsTest, HaveTwoForms) {
     EXPECT_EQ(reason(windows.set_presentation("full", "")), "not_open");
     open();

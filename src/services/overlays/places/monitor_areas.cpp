@@ -37,15 +37,17 @@ Monitors current_monitors() {
     struct Reading {
         Monitors monitors;
         TimePoint ends = TimePoint::min();
+        double panel_scale = 0;
     };
     static Guarded<Reading> last;
     const TimePoint now = system_clock().now();
+    const double scale = panel_scale();
     {
         const auto reading = last.lock();
-        if (now < reading->ends) return reading->monitors;
+        if (now < reading->ends && reading->panel_scale == scale) return reading->monitors;
     }
     Monitors monitors = list_monitors_for_panels().value_or(Monitors());
-    *last.lock() = {monitors, now + fresh_for};
+    *last.lock() = {monitors, now + fresh_for, scale};
     return monitors;
 }
 
