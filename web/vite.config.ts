@@ -42,6 +42,11 @@ const catalogues: Record<string, () => unknown> = {
         type Entry = { champion: { id: number; key: string } };
         return Object.values<Entry>(resource("catalog/champions.json")).map(({ champion }) => [champion.key, champion.id]);
     },
+    "champion-nicknames": () => {
+        type Called = { common?: string; nicknames?: Record<string, string[]> };
+        const called = Object.entries<Called>(resource("sources/champion_names.json").champions);
+        return Object.fromEntries(called.map(([id, { common = "", nicknames = {} }]) => [id, [common, ...Object.values(nicknames).flat()].join(" ")]));
+    },
     "item-names": () => {
         type Item = { name: string; nameEn: string; kind: string };
         const items = Object.entries<Item>(resource("reminders/item_catalogue.json").items);

@@ -12,6 +12,11 @@ declare module "champion-names" {
     export default names;
 }
 
+declare module "champion-nicknames" {
+    const nicknames: Record<number, string | undefined>;
+    export default nicknames;
+}
+
 declare module "champion-keys" {
     const keys: readonly (readonly [key: string, id: number])[];
     export default keys;

@@ -1,6 +1,7 @@
 import { useState } from "preact/hooks";
 import { call, type Failure } from "../../shared/call";
-import { championId, championOptions } from "../../shared/champion_keys";
+import { championId } from "../../shared/champion_keys";
+import { championOptions } from "../../shared/champion_options";
 import { type ChampionPool, mostHeroes, type Role, roles } from "../../shared/champion_pool";
 import { championName } from "../../shared/champions";
 import { meaningOf, whyNotSaved, wordsFor } from "../../shared/errors";

@@ -2,7 +2,7 @@ import { roleNames } from "../../shared/champion_pool";
 
 export const zh = {
     title: "英雄池",
-    note: "每个位置最多五个英雄。选人时的建议会优先考虑他们。",
+    note: "每个位置最多五个英雄。",
     roles: roleNames.zh,
     worked: "根据你常玩的英雄得出",
     own: "由你选定",
@@ -25,7 +25,7 @@ export const zh = {
 
 export const en: typeof zh = {
     title: "Champion pool",
-    note: "Up to five champions for each role. Advice in champion select looks at them first.",
+    note: "Up to five champions for each role.",
     roles: roleNames.en,
     worked: "From what you play",
     own: "Your choice",

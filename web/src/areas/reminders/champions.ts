@@ -1,1 +1,2 @@
-export { championId, championNamed, championOptions } from "../../shared/champion_keys";
+export { championId, championNamed } from "../../shared/champion_keys";
+export { championOptions } from "../../shared/champion_options";

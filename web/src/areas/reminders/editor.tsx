@@ -8,7 +8,7 @@ import * as conditionTexts from "./condition_texts";
 import { describe, wordsOf } from "./condition_words";
 import { firstOf, groups, offered, optionsOf, partsOf } from "./conditions";
 import * as texts from "./editor_texts";
-import { fillIns, withExamples } from "./fill_ins";
+import { fillIns, withExamples, withKeys, withNames } from "./fill_ins";
 import { useAttempts } from "./refusals";
 import { Silence } from "./silence";
 import type { Condition, Role, Rule } from "./reminder_library";
@@ -34,9 +34,9 @@ export const newRule = (text = ""): Rule => ({
 const Words = ({ body, change }: { body: Body; change: (to: Partial<Body>) => void }) => {
     const t = useTexts(texts);
     const field = useRef<HTMLTextAreaElement>(null);
-    const insert = (name: string) => {
+    const insert = (key: string) => {
         const { selectionStart: from, selectionEnd: to, value } = field.current!;
-        change({ text: `${value.slice(0, from)}{${name}}${value.slice(to)}` });
+        change({ text: withKeys(`${value.slice(0, from)}{${key}}${value.slice(to)}`) });
         field.current!.focus();
     };
     const example = withExamples(body.text);
@@ -49,8 +49,8 @@ const Words = ({ body, change }: { body: Body; change: (to: Partial<Body>) => vo
                 maxLength={longestText}
                 placeholder={t.textHint}
                 aria-label={t.text}
-                value={body.text}
-                onInput={(event) => change({ text: event.currentTarget.value })}
+                value={withNames(body.text)}
+                onInput={(event) => change({ text: withKeys(event.currentTarget.value) })}
             />
             <div>
                 <small>{example === body.text ? t.fillInNote : t.example(example)}</small>

@@ -17,3 +17,11 @@ export const withExamples = (text: string) => replace(text, ({ exampleZh, exampl
 
 /** The same for who reads it, "[Item] is ready": what stands there is known only in a match. */
 export const withNames = (text: string) => replace(text, ({ zh, en }) => `[${inLanguage(zh, en)}]`);
+
+/** And back again, as who reads it has changed it. */
+export const withKeys = (text: string) =>
+    text.replace(/\[([^[\]]+)\]/g, (whole, name: string) => {
+        const named = Object.entries(placeholders).filter(([, { zh, en }]) => inLanguage(zh, en) === name);
+        const [key] = named.find(([, { general }]) => general) ?? named[0] ?? [];
+        return key ? `{${key}}` : whole;
+    });
