@@ -53,7 +53,9 @@ Json waiting_entry(const MayhemOfferSlot& slot, const Json& shown) {
             ascii_equal(text_of(entry["augment_key"]), slot.augment_key))
             return entry;
     }
-    return Json::object({{"offeredIndex", slot.index}, {"name", slot.label}, {"loading", true}});
+    Json waiting = Json::object({{"offeredIndex", slot.index}, {"name", slot.label}, {"loading", true}});
+    if (slot.raw["matchState"].as_text() == "unknown") waiting.set("recognition_missing", true);
+    return waiting;
 }
 
 void hide(Json& runtime, std::string_view source) {

@@ -86,6 +86,7 @@ export const Augments = ({ offer }: { offer: AugmentOffer }) => {
     useReceipt(offer);
     const window = runtime?.debug?.overlayBounds;
     if (offer.presentation !== "overlay_mayhem_augments" || !runtime?.panelVisible || !window) return null;
+    if (currentAugments.every((augment) => augment.recognition_missing)) return null; // any text in that row may look like a card
     if (runtime.unavailableReason === "not_offered" && !currentAugments.some(({ grade }) => grade)) return null; // as his settings say
 
     const best = bestGrade(currentAugments);
