@@ -1,4 +1,5 @@
 import { native } from "../shared/native";
+import { keepClear } from "./free_place";
 import { commonTo, type Panels, type Rect, seenOf } from "./panels";
 
 // The program must know where the panels are: it cuts the overlay to them where the desktop can't show it transparent.
@@ -87,6 +88,7 @@ const reportChange = (now: Panels) => {
 
 /** What goes is told before the page is painted without it; what comes, once it has been painted. */
 const follow = () => {
+    keepClear(panels());
     const now = panelsNow();
     if (isVisible(now)) return;
     // A panel that the player moves must never be missing, or he loses hold of it.
