@@ -63,6 +63,23 @@ TEST_F(ServiceAnswers, RefusesWithACode) {
     }
 }
 
+TEST_F(ServiceAnswers, UnderstandsTheWordsOfWhoHasSignedIn) {
+    const std::string token(parsed(sign_in("Ada").body)["token"].as_text().value());
+    const auto ask = [&](const char* path, const char* body, const std::string& credentials) {
+        return answers.to(
+            {.method = "POST", .target = path, .headers = {{"Authorization", credentials}}, .body = body});
+    };
+    const char *question = R"({"requestId": "lq-1", "snapshotId": "7:1", "text": "when is dragon?"})",
+               *reminder = R"({"text": "remind me to ward at level six", "mode": "settings"})";
+    EXPECT_EQ(parsed(ask("/api/coach/live-question", question, "Bearer " + token).body), parsed(R"({
+        "schemaVersion": "live_question_plan_v2", "requestId": "lq-1", "snapshotId": "7:1",
+        "plan": {"family": "objective_timer", "objective": "dragon", "assassinTargetGuardVersion": 1}})"));
+    EXPECT_EQ(parsed(ask("/api/coach/reminder-parse", reminder, "Bearer " + token).body)["spec"]["conditions"],
+              parsed(R"(["我到6级"])"));
+    EXPECT_EQ(ask("/api/coach/live-question", question, "").status, 401);
+    EXPECT_EQ(ask("/api/coach/reminder-parse", reminder, "").status, 401);
+}
+
 TEST_F(ServiceAnswers, ADamagedFileKeepsNobodyOutAndAnUnreadableOneIsLeftAlone) {
     folder.write("service/accounts.json", R"({"ada":)");
     EXPECT_EQ(sign_in("Ada").status, 200);

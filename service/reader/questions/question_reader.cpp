@@ -148,9 +148,13 @@ private:
         const Json* named = enemy_meant();
         const Json& target = named ? (*named)["id"] : match_["laneOpponent"];
         plan.set("assassinTargetExplicit", named != nullptr);
-        if (first_called("ally") && !says({"self", "we"}))
+        if (first_called("ally") && !says({"self", "we"})) {
+            plan.set("family", "fight_assessment");
+            plan.set("assassinDamageRecipient", "other");
             plan.set("targetEvidence", Json::object({{"reason", "other_damage_recipient"}}));
-        else if (!target.is_text() || (!named && says({"stranger"})))
+            return;
+        }
+        if (!target.is_text() || (!named && says({"stranger"})))
             plan.set("targetEvidence", Json::object({{"reason", "opponent_unresolved"}}));
         else
             plan.set("targetRef", target);

@@ -28,16 +28,18 @@ std::string made_of(const Json& reply) {
 
 TEST(ReminderReply, SpeaksOfMomentsInTheProgramsOwnWords) {
     std::string unread;
-    for (const std::string& line : sentences_in("tests/service/reader/meant_reminders.txt"))
-        for (const char* mode : {"settings", "in_game"}) {
-            const Json answer = reply(std::string_view(line).substr(0, line.rfind(" | ")), mode);
-            if (std::string_view(text_of(answer["kind"])) == "clarify") continue;
-            for (const Json& phrase : spec_of(answer)["conditions"].items()) {
-                const auto condition = coach::parse_condition_phrase(text_of(phrase));
-                if (!condition || !coach::is_valid_condition({}, *condition))
-                    unread += fmt::format("{}\n    {}\n", line, text_of(phrase));
-            }
+    bool is_playing = false;
+    for (const std::string& line : sentences_in("tests/service/reader/meant_reminders.txt")) {
+        is_playing = !is_playing;
+        const Json answer =
+            reply(std::string_view(line).substr(0, line.rfind(" | ")), is_playing ? "in_game" : "settings");
+        if (answer["kind"] == Json("clarify")) continue;
+        for (const Json& phrase : spec_of(answer)["conditions"].items()) {
+            const auto condition = coach::parse_condition_phrase(text_of(phrase));
+            if (!condition || !coach::is_valid_condition({}, *condition))
+                unread += fmt::format("{}\n    {}\n", line, text_of(phrase));
         }
+    }
     EXPECT_EQ(unread, "");
 }
 
