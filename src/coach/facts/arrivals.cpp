@@ -29,16 +29,12 @@ std::optional<std::size_t> place_of(const LivePlayer* player) {
     return player ? std::optional(player->place) : std::nullopt;
 }
 
-}
-
 double seconds_to_take(std::string_view objective, double game_time) {
     if (objective.starts_with("elder") || objective.starts_with("herald")) return 30;
     if (objective.starts_with("baron")) return 35;
     if (objective.starts_with("grubs") || objective.starts_with("voidgrubs")) return 25;
     return game_time < grown_up ? 35 : 25;
 }
-
-namespace {
 
 double take_seconds(std::string_view objective, double game_time, std::size_t allies) {
     const bool is_slow = game_time < grown_up && (allies == 2 || allies == 3);

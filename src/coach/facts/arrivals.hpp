@@ -39,8 +39,6 @@ struct ArrivalRow {
 };
 ArrivalRow arrival_row(const LivePlayer& player, const LiveMatch& match);  // without his way
 
-double seconds_to_take(std::string_view objective, double game_time);  // a great monster, for a team
-
 struct ArrivalModel {
     double begins = 0, lasts = 0;  // the fight
     std::vector<ArrivalRow> rows;

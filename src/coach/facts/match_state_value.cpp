@@ -290,20 +290,4 @@ Json evaluate_match_state_value(const LiveMatch& match, MatchStateValueState& st
     return chances_of_player(match, *model, features, minute, missing);
 }
 
-std::optional<WinningChance> chance_of_winning(const LiveMatch& match) {
-    MatchStateValueState state;
-    for (const LivePlayer& player : match.players) state.purchases.since_purchase(player, tagged_worth(player), 0);
-    const Json sample = evaluate_match_state_value(match, state);
-    const auto p = sample["p"].as_f64();
-    if (!p) return {};
-    WinningChance chance{*p, {}};
-    double most = 0;
-    for (const auto& [group, part] : sample["groups"].members())
-        if (const double weight = part.as_f64().value_or(0) * (*p < 0.5 ? -1 : 1); weight > most) {
-            most = weight;
-            chance.reason = group;
-        }
-    return chance;
-}
-
 }

@@ -19,12 +19,6 @@ struct MatchStateValueState {
 };
 // "match_state_value_sample_v1": how good the player's chances are and what they rest on, or why that can't be said
 Json evaluate_match_state_value(const LiveMatch& match, MatchStateValueState& state);
-// The chances alone, for who hasn't followed the match: all count as having bought equally long ago.
-struct WinningChance {
-    double p = 0;
-    std::string reason;  // the model's group that weighs most for the side that is likelier to win: "objectives"
-};
-std::optional<WinningChance> chance_of_winning(const LiveMatch& match);
 
 // What happened within a few moments, and how far it moved the chances
 struct MatchValueSummary {
