@@ -188,4 +188,9 @@ std::optional<Json> compact_player_entry(const Json& player) {
     return entry;
 }
 
+bool event_at_or_before(const Json& event, double game_time) {
+    const auto time = event["EventTime"].as_f64();
+    return time && *time >= 0 && *time <= game_time;
+}
+
 }

@@ -21,4 +21,6 @@ Json compact_route_summary(const Json& value);  // null for what is no object
 void add_support_early_plan(Json& target, const Json& source);
 std::optional<Json> compact_player_entry(const Json& player);
 
+bool event_at_or_before(const Json& event, double game_time);
+
 }

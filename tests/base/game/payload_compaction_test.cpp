@@ -74,11 +74,16 @@ TEST(PayloadCompaction, KeepsTheSupportsPlan) {
     }
 }
 
-TEST(PayloadCompaction, KeepsWhatCountsOfPlayers) {
+TEST(PayloadCompaction, KeepsPlayersAndEventsThatCount) {
     EXPECT_EQ(compact_player_entry(parsed(R"({"team":"","level":0,"items":[1],"scores":{"kills":1,"wardScore":2}})")),
               parsed(R"({"level":0,"scores":{"kills":1}})"));
     EXPECT_FALSE(compact_player_entry(parsed(R"({"team":"","scores":{}})")));
     EXPECT_FALSE(compact_player_entry(Json("text")));
+
+    const std::pair<const char*, bool> events[] = {{"90.0", true}, {"90.5", false},   {"0", true},
+                                                   {"-1", false},  {R"("9")", false}, {"null", false}};
+    for (const auto& [time, kept] : events)
+        EXPECT_EQ(event_at_or_before(parsed(fmt::format(R"({{"EventTime":{}}})", time)), 90.0), kept) << time;
 }
 
 TEST(CoachPayload, KeepsWhatANoteShows) {
