@@ -130,14 +130,9 @@ TEST(VisualEvidence, IsTrustedOnlyWhenItIsRecentAndNamed) {
         parsed(R"({"capturedAtUnixMs": 5000, "visualEvidence": "x", "runtimeEvidence": {"visualEvidence": {
         "availability": {"usable": true}, "observedAtMs": 3500, "sourceFrameId": "f1", "sourceInstanceId": "a",
         "sourceGeneration": 3, "observationSeq": 9}}})");
-    // The game's answer may be nearly a second old by then, and the screen was read just now.
-    for (const int observed_ms : {3500, 5000, 5900, 6500})
-        EXPECT_EQ(visual_observation_summary(
-                      changed_at(sample, "/runtimeEvidence/visualEvidence/observedAtMs", observed_ms))["usable"],
-                  Json(true))
-            << observed_ms;
+    EXPECT_EQ(visual_observation_summary(sample)["usable"], Json(true));
     const std::pair<const char*, Json> faults[] = {{"observedAtMs", 3499},
-                                                   {"observedAtMs", 6501},
+                                                   {"observedAtMs", 5001},
                                                    {"sourceFrameId", "a b"},
                                                    {"sourceGeneration", 3.5},
                                                    {"observationSeq", nullptr}};

@@ -1,6 +1,5 @@
 #include "services/recording/decision_context/visual_evidence.hpp"
 #include <algorithm>
-#include <cstdlib>
 #include <set>
 #include "base/core/json_conversions.hpp"
 #include "base/core/json_fields.hpp"
@@ -99,9 +98,7 @@ Json teammate_entry(std::string_view role, const Json& seen) {
 }
 
 Json visual_observation_summary(const Json& sample) {
-    // The game's answer is shared for up to a second, in which the screen is read several times: what was seen may be
-    // the newer of the two.
-    constexpr std::int64_t apart_ms = 1500;
+    constexpr std::int64_t oldest_ms = 1500;
     const Json& model = visual_model_of(sample);
     if (model.is_null()) return Json::object({{"usable", false}});
     const auto captured = rounded_integer(sample["capturedAtUnixMs"]),
@@ -109,7 +106,7 @@ Json visual_observation_summary(const Json& sample) {
     const auto age = captured && observed ? std::optional(*captured - *observed) : std::nullopt;
     const auto frame = sample_token(model["sourceFrameId"]), instance = sample_token(model["sourceInstanceId"]);
     const auto generation = model["sourceGeneration"].as_u64(), sequence = model["observationSeq"].as_u64();
-    const bool usable = model["availability"]["usable"].as_bool() == true && age && std::abs(*age) <= apart_ms &&
+    const bool usable = model["availability"]["usable"].as_bool() == true && age && *age >= 0 && *age <= oldest_ms &&
                         frame && instance && generation && sequence;
     return Json::object({{"schema_version", "recording_visual_observation_v2"},
                          {"usable", usable},
