@@ -81,14 +81,6 @@ TEST_F(ComboAnswers, TellWhatWasAskedFor) {
         "enemy health unknown; not verified in game.");
 }
 
-TEST_F(ComboAnswers, TellWhatIgniteAddsBeforeAnyNoteToWhoAsksForIt) {
-    EXPECT_EQ(line("How much does my combo do with Ignite?", "en-US"),
-              "With skills ready and hits landed, known damage about 1100; with Ignite ready about 1580.");
-    set(2, R"({"championName": "Vladimir", "rawChampionName": "game_character_displayname_Vladimir"})");
-    EXPECT_EQ(line("Can I kill her with Ignite?", "en-US"),
-              "With skills ready and hits landed, modeled threshold 940 health; with Ignite ready 1390 health.");
-}
-
 TEST_F(ComboAnswers, GoOnWithoutTheUltimate) {
     for (const auto& [words, locale] : {std::pair("不用R", "zh-CN"), {"Without my ult?", "en-US"}}) {
         ask("我一套多少伤害");

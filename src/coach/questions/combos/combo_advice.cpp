@@ -101,7 +101,7 @@ private:
         std::string line = line_with(listed_actions(chosen.actions, in_.locale));
         const std::string arrows = arrows_between(chosen.actions, in_.locale);
         if (is_english(in_.locale) && count_characters(line) >= too_long)
-            line = line_with(replace_all(arrows, " → ", ", "));
+            line = line_with(replace_all(replace_all(arrows, " → ", ","), "item active", "item"));
         Json spoken = spoken_;
         spoken.push(chosen.sequence());
         Json evidence = Json::object({{"available", true},

@@ -184,7 +184,8 @@ private:
 
     void tell_ignite() {
         if (analysis_.ignite)
-            say("combos.ignite_in_all", fmt::arg("total", in_tens(analysis_.total + *analysis_.ignite)));
+            say("combos.ignite_in_all", fmt::arg("total", in_tens(analysis_.total + *analysis_.ignite)),
+                fmt::arg("version", combo_data_version()));
         else if (question_.wants("igniteRequested"))
             say(has_ignite() == false ? "combos.no_ignite_sentence" : "combos.ignite_unknown_sentence");
     }

@@ -22,8 +22,7 @@ public:
         const std::size_t note_room = note.empty() ? 0 : count_characters(note) + (is_english(locale_) ? 2 : 1);
         const std::size_t ignite_room = ignite.empty() ? 0 : count_characters(ignite) + (is_english(locale_) ? 2 : 1);
         SpokenLine line(locale_, header(note_room + ignite_room));
-        // What the player asked for by name comes before the note.
-        line.add(ignite, is_english(locale_) ? "; " : "，", question_.wants("igniteRequested") ? 0 : note_room);
+        line.add(ignite, is_english(locale_) ? "; " : "，", note_room);
         line.add(note);
         line.add(best_variant());
         line.add(greatest_loss());

@@ -290,6 +290,7 @@ private:
                           {"selfMaxHealth", duel.enemy.target.target.health},
                           {"dodgeSlot", if_trusted(figures.key_spell)},
                           {"dodgeReduction", if_trusted(figures.key_spell ? Json(figures.key_spell_gain) : Json())},
+                          {"dodgeReviewed", !duel_key(duel.enemy.player, "waitFor").empty()},
                           {"danger", duel.verdict.nearly_kills},
                           {"floorReachesSelfCurrentHealth", duel.verdict.kills_now},
                           {"dodgeEnablesFight", duel.verdict.is_won_after_dodge},

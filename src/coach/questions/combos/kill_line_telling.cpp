@@ -65,9 +65,7 @@ private:
                         is_full ? say("kill.full." + kind)
                                 : say("kill.below." + kind, fmt::arg("threshold", threshold(chosen, in_percent_))));
         const std::string note = this->note();
-        // What the player asked for by name comes before the note.
-        const bool note_gives_way = note.empty() || combo_.question.wants("igniteRequested");
-        const std::size_t reserve = note_gives_way ? 0 : count_characters(note) + (is_english(locale_) ? 2 : 1);
+        const std::size_t reserve = note.empty() ? 0 : count_characters(note) + (is_english(locale_) ? 2 : 1);
         line.add(ignite_piece(), is_english(locale_) ? "; " : "，", reserve);
         line.add(note);
         told_.line = line.ended();
