@@ -117,18 +117,10 @@ const damageOf = (key, { slot, maxrank }, forms) => {
   return { damage, damageStatus: "simple", reason: null, firstStageOnly: onChampions.length > 1 || Boolean(plain.per) };
 };
 
-// "Is Lux's root up?": players call abilities by what they do.
-const effectsOf = (forms) => [
-  ...new Set(forms.flatMap(({ cc = [], parts = [] }) => [
-    ...cc,
-    ...parts.map(({ kind }) => kind).filter((kind) => kind === "shield" || kind === "heal"),
-  ])),
-];
-
 const spellsOf = ({ key, spells }, abilities) =>
   Object.fromEntries(spells.map((spell) => {
     const forms = abilities.filter(({ slot }) => slot === spell.slot);
-    return [spell.slot, { mana: spell.cost, effects: effectsOf(forms), ...damageOf(key, spell, forms) }];
+    return [spell.slot, { mana: spell.cost, ...damageOf(key, spell, forms) }];
   }));
 
 const igniteByLevel = Array.from({ length: 18 }, (_, i) => (i < 5 ? 70 + 20 * i : 150 + 25 * (i - 4)));

@@ -9,10 +9,6 @@ const hasRecord = (text) => {
   const records = JSON.parse(text).champions;
   return ({ id, key }) => id in records || key.toLowerCase() in records;
 };
-const tellsDashes = (text) => {
-  const told = Object.values(JSON.parse(text).dashes).flat();
-  return ({ key }) => told.includes(key);
-};
 const names = (text) => {
   const words = new Set(text.match(/\w+/g));
   return ({ key }) => words.has(key);
@@ -24,12 +20,11 @@ const files = {
   "sources/abilities.json": hasRecord,
   "sources/champion_growth.json": hasRecord,
   "sources/combos.json": hasRecord,
-  "game/champion_strengths.json": tellsDashes,
   "../web/src/lanes/usual_lanes.ts": names,
 };
 
 // Our sources don't tell yet what his abilities do.
-const open = { "sources/combos.json": ["Locke"], "game/champion_strengths.json": ["Locke"] };
+const open = { "sources/combos.json": ["Locke"] };
 
 for (const [file, reads] of Object.entries(files))
   test(`${file} knows every champion`, () => {

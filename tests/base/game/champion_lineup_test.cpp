@@ -33,33 +33,6 @@ TEST(ChampionTags, TheTableSaysWhatItLeavesOpen) {
         EXPECT_EQ(champion_has_tag({.champion = c.champion}, c.tag), c.expected) << c.champion << c.tag;
 }
 
-TEST(ChampionTraits, AreKnownFromTheReviewedTableAndFromWhatPlayersSay) {
-    struct Case {
-        const char *champion, *tag;
-        std::optional<bool> expected;
-    };
-    const Case cases[] = {
-        {"leona", "engage", true},
-        {"blitzcrank", "engage", true},
-        {"garen", "engage", false},
-        {"darius", "cc", true},
-        {"akali", "cc", false},
-        {"locke", "cc", std::nullopt},
-        {"ahri", "mobile", true},
-        {"garen", "mobile", false},
-        {"ezreal", "mobile", std::nullopt},
-        {"poppy", "peel", true},
-        {"yuumi", "cc", false},
-        {"lulu", "poke", true},
-        {"nobody", "engage", std::nullopt},
-    };
-    for (const Case& c : cases) {
-        const LivePlayer player{.champion = c.champion};
-        EXPECT_EQ(champion_can(player, c.tag), c.expected == true) << c.champion << " " << c.tag;
-        EXPECT_EQ(champion_cannot(player, c.tag), c.expected == false) << c.champion << " " << c.tag;
-    }
-}
-
 TEST(PhaseStrength, DependsOnTheRoleThatTheGameTells) {
     const auto early = [](const char* champion, MatchRole role) {
         return champion_phase_strength({.role = role, .champion = champion}, 0);
