@@ -80,8 +80,7 @@ std::vector<const Json*> KnownPlaces::near_destination(std::string_view side) co
     std::vector<const Json*> near;
     if (!destination_) return near;
     for (const Json& player : question_.facts["players"].items()) {
-        if (!is_of_side(player, side) || player["self"].as_bool() == true || player["dead"].as_bool() != false)
-            continue;
+        if (!is_of_side(player, side) || player["dead"].as_bool() != false) continue;
         const auto at = of(player);
         if (at && distance(*at, *destination_) <= near_enough) near.push_back(&player);
     }
