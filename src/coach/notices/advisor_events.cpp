@@ -5,7 +5,6 @@
 #include "base/core/text.hpp"
 #include "base/game/structures.hpp"
 #include "coach/facts/monster_kills.hpp"
-#include "coach/facts/team_power.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/speech/copy.hpp"
@@ -15,7 +14,7 @@ namespace tarnivel::coach {
 namespace {
 
 constexpr double shown_before = 30, baron_shown_before = 60;  // seconds
-constexpr double least_notice = 18;                           // what comes later is no help any more
+constexpr double announced_within = 2;                        // of the moment that it is due
 constexpr double clock_slack = 1;                             // what the game's clock may jump
 
 Json timer_entry(const AdvisorEventsState& state, const ObjectiveTimer& timer) {
@@ -83,12 +82,8 @@ Json live_event(const LiveMatch& match, const LiveEvent& event) {
 
 class AdvisorPass {
 public:
-    AdvisorPass(AdvisorEventsState& state, const TickView& tick, bool can_listen)
-        : state_(state),
-          tick_(tick),
-          match_(tick.match),
-          now_(tick.match.game_time.value_or(-1)),
-          can_listen_(can_listen) {}
+    AdvisorPass(AdvisorEventsState& state, const TickView& tick)
+        : state_(state), tick_(tick), match_(tick.match), now_(tick.match.game_time.value_or(-1)) {}
 
     std::vector<Json> run() {
         if (!can_be_judged()) return {};
@@ -98,13 +93,11 @@ public:
         state_.observed_at_ms = tick_.now_ms;
         std::erase_if(state_.live_events,
                       [&](const Json& event) { return !(event["expiresAtGameTime"].as_f64().value_or(0) > now_); });
-        kills_ = monster_kills(match_);
         note_events();
-        state_.timers = timers_after(kills_);
+        state_.timers = timers_after(monster_kills(match_));
         state_.initialized = true;
         forget_notices();
-        state_.player_free = !match_.me() || match_.me()->dead != true;
-        state_.player_dead = match_.own_dead() == true;
+        state_.player_free = match_.own_dead() != true;
 
         std::vector<Json> notices;
         for (const ObjectiveTimer& timer : state_.timers)
@@ -144,17 +137,18 @@ private:
         });
     }
 
-    // Once for each. Who can't use it at its moment hears it as soon as he can, as long as it helps. Who is dead until
-    // then has to hear it now, to know where to go.
+    // Each one has its moment. When that is missed, or the player can't use it, it isn't made up for.
     Json announce(const ObjectiveTimer& timer) {
         const auto lead = objective_advisory_lead_secs(timer.objective);
         const double remaining = std::ceil(timer.spawns_at - now_);
-        if (!lead || remaining < least_notice || timer.spawns_at - now_ > *lead || !can_be_told(remaining) ||
-            !objective_call_applies(state_.role, timer.objective))
-            return {};
+        if (!lead || remaining <= 0 || !objective_call_applies(state_.role, timer.objective)) return {};
+        const double since_due = now_ - (timer.spawns_at - *lead);
         std::string window = objective_window_key(timer);
-        if (!state_.announced_windows.insert(window).second) return {};
+        if (since_due < 0 || !state_.announced_windows.insert(window).second) return {};
+        if (since_due >= announced_within || !state_.player_free) return {};
 
+        const auto elapsed_ms = static_cast<std::uint64_t>(std::ceil(since_due * 1000));
+        const std::uint64_t due_ms = tick_.now_ms - std::min(tick_.now_ms, elapsed_ms);
         std::string key = "objective:" + window;
         Json notice = Json::object({{"schemaVersion", "advisor_notice_v1"},
                                     {"kind", "objective_spawn"},
@@ -168,61 +162,39 @@ private:
                                     {"leadSeconds", *lead},
                                     {"remainingSeconds", static_cast<std::uint64_t>(remaining)},
                                     {"observedAtMs", tick_.now_ms},
-                                    {"expiresAtMs", tick_.now_ms + 10'000},
-                                    {"startBeforeMs", tick_.now_ms + 5000},
+                                    {"expiresAtMs", due_ms + 15'000},
+                                    {"startBeforeMs", due_ms + 2000},
                                     {"grantsActionPermission", false},
                                     {"algorithmReference", "brask-desktop-3.1.4"}});
-        if (Json soul = soul_of(timer); !soul.is_null()) notice.set("soul", std::move(soul));
         state_.active_notices.insert_or_assign(std::move(key), notice);
         return notice;
-    }
-
-    bool can_be_told(double remaining) const {
-        if (!state_.player_dead) return state_.player_free && can_listen_;
-        const auto back_in = tick_.match.me()->respawns_in;
-        return back_in && *back_in > 0 && remaining - *back_in < least_notice;
-    }
-
-    // Who would have the dragons' soul with this one: "ally", "enemy" or "both", or "lost" where his team can't keep
-    // them from it; null for an ordinary one, and where they are too few to take theirs
-    Json soul_of(const ObjectiveTimer& timer) const {
-        constexpr int one_less = 3, clearly = 2;
-        if (timer.objective != "dragon") return {};
-        const bool is_ours = kills_.dragons_of(match_.own_team) == one_less,
-                   is_theirs = kills_.dragons_of(other_team(match_.own_team)) == one_less;
-        const LivingPlayers then = count_living_players(match_, timer.spawns_at - now_);
-        if (then.own + clearly <= then.enemy) return is_theirs ? Json("lost") : Json();
-        if (is_ours) return is_theirs ? "both" : "ally";
-        return is_theirs ? Json("enemy") : Json();
     }
 
     AdvisorEventsState& state_;
     const TickView& tick_;
     const LiveMatch& match_;
     const double now_;  // game time
-    const bool can_listen_;
-    MonsterKills kills_;
 };
 
 }
 
-std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick, bool can_listen) {
-    state.available = state.player_free = state.player_dead = false;
+std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick) {
+    state.available = state.player_free = false;
     if (tick.game_key.empty()) return {};
     if (state.game_id != tick.game_key) {
         state = {};
         state.game_id = tick.game_key;
     }
-    return AdvisorPass(state, tick, can_listen).run();
+    return AdvisorPass(state, tick).run();
 }
 
 bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms) {
     constexpr std::uint64_t observation_holds_ms = 3000;
     const auto active = state.active_notices.find(text_of(notice["eventKey"]));
-    return state.available && (state.player_free || state.player_dead) &&
-           now_ms <= state.observed_at_ms + observation_holds_ms && notice["gameId"].as_text() == state.game_id &&
-           notice["role"].as_text() == state.role && active != state.active_notices.end() &&
-           json_values_equivalent(active->second, notice) && notice["expiresAtMs"].as_u64().value_or(0) > now_ms &&
+    return state.available && state.player_free && now_ms <= state.observed_at_ms + observation_holds_ms &&
+           notice["gameId"].as_text() == state.game_id && notice["role"].as_text() == state.role &&
+           active != state.active_notices.end() && json_values_equivalent(active->second, notice) &&
+           notice["expiresAtMs"].as_u64().value_or(0) > now_ms &&
            notice["spawnAtGameTime"].as_f64().value_or(0) > state.last_game_time;
 }
 

@@ -19,16 +19,14 @@ struct AdvisorEventsState {
     std::set<std::string, std::less<>> announced_windows;  // by objective_window_key
     bool available = false;                                // false after a tick that couldn't be judged
 
-    bool player_free = false;  // neither dead nor at home: he can act on what he hears
-    bool player_dead = false;
+    bool player_free = false;  // he lives, and can act on what he hears
     bool initialized = false;  // what happened before the first look is no news
     std::set<std::string, std::less<>> seen_events;
     std::vector<Json> live_events;                            // great kills and fallen outer turrets of late
     std::map<std::string, Json, std::less<>> active_notices;  // by event key
 };
 
-// As "advisor_notice_v1". Who fights hears it afterwards, if it still helps.
-std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick, bool can_listen = true);
+std::vector<Json> evaluate_advisor_events(AdvisorEventsState& state, const TickView& tick);  // "advisor_notice_v1"
 bool advisor_notice_is_current(const AdvisorEventsState& state, const Json& notice, std::uint64_t now_ms);
 
 Json build_objective_timers_payload(const AdvisorEventsState& state);  // "coach_objective_timers_v1": the next ones

@@ -1,16 +1,15 @@
 #include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/laning.hpp"
 #include "coach/notices/match_notices.hpp"
 
 namespace tarnivel::coach {
 
 namespace {
 
-// After one of the two outer turrets has fallen, nobody wards that lane as before; nor the jungle, after the lanes.
+// After one of the two outer turrets has fallen, nobody wards that lane as before.
 bool lane_has_opened(const TickView& tick) {
-    if (tick.role == MatchRole::jungle) return tick.match.game_time.value_or(0) >= laning_ends;
+    if (tick.role == MatchRole::jungle) return false;
     const std::string_view lane =
         one_of(tick.role, {MatchRole::top, MatchRole::mid}) ? match_role_label(tick.role) : "BOT";
     return std::ranges::any_of(tick.match.events, [&](const LiveEvent& event) {
@@ -74,7 +73,7 @@ private:
     }
 
     Json tell(const OpponentItems& opponent, std::uint64_t before, std::uint64_t now) {
-        constexpr std::uint64_t pause_ms = 300'000;  // that he wards is no news
+        constexpr std::uint64_t pause_ms = 8000;
         std::erase_if(state_.active,
                       [&](const auto& entry) { return entry.second["targetChampion"].as_text() == opponent.champion; });
         if (!concerns(opponent)) return {};

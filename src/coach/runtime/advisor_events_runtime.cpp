@@ -3,8 +3,6 @@
 #include "base/core/log.hpp"
 #include "coach/context/job_queue.hpp"
 #include "coach/context/runtime_features.hpp"
-#include "coach/facts/battlefield.hpp"
-#include "coach/facts/company.hpp"
 #include "coach/guidance/live_guidance.hpp"
 #include "coach/reminders/rules/rule_roles.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -57,9 +55,7 @@ void run_advisor_notices_tick(const CoachServices& services, GuardedLiveState& l
     Json timers;
     {
         const auto state = live.lock();
-        const Json battlefield = battlefield_view(state->sightings, tick.match, tick.game_time);
-        const bool can_listen = company_of_player(battlefield, tick.match).can_listen;
-        notices = evaluate_advisor_events(state->advisor, tick, can_listen);
+        notices = evaluate_advisor_events(state->advisor, tick);
         timers = build_objective_timers_payload(state->advisor);
     }
     // Pages take the timers as they are, without a list around them. A page that isn't there needs none.

@@ -4,9 +4,7 @@
 #include "coach/backend/sidecar_observation.hpp"
 #include "coach/context/runtime_features.hpp"
 #include "coach/facts/battlefield.hpp"
-#include "coach/facts/company.hpp"
 #include "coach/guidance/decision_records.hpp"
-#include "coach/guidance/live_guidance.hpp"
 #include "coach/guidance/reminder_light_runtime.hpp"
 #include "coach/jungle/jungle_call_events.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
@@ -24,7 +22,6 @@
 #include "coach/runtime/notice_delivery.hpp"
 #include "coach/runtime/objective_calls.hpp"
 #include "coach/runtime/status/jungle_call_tick.hpp"
-#include "coach/speech/coach_voice.hpp"
 #include "coach/speech/voice_receipts.hpp"
 #include "coach/voice/flash/flash_timers.hpp"
 #include "platform/web_view/application.hpp"
@@ -57,7 +54,6 @@ struct Preferences {
 // What a pass has made, for those who are told after it
 struct PassOutcome {
     std::vector<Json> fired, lights, session_fires, voice_verdicts, decision_events;
-    std::vector<std::string> ended_fires;
 };
 
 SharedRules rules_of_match(const CoachServices& services, const TickView& tick) {
@@ -82,7 +78,6 @@ public:
         record_session_notices(services_, outcome.session_fires);
         for (const Json& verdict : outcome.voice_verdicts) reminder_voice_verdict(services_, tick_.game_key, verdict);
         for (Json& event : outcome.decision_events) record_runtime_decision_event(services_, std::move(event));
-        for (const std::string& fire_id : outcome.ended_fires) withdraw_text(services_, fire_id, tick_.now_ms);
         for (const Json& notice : outcome.fired)
             deliver_fired_notice(services_, live_, tick_,
                                  {.rules = *rules_, .live_bubbles = live_bubbles, .is_english = is_english_}, notice);
@@ -105,7 +100,6 @@ private:
         facts.set("resourceReadings", objective_call_readings(services_, live_, tick_, *rules_));
         facts.set("reportedFlash", flash_timers_for_game(tick_.game_key, tick_.now_ms));
         facts.set("disabledSystemReminders", preferences_.disabled_system_reminders);
-        facts.set("isBusy", tick_.now_ms < coach_voice_interrupt_snapshot().busy_until_ms);
         facts.set("buildPurchase",
                   draft::build_purchase_context_for(services_, tick_.game_key, match_role_label(tick_.role)));
         return facts;
@@ -142,7 +136,7 @@ private:
                                                                     .receipt = receipt,
                                                                     .readings = &seen});
         if (!preferences_.opening) std::erase_if(outcome.fired, is_warding_notice);
-        advise_purchase(*state->reminders, seen, outcome.fired);
+        advise_purchase(*state->reminders, seen["buildPurchase"], outcome.fired);
         outcome.lights = light_up(*state, outcome.fired, seen);
         for (const Json& notice : outcome.fired)
             build_reminder_capsule(state->notices.capsules, notice, tick_.game_key, tick_.now_ms);
@@ -150,7 +144,6 @@ private:
         outcome.session_fires = std::exchange(state->reminders->session_fires, {});
         outcome.voice_verdicts = std::exchange(state->reminders->voice_verdicts, {});
         outcome.decision_events = std::exchange(state->reminders->decision_events, {});
-        outcome.ended_fires = std::exchange(state->reminders->ended_fires, {});
         return outcome;
     }
 
@@ -159,13 +152,8 @@ private:
         for (const Json& notice : fired) note_told_card(lessons->cards, notice);
     }
 
-    void advise_purchase(ReminderEngineState& reminders, const Json& seen, std::vector<Json>& fired) const {
-        const Json& reading = seen["buildPurchase"];
-        auto notice = purchase_advice_notice(reminders, reading,
-                                             {.now_ms = tick_.now_ms,
-                                              .is_english = is_english_,
-                                              .may_shop = seen["isBusy"].as_bool() == false &&
-                                                          may_send(Errand::leave, seen["battlefield"], tick_.match)});
+    void advise_purchase(ReminderEngineState& reminders, const Json& reading, std::vector<Json>& fired) const {
+        auto notice = purchase_advice_notice(reminders, reading, tick_.now_ms, is_english_);
         if (!notice || !preferences_.supply) return;
         log::info(target, "purchase advice candidate", {{"target_item", reading["target"]["itemId"]}});
         fired.push_back(std::move(*notice));

@@ -8,7 +8,6 @@
 #include "coach/guidance/live_guidance.hpp"
 #include "coach/reminders/engine/delivery_limits.hpp"
 #include "coach/reminders/engine/notice_acceptance.hpp"
-#include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/notice_standing.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
 #include "coach/runtime/live_state.hpp"
@@ -35,8 +34,7 @@ void mute(Json& card) {
 }
 
 Json display_card(const CoachServices& services, const TickView& tick, const Json& notice) {
-    constexpr std::uint64_t usual_ms = 10'000;
-    const std::uint64_t shown_ms = notice["staysWhileTrue"].as_bool() == true ? longest_told_ms : usual_ms;
+    constexpr int shown_ms = 10'000;
     const bool is_purchase = text_of(notice["kind"]) == "purchase";
     Json card =
         with_locale_field(services.settings, Json::object({{"show", true},

@@ -131,16 +131,10 @@ std::string_view supply_copy_text(std::string_view cause, bool english) {
 }
 
 std::string advisor_notice_speech_text(const Json& notice, bool english) {
-    constexpr std::int64_t spoken_within = 5;  // the usual line tells what is left when it has been said
     const Objective* objective = objective_of(text_of(notice["objective"]));
-    if (!objective || notice["leadSeconds"].as_i64() != objective->notice_lead) return {};
-    const std::int64_t left = notice["remainingSeconds"].as_i64().value_or(objective->notice_lead);
-    const std::string_view locale = locale_for(english), soul = text_of(notice["soul"]);
-    if (left >= objective->notice_lead - spoken_within && soul.empty())
-        return resource_copy_text(objective->key, english);
-    return native_text(locale, soul.empty() ? "notice.objective" : fmt::format("notice.soul.{}", soul),
-                       fmt::arg("objective", native_text(locale, fmt::format("word.objective.{}", objective->key))),
-                       fmt::arg("seconds", std::max<std::int64_t>(10, (left - 2) / 5 * 5)));
+    return objective && notice["leadSeconds"].as_i64() == objective->notice_lead
+               ? resource_copy_text(objective->key, english)
+               : std::string();
 }
 
 std::optional<int> objective_advisory_lead_secs(std::string_view key) {

@@ -112,7 +112,7 @@ private:
             {"receiptId", event},
             {"queuePolicy", "lane_return"},
             {"urgent", false},
-            {"priority", 40},
+            {"priority", pressing_priority},
             {"locale", locale()},
             {"estimatedDurationMs", english_ ? 2500 : reference_duration(reference).value_or(8000)},
             {"generatedAtMs", decision["observedAtMs"]},
@@ -313,7 +313,6 @@ private:
             speech.set("generatedAtMs", decision["observedAtMs"]);
         if (is_sentence || is_answer || is_companion || is_advisor)
             speech.set("startBeforeMs", decision["startBeforeMs"]);
-        if (is_notice && decision["isPressing"].as_bool() == true) speech.set("priority", pressing_priority);
         if (is_notice && decision["jungleCall"].is_object()) adjust_call(speech, decision);
         if (is_answer) speech.set("priority", 80);
         if (is_companion) speech.set("priority", 20);
@@ -323,8 +322,7 @@ private:
         if (schema != "coach_resource_countdown_v1" && !(is_advisor && !entry.is_null())) return;
         if (!english_) speech.set("copyReference", build_copy_reference(entry));
         speech.set("startBeforeMs", decision["startBeforeMs"]);
-        if (speech["text"].as_text() == resource_copy_text(objective, english_))
-            speech.set("estimatedDurationMs", reference_duration(objective).value_or(10'000));
+        speech.set("estimatedDurationMs", reference_duration(objective).value_or(10'000));
     }
 
     Json& card_;

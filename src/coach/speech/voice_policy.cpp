@@ -22,13 +22,6 @@ bool is_great_moment(std::string_view kind) { return kind == "win" || kind == "l
 
 bool still_plays(const VoicePlayback& playing, std::uint64_t now_ms) { return now_ms < playing.playing_until_ms; }
 
-// Advice is short: it is heard to its end unless the player has asked for the new line, or is in danger. What is said
-// for company gives way to everything.
-bool cuts_short(std::uint64_t priority, const VoicePlayback& playing) {
-    constexpr std::uint64_t advice = 40, asked_for = 80;  // as lines get them in decision_copy.cpp
-    return priority > playing.priority && (priority >= asked_for || playing.priority < advice);
-}
-
 // A narration never cuts short advice.
 bool is_interruptible_short_speech(bool is_narration, const VoicePlayback& playing, std::uint64_t now_ms) {
     return is_narration && still_plays(playing, now_ms) &&
@@ -47,7 +40,7 @@ VoiceLeaseAnswer decide_voice_lease(std::uint64_t priority, bool is_narration,
     if (!playing) return {speak, is_narration ? std::nullopt : still_held};
     if (is_interruptible_short_speech(is_narration, *playing, now_ms))
         return {wait, HeldLease{priority, now_ms + hold_ms}};
-    const bool waits = !cuts_short(priority, *playing) && still_plays(*playing, now_ms);
+    const bool waits = priority <= playing->priority && still_plays(*playing, now_ms);
     return {waits ? wait : preempt, still_held};
 }
 
@@ -78,9 +71,7 @@ bool is_exempt_from_busy_wait(const Json& card, std::optional<double> health, st
         if (health && is_great_moment(kind)) return true;
         return dead && (kind == "death_streak" || kind == "death");
     }
-    // A monster is announced to the dead only when they have to hear it then.
-    if (dead) return is_any_of(card, {advisor_notice});
-    return health.value_or(0) > 0 && is_any_of(card, {advisor_notice, equipment_notice, ward_notice});
+    return health.value_or(0) > 0 && !dead && is_any_of(card, {advisor_notice, equipment_notice, ward_notice});
 }
 
 bool should_defer_for_player_state(const CoachVoiceState& state, const Json& card, std::uint64_t priority,

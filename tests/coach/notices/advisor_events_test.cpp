@@ -1,7 +1,6 @@
 #include "coach/notices/advisor_events.hpp"
 #include <gmock/gmock.h>
 #include "coach/context/lane_assignment.hpp"
-#include "coach/speech/copy.hpp"
 
 namespace tarnivel::coach {
 namespace {
@@ -13,9 +12,7 @@ struct AdvisorEvents : testing::Test {
     AdvisorEventsState state;
     Json events = Json::array();
     std::string role = "MID";
-    bool is_dead = false, can_listen = true;
-    double respawns_in = 0;
-    std::size_t deaths = 0;  // of his teammates
+    bool is_dead = false;
 
     void happens(std::string_view name, double time, std::string_view killer = "", Json more = Json::object()) {
         more.set("EventID", events.size());
@@ -28,12 +25,7 @@ struct AdvisorEvents : testing::Test {
         Json players = Json::array();
         for (int i = 0; i < 10; ++i)
             players.push(Json::object({{"riotId", fmt::format("P{}#1", i)}, {"team", i < 5 ? "ORDER" : "CHAOS"}}));
-        for (std::size_t i = 1; i <= deaths; ++i) {
-            players.item(i).set("isDead", true);
-            players.item(i).set("respawnTimer", 40);
-        }
         players.item(0).set("isDead", is_dead);
-        players.item(0).set("respawnTimer", respawns_in);
         const Json snapshot = Json::object(
             {{"activePlayer", Json::object({{"riotId", "P0#1"}})},
              {"allPlayers", std::move(players)},
@@ -41,8 +33,7 @@ struct AdvisorEvents : testing::Test {
              {"gameData", Json::object({{"gameMode", "CLASSIC"}, {"mapNumber", 11}, {"gameTime", time}})}});
         const Json context;
         return evaluate_advisor_events(
-            state, {read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game},
-            can_listen);
+            state, {read_match_with_lanes(snapshot, context), context, match_role_named(role), time, now(time), game});
     }
     static std::uint64_t now(double time) { return 1'000'000 + static_cast<std::uint64_t>(time * 1000); }
     std::vector<std::string> timers() const {
@@ -75,7 +66,7 @@ TEST_F(AdvisorEvents, AnnounceAMonsterOnceAndInTime) {
     ASSERT_EQ(notices.size(), 1u);
     EXPECT_EQ(notices[0]["eventKey"], Json("objective:dragon:300"));
     EXPECT_EQ(notices[0]["remainingSeconds"], Json(35));
-    EXPECT_EQ(notices[0]["startBeforeMs"], Json(now(270.5)));
+    EXPECT_EQ(notices[0]["startBeforeMs"], Json(now(267)));
     EXPECT_THAT(at(266), IsEmpty());
 
     EXPECT_TRUE(advisor_notice_is_current(state, notices[0], now(269)));
@@ -88,78 +79,18 @@ TEST_F(AdvisorEvents, AnnounceAMonsterOnceAndInTime) {
     EXPECT_FALSE(advisor_notice_is_current(state, notices[0], now(267))) << "it is another dragon's time now";
 }
 
-TEST_F(AdvisorEvents, TellALateComerWhatIsStillOfUse) {
-    struct Case {
-        const char* name;
-        std::string_view role;
-        double dead_until, time;
-        const char* told;
-    };
-    const Case cases[] = {{"who was dead hears it when he is back", "MID", 452, 453, "Void Grubs in 25 seconds."},
-                          {"not when it is too late to come", "MID", 469, 470, ""},
-                          {"the program was started late", "TOP", 0, 1160, "Baron in 35 seconds."},
-                          {"a bot laner fights for the baron too", "ADC", 0, 1135, "Baron will spawn in 60 seconds."},
-                          {"but not for the grubs", "ADC", 0, 445, ""}};
-    int game = 8;
-    for (const Case& c : cases) {
-        role = c.role;
-        const std::string match = std::to_string(++game);
-        is_dead = true;
-        const auto while_dead = c.dead_until > 0 ? at(c.dead_until, match) : std::vector<Json>();
-        EXPECT_THAT(while_dead, IsEmpty()) << c.name;
-        is_dead = false;
-        const auto notices = at(c.time, match);
-        EXPECT_EQ(notices.empty() ? "" : advisor_notice_speech_text(notices[0], true), c.told) << c.name;
-        EXPECT_THAT(at(c.time + 1, match), IsEmpty()) << c.name;
-    }
+TEST_F(AdvisorEvents, SayNothingThatCantBeUsed) {
+    EXPECT_THAT(at(267), IsEmpty()) << "too late";
+    EXPECT_THAT(at(268, "8"), IsEmpty()) << "in another match as well";
+    is_dead = true;
+    EXPECT_THAT(at(445), IsEmpty()) << "the grubs, for one who is dead";
+    is_dead = false;
+    EXPECT_THAT(at(446), IsEmpty()) << "and their moment has passed";
+    role = "ADC";
+    EXPECT_THAT(at(1135), IsEmpty()) << "the baron isn't called for a bot laner";
     role = "UNKNOWN";
     at(1136);
     EXPECT_FALSE(state.available);
-}
-
-TEST_F(AdvisorEvents, TellTheDeadWhoAreBackTooLate) {
-    is_dead = true;
-    respawns_in = 10;
-    EXPECT_THAT(at(865.5, "1"), IsEmpty()) << "he hears it when he is back";
-    respawns_in = 25;
-    const auto notices = at(865.5, "2");
-    ASSERT_EQ(notices.size(), 1u);
-    EXPECT_EQ(advisor_notice_speech_text(notices[0], true), "Rift Herald will spawn in 30 seconds.");
-    EXPECT_TRUE(advisor_notice_is_current(state, notices[0], now(866)));
-}
-
-TEST_F(AdvisorEvents, WaitForTheEndOfAFight) {
-    can_listen = false;
-    EXPECT_THAT(at(265.5), IsEmpty());
-    can_listen = true;
-    const auto notices = at(275);
-    ASSERT_EQ(notices.size(), 1u);
-    EXPECT_EQ(advisor_notice_speech_text(notices[0], true), "Dragon in 20 seconds.");
-}
-
-TEST_F(AdvisorEvents, SayWhoseSoulADragonWouldBring) {
-    for (const double time : {600, 900, 1200}) happens("DragonKill", time, "P6#1");
-    at(1400);
-    const auto notices = at(1465.5);
-    ASSERT_EQ(notices.size(), 1u);
-    EXPECT_EQ(advisor_notice_speech_text(notices[0], true),
-              "Dragon in 30 seconds. It would give them the soul: contest it.");
-
-    state = {};
-    at(1400);
-    deaths = 3;
-    EXPECT_EQ(advisor_notice_speech_text(at(1465.5).at(0), true), "Dragon in 30 seconds. It would give them the soul.");
-
-    events = Json::array();
-    for (const double time : {600, 900, 1200}) happens("DragonKill", time, "P1#1");
-    for (const bool are_there : {false, true}) {
-        state = {};
-        at(1400);
-        deaths = are_there ? 0 : 3;
-        EXPECT_EQ(advisor_notice_speech_text(at(1465.5).at(0), true),
-                  are_there ? "Dragon in 30 seconds. It would give you the soul: be there early."
-                            : "Dragon will spawn in 30 seconds.");
-    }
 }
 
 TEST_F(AdvisorEvents, WaitUntilTheClockHasCaughtUp) {

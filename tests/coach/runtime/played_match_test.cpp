@@ -46,9 +46,7 @@ TEST_F(PlayedMatch, RemindersComeWhenTheyWerePromised) {
         std::vector<const char*> heard;
     };
     const Case cases[] = {
-        {{"tell me when we lose a tower"}, {"17:44", "20:58"}},  // one has fallen before
         {{"say look at the map every 30 seconds"}, {"18:00", "18:30", "19:00", "19:30", "20:00", "20:30", "21:00"}},
-        {{"if they have a syndra remind me to dodge her stun", 1085}, {"18:06"}},
         {{"remind me in two minutes to buy a control ward", 1085}, {"20:05"}},
     };
     std::vector<test::Wish> wishes;

@@ -462,10 +462,12 @@ private:
                 continue;
             }
             lights_.take_status(value, time, told_);
-            if (const auto id = value["clearReminderId"].as_text()) withdraw(*id, time);
             const std::string_view text = text_of(first_present_key(value, {"teachingSubtitle", "primaryTip"}));
             if (value["show"].as_bool() != false && value["displayMode"] != "voice_only" && !text.empty())
-                show(value, text, time);
+                told_.push_back({.time = time,
+                                 .kind = CoachLine::Kind::shown,
+                                 .text = std::string(text),
+                                 .about = source_of(value)});
             voice_->take(value, time);
         }
     }
@@ -482,21 +484,6 @@ private:
                              .about = fmt::format("custom {} {}: {}", split(id, ':')[1], text_of(line["reason"]),
                                                   text_of(line["otherText"]))});
         }
-    }
-
-    // What he must do now can be read until the program takes it away.
-    void show(const Json& card, std::string_view text, double time) {
-        const Json& notice = card["coachNoticeDecision"];
-        if (notice["staysWhileTrue"].as_bool() == true)
-            staying_.insert_or_assign(std::string(text_of(notice["fireId"])), told_.size());
-        told_.push_back(
-            {.time = time, .kind = CoachLine::Kind::shown, .text = std::string(text), .about = source_of(card)});
-    }
-    void withdraw(std::string_view fire_id, double time) {
-        const auto found = staying_.find(fire_id);
-        if (found == staying_.end()) return;
-        told_[found->second].lasted = time - told_[found->second].time;
-        staying_.erase(found);
     }
 
     const Seat seat_;
@@ -521,7 +508,6 @@ private:
     Lights lights_;
     std::vector<CoachLine> told_;
     std::set<std::string, std::less<>> verdicts_;
-    std::map<std::string, std::size_t, std::less<>> staying_;  // texts that he can still read, by their fire
 };
 
 }

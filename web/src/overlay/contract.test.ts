@@ -19,14 +19,13 @@ test("most cards say nothing", () => {
 });
 
 test("what is read has its place in the order, and an end", () => {
-    const notice = (ruleId: string, isPressing?: boolean) => ({ primaryTip: "Ward.", coachNoticeDecision: { ruleId, isPressing, expiresAtMs: 5000 } });
+    const notice = (ruleId: string) => ({ primaryTip: "Ward.", coachNoticeDecision: { ruleId, expiresAtMs: 5000 } });
     const cards: [Guidance, rank?: number, holdsUntil?: number][] = [
         [{ ...notice(""), liveQuestionDecision: {} }, 0, 5000],
-        [notice("baron", true), 1, 5000],
-        [notice("mine"), 2, 5000],
-        [{ ...notice("mine"), speech: card.speech }, 2, 9000],
-        [notice("mid-teach-3"), 3, 5000],
-        [{ primaryTip: "Sword.", displayMode: "equipment_notice" }, 4, 8100],
+        [notice("mine"), 1, 5000],
+        [{ ...notice("mine"), speech: card.speech }, 1, 9000],
+        [notice("mid-teach-3"), 2, 5000],
+        [{ primaryTip: "Sword.", displayMode: "equipment_notice" }, 3, 8100],
         [{ primaryTip: "Ward.", displayMode: "voice_only" }],
         [{ primaryTip: "Ward.", show: false }],
     ];

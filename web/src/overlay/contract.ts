@@ -1,7 +1,7 @@
 // What the program and the main overlay's page say to each other during a match.
 import { steadyTime } from "../shared/clock";
 import type { Line } from "../shared/voice";
-import { pressingRank, reminderRank, type Text } from "./turns";
+import type { Text } from "./turns";
 import type { Decision } from "./viewed";
 
 /** What is to be spoken of a card; the program has decided everything but how it sounds. */
@@ -18,15 +18,6 @@ export interface Speech {
     estimatedDurationMs?: number;
 }
 
-interface Notice {
-    fireId?: string;
-    ruleId?: string;
-    expiresAtMs?: number;
-    isPressing?: boolean;
-    /** The program takes its text away as soon as it isn't true any more. */
-    staysWhileTrue?: boolean;
-}
-
 /** "tarn:live-guidance-update": one card, one line, or both. */
 export interface Guidance {
     show?: boolean;
@@ -35,7 +26,7 @@ export interface Guidance {
     teachingSubtitle?: string | null;
     displayDurationMs?: number;
     reminderDecision?: { reminderId?: string };
-    coachNoticeDecision?: Notice;
+    coachNoticeDecision?: { fireId?: string; ruleId?: string; expiresAtMs?: number };
     liveQuestionDecision?: object;
     supportDecisionPilot?: Decision | null;
     /** Withdraws the card of this reminder, and no other. */
@@ -108,15 +99,14 @@ export interface Reminder {
 const usualDurationMs = 8000;
 const lesson = /^(opening-book|mid-teach|jungle-teach)-/;
 const notices = ["equipment_notice", "ward_notice"];
-export const lessonRank = 3;
-const noticeRank = 4;
+export const lessonRank = 2;
+const noticeRank = 3;
 
-/** An answer goes first, then what the player must do now, then other reminders, lessons, and what has merely been noticed. */
+/** An answer goes before a reminder, then come lessons, then what has merely been noticed. */
 const rankOf = ({ displayMode = "", coachNoticeDecision, liveQuestionDecision }: Guidance) => {
     if (liveQuestionDecision) return 0;
     if (notices.includes(displayMode)) return noticeRank;
-    if (coachNoticeDecision?.isPressing) return pressingRank;
-    return lesson.test(coachNoticeDecision?.ruleId ?? "") ? lessonRank : reminderRank;
+    return lesson.test(coachNoticeDecision?.ruleId ?? "") ? lessonRank : 1;
 };
 
 /** The end of a status alone; whatever there is to read stays. */
@@ -153,12 +143,11 @@ export const textOf = (card: Guidance, now: number): Text | null => {
     const { displayDurationMs: showMs = usualDurationMs, speech, coachNoticeDecision: notice } = card;
     const rank = rankOf(card);
     const expiresAtMs = speech?.expiresAtMs ?? notice?.expiresAtMs;
-    const stays = notice?.staysWhileTrue;
     return {
-        text, showMs, rank, stays,
+        text, showMs, rank,
         panel: rank === noticeRank ? "fact-notices" : undefined,
-        holdsUntil: expiresAtMs === undefined || stays ? now + showMs : steadyTime(expiresAtMs),
-        reminderId: card.reminderDecision?.reminderId ?? notice?.fireId,
+        holdsUntil: expiresAtMs === undefined ? now + showMs : steadyTime(expiresAtMs),
+        reminderId: card.reminderDecision?.reminderId,
         decision: card.supportDecisionPilot ?? undefined,
         reminder: reminderOf(card),
         voiced: lineOf(card) !== null,

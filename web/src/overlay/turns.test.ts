@@ -33,51 +33,6 @@ test("the text that is spoken is the one that is shown, for as long as that take
     expect(readAt(9000)).toEqual(["drake"]);
 });
 
-test("a purchase is said, and what matters more stays on the screen", () => {
-    const [baron, sword] = [reminder("take Baron", { voiced: true }), reminder("a sword", { rank: 4, voiced: true })];
-    turns.add(baron, 0);
-    turns.speak(baron, 0);
-    expect(readAt(0)).toEqual(["take Baron"]);
-    turns.silence(baron);
-    turns.add(sword, 3000);
-    expect(turns.speak(sword, 3000)).toBe(0);
-    expect(readAt(3000, 7999)).toEqual(["take Baron", "take Baron"]);
-    turns.silence(sword);
-    expect(readAt(8000, 16_000)).toEqual(["a sword", null]);
-    const dragon = reminder("take the dragon", { voiced: true });
-    turns.add(dragon, 17_000);
-    turns.speak(dragon, 17_000);
-    expect(readAt(17_000)).toEqual(["take the dragon"]);
-});
-
-test("what he must do stays while it is true, and comes back after an answer", () => {
-    const baron = reminder("take Baron", { showMs: 60_000, stays: true, reminderId: "b" });
-    turns.add(baron, 0);
-    turns.add(reminder("ward", { rank: 2, holdsUntil: 22_000 }), 0);
-    expect(readAt(0, 30_000)).toEqual(["take Baron", "take Baron"]);
-    turns.replace(reminder("answer", { rank: 0, panel: "voice-caption" }));
-    expect(readAt(30_000, 37_999, 38_000)).toEqual(["answer", "answer", "take Baron"]);
-    turns.withdraw("b"); // it is taken
-    expect(readAt(38_000)).toEqual([null]);
-    turns.add(baron, 40_000);
-    turns.add(reminder("end it"), 41_000);
-    expect(readAt(40_000, 42_000, 50_000)).toEqual(["take Baron", "end it", null]);
-});
-
-test("what stays for long makes room for a reminder once it has been read", () => {
-    turns.add(reminder("take Baron", { showMs: 60_000, stays: true }), 0);
-    turns.add(reminder("lesson", { rank: 3, holdsUntil: 22_000 }), 0);
-    turns.add(reminder("ward", { rank: 2, holdsUntil: 22_000 }), 0);
-    expect(turns.at(0).changesAt).toBe(8000);
-    expect(readAt(7999, 8000, 15_999, 16_000, 59_999, 60_000)).toEqual(["take Baron", "ward", "ward", "take Baron", "take Baron", null]);
-    turns.add(reminder("take Baron", { showMs: 60_000, stays: true, holdsUntil: 130_000 }), 70_000);
-    expect(readAt(70_000)).toEqual(["take Baron"]);
-    turns.add(reminder("ward", { rank: 2, holdsUntil: 99_000 }), 78_000);
-    expect(readAt(78_000, 86_000)).toEqual(["ward", "take Baron"]);
-    turns.add(reminder("end it", { holdsUntil: 99_000 }), 88_000);
-    expect(readAt(88_000, 96_000)).toEqual(["end it", null]);
-});
-
 test("the voice waits until the text before can have been read", () => {
     turns.add(reminder("ward"), 0);
     expect(readAt(0)).toEqual(["ward"]);

@@ -10,8 +10,6 @@ export interface Text {
     panel?: string;
     /** How long it stays when nothing else waits. */
     showMs: number;
-    /** As long as it holds. It comes back after what took its place for a moment, unless that was as important. */
-    stays?: boolean;
     /** From then on it may not be true any more, so it isn't begun. */
     holdsUntil: number;
     reminderId?: string;
@@ -25,13 +23,9 @@ export interface Text {
 }
 
 export const answerRank = 0;
-export const pressingRank = 1;
-export const reminderRank = 2;
 const leastMs = 2000;
-const readMs = 8000;
 
-/** Lets texts take turns. None takes the place of a more important one that can still be read, not even while it is
- * spoken. Otherwise the one that is being spoken goes before those that are only read. */
+/** Lets texts take turns. The one that is being spoken goes before those that are only read. */
 export class Turns {
     private waiting: Text[] = [];
     private spoken: Text | null = null;
@@ -54,7 +48,7 @@ export class Turns {
     speak(text: Text, now: number) {
         if (!this.waiting.includes(text) && this.shown?.text !== text) return 0; // withdrawn
         this.spoken = text;
-        return this.shown && this.shown.text !== text && this.mayFollow(text, now) ? Math.max(0, this.shown.since + leastMs - now) : 0;
+        return this.shown && this.shown.text !== text ? Math.max(0, this.shown.since + leastMs - now) : 0;
     }
 
     /** The voice has done with this text. One that it never began waits like those that are only read. */
@@ -82,47 +76,32 @@ export class Turns {
         this.waiting = this.waiting.filter((text) => text === this.spoken || text.holdsUntil > now);
         if (!this.shown || now >= this.shown.since + leastMs) {
             if (this.shown && this.shown.text !== this.spoken && now >= this.shown.until) this.shown = null;
-            const next = this.next(now);
+            const next = this.next();
             if (next) this.show(next, now);
         }
-        const changesAt = this.changesAt(now);
+        const changesAt = this.changesAt();
         if (!this.shown) return { text: null, changesAt };
         const { text, panel, decision, reminder, answer } = this.shown.text;
         return { text, panel, decision, reminder, answer, changesAt };
     }
 
-    private next(now: number) {
-        const shown = this.shown?.text;
+    private next() {
+        const now = this.shown?.text;
         const [first] = this.waiting.filter(({ voiced }) => !voiced).sort((a, b) => a.rank - b.rank);
         if (first?.rank === answerRank) return first; // he has asked for it
-        if (shown && this.spoken === shown) return null;
-        if (this.spoken && this.waiting.includes(this.spoken) && this.mayFollow(this.spoken, now)) return this.spoken;
-        return first && this.mayFollow(first, now) ? first : null;
-    }
-
-    /** What stays for long makes room for reminders once it has been read: some can only be read, and not later. */
-    private mayFollow({ rank }: Text, now: number) {
-        if (!this.shown || rank <= this.shown.text.rank) return true;
-        return rank === reminderRank && !!this.shown.text.stays && now >= this.shown.since + readMs;
+        if (this.spoken) return this.spoken === now ? null : this.spoken;
+        return first && (!now || first.rank <= now.rank) ? first : null;
     }
 
     private show(text: Text, now: number) {
-        const before = this.shown;
         this.waiting = this.waiting.filter((other) => other !== text);
-        if (before?.text.stays && text.rank !== pressingRank && now < before.until) {
-            before.text.rank = Math.max(before.text.rank, text.rank + 0.5); // it comes back when that has been read
-            this.waiting.push(before.text);
-        }
-        this.shown = { text, since: now, until: text.stays ? text.holdsUntil : now + text.showMs };
+        this.shown = { text, since: now, until: now + text.showMs };
     }
 
-    private changesAt(now: number) {
+    private changesAt() {
         if (!this.shown) return Infinity;
-        const { text, since, until } = this.shown;
-        const rested = since + leastMs;
-        if (this.next(now)) return rested;
-        if (text === this.spoken) return Infinity;
-        const isUnread = text.stays && now < since + readMs;
-        return Math.max(rested, isUnread ? Math.min(until, since + readMs) : until);
+        const rested = this.shown.since + leastMs;
+        if (this.next()) return rested;
+        return this.shown.text === this.spoken ? Infinity : Math.max(this.shown.until, rested);
     }
 }

@@ -1,7 +1,6 @@
 #include "coach/reminders/conditions/condition_evaluation.hpp"
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include "base/core/json_fields.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/player_champion.hpp"
@@ -17,7 +16,6 @@
 #include "coach/reminders/rules/condition_catalog.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/rule_check.hpp"
-#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
@@ -28,59 +26,11 @@ constexpr std::int64_t settles_after_ms = 1000;
 // In seconds. What fell due earlier, while the player was away, is no news.
 constexpr double longest_late = 10;
 
-// How far a figure must go back over its limit before reaching it again is news: a share of the limit, and at least so
-// much; but not more than another share, so that a small limit can be left at all.
-struct Margin {
-    double share = 0, least = 0, most_share = std::numeric_limits<double>::infinity();
-};
-
-// Both sides go shopping and meet the same waves, but not at the same time: for a minute, who did so first is ahead.
-constexpr std::uint64_t other_side_follows_ms = 60'000;
-Margin margin_of_difference(std::string_view metric) {
-    if (metric == "cs") return {0.5, 10};    // the game counts them in tens
-    if (metric == "level") return {0.5, 1};  // one of two always gets there first
-    return {0.5, 500};                       // a part of an item
-}
-
-// The others only grow, or are yes or no.
-std::optional<Margin> margin_of_stat(std::string_view metric) {
-    if (metric == "gold") return Margin{0.1, 200, 0.5};  // wards and potions
-    if (metric == "kda") return Margin{0.2, 0.5};        // a death or an assist
-    return {};
-}
-
-// A potion brings back some fifteen in a hundred. Where there is less room above the limit, half of it is enough.
-double clearly_better(double percent) { return percent + std::min(15.0, (100 - percent) / 2); }
-
-// In a fight, people fall and step in and out of reach, and the odds change with each blow.
-constexpr std::uint64_t fight_is_over_ms = 20'000;
-bool wavers(ConditionKind kind) {
-    using enum ConditionKind;
-    return one_of(kind,
-                  {alive_advantage, alive_diff, duel_odds, enemy_vitals, local_count, local_fight_odds, nearby_count});
-}
-
-// Whether the figure isn't even near its limit
-bool is_clearly_beyond(double value, const Json& condition, Margin margin) {
-    const double limit = number_of(condition, "value");
-    const std::string_view compare = text_of(condition["compare"]);
-    double room = std::max(margin.share * std::abs(limit), margin.least);
-    if (limit != 0) room = std::min(room, margin.most_share * std::abs(limit));
-    if (compare == "eq") return std::abs(value - limit) > room;
-    return !compare_numbers(value, compare.starts_with('l') ? limit + room : limit - room, compare);
-}
-
 // Goes on with a hold, or begins a new one after a gap.
 void extend(SituationHold& hold, std::int64_t at_ms, std::uint64_t longest_gap_ms) {
     if (at_ms < hold.last_ms || static_cast<std::uint64_t>(at_ms - hold.last_ms) > longest_gap_ms)
         hold.since_ms = at_ms;
     hold.last_ms = at_ms;
-}
-
-// "When we lose a turret", and not "when we've lost two"
-bool is_about_each_fall(const Json& condition) {
-    return condition_kind(condition) == ConditionKind::structure_state && text_of(condition["compare"]) == "gte" &&
-           number_of(condition, "value") <= 1;
 }
 
 RuleAim aim_of(const Json& rule, std::string_view role) {
@@ -98,12 +48,6 @@ RuleAim aim_of(const Json& rule, std::string_view role) {
     return escorts ? RuleAim::escort : RuleAim::any;
 }
 
-}
-
-void remember_sighting(ConditionMemory& memory, const NewSighting& sighting) {
-    memory.value_memory.insert_or_assign(
-        sighting.key,
-        Json::object({{"sequence", sighting.sequence}, {"approach", static_cast<std::uint64_t>(sighting.approach)}}));
 }
 
 ConditionEvaluation::ConditionEvaluation(ConditionMemory& memory, const ConditionContext& context, const Json& rule)
@@ -175,88 +119,55 @@ ConditionOutcome ConditionEvaluation::state(const Json& condition, ConditionKind
         outcome.jungle_call = &context_.reading("callEvent");
     if (kind == ConditionKind::enemy_jungler_seen) {
         outcome.is_level = rule_["teachingSources"].is_array() && is_teaching_pack_rule_id(text_of(rule_["id"]));
-        if (is_new_) take_sightings_as_told();
-        if (answer.truth == Truth::yes) outcome.sighting = new_sighting(condition, answer);
-        outcome.truth = answer.truth == Truth::yes ? truth_of(outcome.sighting.has_value()) : answer.truth;
+        outcome.truth = new_sighting(condition, answer);
     }
     if (kind == ConditionKind::self_vitals) {
         const Json& percent = answer.facts[text_of(condition["metric"]) == "health" ? "hp_pct" : "mp_pct"];
-        outcome.was_latched = memory_.latches.contains(key_);
-        const bool is_clear = percent.as_f64().value_or(0) >= clearly_better(number_of(condition, "value"));
-        outcome.truth = unless_clearly_over(key_, answer.truth, {is_clear, settles_after_ms});
+        outcome.was_latched = memory_.vitals_latches.contains(key_);
+        outcome.truth = clearly_over(answer.truth, percent.as_f64(), number_of(condition, "value"));
     }
-    if (answer.truth != Truth::unknown && is_single_ && is_about_each_fall(condition))
-        outcome.is_level = !note_number_rise(memory_, key_ + ":fallen", number_of(answer.facts, "turrets_lost"));
     if (const Settling settles = nature_of(kind).settles; settles != Settling::at_once) {
         outcome.truth =
             lasting(answer.truth, settles == Settling::by_clock ? Json(game_ms()) : pass_.receipt["observedAtMs"]);
         outcome.is_decided = outcome.truth == Truth::yes;
         outcome.is_waiting = answer.truth == Truth::yes && !outcome.is_decided;
     }
-    // What is said after a while has to be true then.
-    const bool is_delayed = rule_["delaySec"].as_u64().value_or(0) > 0;
-    if (wavers(kind) && is_players_own(rule_) && !is_delayed)
-        outcome.truth = unless_clearly_over(key_, outcome.truth, {.lasts_ms = fight_is_over_ms});
     outcome.facts = std::move(answer.facts);
     outcome.player = answer.player;
     return outcome;
 }
 
-void ConditionEvaluation::take_sightings_as_told() const {
+// Each time that he shows himself counts once, for each part of the map that the condition can mean.
+Truth ConditionEvaluation::new_sighting(const Json& condition, const ConditionAnswer& answer) {
     const Json& jungler = context_.reading("enemyJungler");
-    for (const auto& [area, sequence] : jungler["areaSequences"].members())
-        remember_sighting(memory_, {fmt::format("{}:{}", key_, area), sequence, Approach::close});
-    remember_sighting(memory_, {key_ + ":any", jungler["seenSequence"], Approach::close});
-}
-
-// Each time that he shows himself counts once, for each part of the map that the condition can mean. Where it is about
-// him being near, who has been in sight all the time is news again when he is there; and once more when he has gone and
-// come back.
-std::optional<NewSighting> ConditionEvaluation::new_sighting(const Json& condition, const ConditionAnswer& answer) {
     const auto area = enemy_jungler_area(condition, context_);
-    if (!area) return {};
-    NewSighting sighting{fmt::format("{}:{}", key_, *area), answer.facts["sighting_id"],
-                         approach(number_of(answer.facts, "seen_ago"))};
-    if (sighting.approach == Approach::away) {
-        sighting.approach = Approach::within_reach;
-        remember_sighting(memory_, sighting);
-        return {};
+    if (is_new_) {
+        for (const auto& [name, sequence] : jungler["areaSequences"].members())
+            memory_.value_memory.insert_or_assign(fmt::format("{}:{}", key_, name), sequence);
+        memory_.value_memory.insert_or_assign(key_ + ":any", jungler["seenSequence"]);
     }
-    const auto told = memory_.value_memory.find(sighting.key);
-    const bool is_old = told != memory_.value_memory.end() && told->second["sequence"] == sighting.sequence &&
-                        told->second["approach"].as_u64() >= static_cast<std::uint64_t>(sighting.approach);
-    return is_old ? std::nullopt : std::optional(std::move(sighting));
+    if (answer.truth != Truth::yes || !area) return answer.truth;
+    Json& seen = memory_.value_memory[fmt::format("{}:{}", key_, *area)];
+    const Json& now = answer.facts["sighting_id"];
+    return truth_of(std::exchange(seen, now) != now);
 }
 
-// By where he was seen: who is out of sight since may have turned round.
-Approach ConditionEvaluation::approach(double seen_ago) const {
-    constexpr double close = 6;  // seconds
-    for (const Json& condition : rule_["conditions"].items()) {
-        if (condition_kind(condition) != ConditionKind::enemy_jungler_reach || text_of(condition["target"]) != "self")
-            continue;
-        const ConditionAnswer reach = state_asked_for(condition, context_, memory_.life_history, aim_);
-        if (reach.truth != Truth::yes) return Approach::away;
-        const double away = number_of(reach.facts, "reach_sec") + seen_ago;
-        return away <= close ? Approach::close : Approach::within_reach;
-    }
-    return Approach::within_reach;
-}
-
-// What was true can't be told to be over before it is clearly so: near its limit a figure goes up and down.
-Truth ConditionEvaluation::unless_clearly_over(const std::string& key, Truth now, const Ending& ending) {
-    if (now == Truth::yes) memory_.latches.insert_or_assign(key, Latch());
-    const auto latch = memory_.latches.find(key);
-    if (now != Truth::no || latch == memory_.latches.end()) return now;
+// Low health is told once. It counts as better only when it has been clearly so for a second.
+Truth ConditionEvaluation::clearly_over(Truth now, std::optional<double> value, double threshold) {
+    constexpr double clearly = 3;
+    if (now == Truth::yes) memory_.vitals_latches.insert_or_assign(key_, VitalsLatch());
+    const auto latch = memory_.vitals_latches.find(key_);
+    if (now != Truth::no || latch == memory_.vitals_latches.end()) return now;
 
     auto& recovery = latch->second.recovery;
-    if (!ending.is_clear) {
+    if (!value || *value < std::min(threshold + clearly, 100.0)) {
         recovery.reset();
         return Truth::unknown;
     }
     if (!recovery) recovery = SituationHold{game_ms(), game_ms()};
-    extend(*recovery, game_ms(), std::max(pass_.sample_gap_ms, ending.lasts_ms));
-    if (recovery->last_ms - recovery->since_ms < static_cast<std::int64_t>(ending.lasts_ms)) return Truth::unknown;
-    memory_.latches.erase(latch);
+    extend(*recovery, game_ms(), pass_.sample_gap_ms);
+    if (recovery->last_ms - recovery->since_ms < settles_after_ms) return Truth::unknown;
+    memory_.vitals_latches.erase(latch);
     return Truth::no;
 }
 
@@ -331,32 +242,23 @@ Truth ConditionEvaluation::before_time(const Json& condition) {
     return truth_of(remembered().value_or(true));
 }
 
-// What the player wants to hear of the line-ups alone is true all the time: it also comes when he asks for it later.
 Truth ConditionEvaluation::opening_once() const {
     constexpr double opening_ends = 90;
-    const auto conditions = rule_["conditions"].items();
-    const bool is_of_lineups =
-        is_players_own(rule_) && has_condition(rule_, {ConditionKind::roster}) &&
-        std::ranges::all_of(conditions, [](const Json& condition) {
-            return one_of(condition_kind(condition), {ConditionKind::roster, ConditionKind::opening_once});
-        });
     const auto fired = memory_.fire_counts.find(text_of(rule_["id"]));
-    return truth_of((is_of_lineups || player_.game_time < opening_ends) &&
-                    (fired == memory_.fire_counts.end() || fired->second == 0));
+    return truth_of(player_.game_time < opening_ends && (fired == memory_.fire_counts.end() || fired->second == 0));
 }
 
+// Once true, it takes a clear step back to become false: figures near the limit go up and down.
 Truth ConditionEvaluation::team_diff(const Json& condition) {
     const auto difference = team_diff_value(condition, pass_.match, pass_.role);
     if (!difference) return Truth::unknown;
-    const bool either_way = text_of(condition["compare"]) == "abs_gte";
-    const double value = either_way ? std::abs(difference->value) : difference->value;
-    const double limit = number_of(condition, "value");
-    const bool passes =
-        compare_numbers(value, either_way ? std::max(limit, 1.0) : limit, text_of(condition["compare"]));
-    Margin margin = margin_of_difference(text_of(condition["metric"]));
-    margin.least *= either_way ? 0 : difference->scale;  // a distance can't change sides
-    return unless_clearly_over(key_, truth_of(passes),
-                               {is_clearly_beyond(value, condition, margin), other_side_follows_ms});
+    const std::string_view metric = text_of(condition["metric"]), compare = text_of(condition["compare"]);
+    const double unit = metric == "cs" ? 3 : metric == "level" ? 1 : 100;
+    const double band = remembered().value_or(false) ? unit * difference->scale : 0;
+    const double value = number_of(condition, "value");
+    const double limit = compare == "lte" ? value + band : value - band;
+    return remember(compare == "abs_gte" ? std::abs(difference->value) >= std::max(limit, 1.0)
+                                         : compare_numbers(difference->value, limit, compare));
 }
 
 bool ConditionEvaluation::is_clause_of_its_own(std::size_t index) const {
@@ -405,17 +307,11 @@ bool ConditionEvaluation::is_subject(const LivePlayer& player, const Json& condi
     return lane_label_of(player) == position;
 }
 
-// "I'm level 11 and have my first item": he may have bought it before. Where anybody can buy, each purchase is news.
-bool ConditionEvaluation::is_possession(const Json& condition) const {
-    return joins_all_ && !is_single_ && text_of(condition["position"]) != "any" && is_players_own(rule_);
-}
-
 // One player for whom it holds is enough.
 ConditionOutcome ConditionEvaluation::of_players(const Json& condition, ConditionKind kind) {
     // A lone figure is watched for its step over the limit; beside others it is a state.
-    ConditionOutcome outcome{.is_level = kind == ConditionKind::stat
-                                             ? !is_single_
-                                             : kind == ConditionKind::item && (is_single_ || is_possession(condition))};
+    ConditionOutcome outcome{.is_level =
+                                 kind == ConditionKind::stat ? !is_single_ : kind == ConditionKind::item && is_single_};
     bool has_subject = false, has_unknown = false;
     for (const LivePlayer& player : pass_.match.players) {
         if (!is_subject(player, condition)) continue;
@@ -425,31 +321,18 @@ ConditionOutcome ConditionEvaluation::of_players(const Json& condition, Conditio
         if (answer.truth != Truth::yes || std::exchange(outcome.truth, Truth::yes) == Truth::yes) continue;
         outcome.player = &player;
         outcome.item = answer.item;
-        if (kind == ConditionKind::stat && text_of(condition["metric"]) == "lane_return")
-            outcome.facts = Json::object({{"return_seconds", *lane_return(player, player_key(player))}});
-        const bool is_death = kind == ConditionKind::death || one_of(condition["metric"], {"isDead", "deaths"});
-        if (const LiveEvent* last = is_death ? latest_death(pass_.match, player) : nullptr)
-            outcome.facts = event_capture_params(*last, pass_.match);  // who the killer was
     }
     if (outcome.truth != Truth::yes && has_subject && !has_unknown) outcome.truth = Truth::no;
     return outcome;
 }
 
-std::string ConditionEvaluation::player_key(const LivePlayer& player) const {
-    return fmt::format("{}:{}", key_, player.place);
-}
-
 ConditionEvaluation::PlayerAnswer ConditionEvaluation::of_player(const Json& condition, ConditionKind kind,
                                                                  const LivePlayer& player) {
-    const std::string key = player_key(player);
-    if (kind == ConditionKind::stat) return {stat(condition, player, key)};
-    if (kind == ConditionKind::respawn) return {respawn(player, key)};
-    if (kind == ConditionKind::death) return {death(condition, player, key)};
-    if (is_possession(condition)) {
-        const LiveItem* item = carried_item(player, condition);
-        return {player.items ? truth_of(item != nullptr) : Truth::unknown, item};
-    }
-    const ItemPurchase purchase = evaluate_item_condition(memory_, key, player, condition);
+    const std::string player_key = fmt::format("{}:{}", key_, player.place);
+    if (kind == ConditionKind::stat) return {stat(condition, player, player_key)};
+    if (kind == ConditionKind::respawn) return {respawn(player, player_key)};
+    if (kind == ConditionKind::death) return {death(condition, player, player_key)};
+    const ItemPurchase purchase = evaluate_item_condition(memory_, player_key, player, condition);
     return {purchase.found, purchase.item};
 }
 
@@ -462,6 +345,7 @@ std::optional<double> ConditionEvaluation::figure_of(const LivePlayer& player, s
     if (metric == "level") return team == "enemy" ? std::nullopt : number(player.level);
     if (metric == "gold") return pass_.match.own.gold;
     if (metric == "isDead") return number(player.dead);
+    if (metric == "lane_return") return lane_return_seconds(player);
     if (metric == "kills") return number(kills);
     if (metric == "deaths") return number(deaths);
     if (metric == "assists") return number(assists);
@@ -471,19 +355,9 @@ std::optional<double> ConditionEvaluation::figure_of(const LivePlayer& player, s
     return static_cast<double>(*kills + *assists) / static_cast<double>(std::max<std::uint64_t>(*deaths, 1));
 }
 
-// Who lives again still has to walk there.
-std::optional<double> ConditionEvaluation::lane_return(const LivePlayer& player, const std::string& player_key) {
-    Json& arrives_at = memory_.value_memory[player_key + ":arrives"];
-    const auto from_death = lane_return_seconds(player);
-    if (from_death) arrives_at = player_.game_time + *from_death;
-    const double left = arrives_at.as_f64().value_or(0) - player_.game_time;
-    return from_death || player.dead != false || left <= 0 ? from_death : std::optional(left);
-}
-
 Truth ConditionEvaluation::stat(const Json& condition, const LivePlayer& player, const std::string& player_key) {
     const std::string_view metric = text_of(condition["metric"]);
-    const auto value = metric == "lane_return" ? lane_return(player, player_key)
-                                               : figure_of(player, metric, text_of(condition["team"]));
+    const auto value = figure_of(player, metric, text_of(condition["team"]));
     // Who lives isn't on his way back: his next death counts again.
     if (!value && metric == "lane_return" && is_single_ && player.dead == false)
         return truth_of(note_flag_rise(memory_, player_key, false));
@@ -491,10 +365,7 @@ Truth ConditionEvaluation::stat(const Json& condition, const LivePlayer& player,
     const bool passed = metric == "isDead"
                             ? *value >= 1
                             : compare_numbers(*value, number_of(condition, "value"), text_of(condition["compare"]));
-    Truth now = truth_of(passed);
-    if (const auto margin = margin_of_stat(metric); margin && is_players_own(rule_))
-        now = unless_clearly_over(player_key, now, {.is_clear = is_clearly_beyond(*value, condition, *margin)});
-    return is_single_ && now != Truth::unknown ? truth_of(note_flag_rise(memory_, player_key, passed)) : now;
+    return truth_of(is_single_ ? note_flag_rise(memory_, player_key, passed) : passed);
 }
 
 Truth ConditionEvaluation::death(const Json& condition, const LivePlayer& player, const std::string& player_key) {

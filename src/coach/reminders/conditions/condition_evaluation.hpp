@@ -8,16 +8,6 @@
 
 namespace tarnivel::coach {
 
-// How near the enemy jungler is, where a reminder is about that
-enum class Approach : std::uint8_t { away, within_reach, close };
-
-// A sighting of the enemy jungler that nobody has told of yet. Once its reminder has come, it is remembered.
-struct NewSighting {
-    std::string key;  // of the condition
-    Json sequence;    // of the sighting
-    Approach approach = Approach::within_reach;
-};
-
 // What became of one condition of a rule in a pass
 struct ConditionOutcome {
     Truth truth = Truth::unknown;
@@ -38,9 +28,7 @@ struct ConditionOutcome {
     const LiveItem* item = nullptr;
     const Json* jungle_call = nullptr;
     std::optional<std::string> event_key;
-    std::optional<NewSighting> sighting;
 };
-void remember_sighting(ConditionMemory& memory, const NewSighting& sighting);
 
 // Holds the conditions of one rule against a pass, and remembers what they were.
 class ConditionEvaluation {
@@ -65,25 +53,16 @@ private:
         Truth truth = Truth::unknown;
         const LiveItem* item = nullptr;
     };
-    std::string player_key(const LivePlayer& player) const;
     PlayerAnswer of_player(const Json& condition, ConditionKind kind, const LivePlayer& player);
     Truth stat(const Json& condition, const LivePlayer& player, const std::string& player_key);
-    std::optional<double> lane_return(const LivePlayer& player, const std::string& player_key);  // in seconds
     Truth death(const Json& condition, const LivePlayer& player, const std::string& player_key);
     Truth respawn(const LivePlayer& player, const std::string& player_key);
     std::optional<double> figure_of(const LivePlayer& player, std::string_view metric, std::string_view team) const;
     bool is_subject(const LivePlayer& player, const Json& condition) const;
-    bool is_possession(const Json& condition) const;  // of an item, and not its purchase
 
-    struct Ending {
-        bool is_clear = true;        // well beyond the limit
-        std::uint64_t lasts_ms = 0;  // how long it must be so
-    };
     Truth lasting(Truth now, const Json& sample_ms);
-    Truth unless_clearly_over(const std::string& key, Truth now, const Ending& ending);
-    void take_sightings_as_told() const;
-    std::optional<NewSighting> new_sighting(const Json& condition, const ConditionAnswer& answer);
-    Approach approach(double seen_ago) const;
+    Truth clearly_over(Truth now, std::optional<double> value, double threshold);
+    Truth new_sighting(const Json& condition, const ConditionAnswer& answer);
     std::optional<bool> remembered() const;
     Truth remember(bool value);
     bool is_clause_of_its_own(std::size_t index) const;

@@ -20,8 +20,8 @@ struct SituationHold {
     std::int64_t since_ms = 0, last_ms = 0;
 };
 
-// Something that was true, until it is clearly over for a while
-struct Latch {
+// Low health or mana, until it is clearly better for a while
+struct VitalsLatch {
     std::optional<SituationHold> recovery;
 };
 
@@ -32,7 +32,7 @@ struct ConditionMemory {
 
     Map<Json> value_memory;              // what conditions were, by rule and condition
     Map<SituationHold> situation_holds;  // by rule and condition
-    Map<Latch> latches;                  // by rule and condition, and by player where it is about one
+    Map<VitalsLatch> vitals_latches;     // by rule and condition
     LifeHistory life_history;
     LaneWaveHolds lane_wave_holds;
     LaneCrossings lane_crossings;

@@ -55,11 +55,4 @@ ItemPurchase evaluate_item_condition(ConditionMemory& memory, const std::string&
     return {Truth::no};
 }
 
-const LiveItem* carried_item(const LivePlayer& player, const Json& condition) {
-    if (!player.items) return nullptr;
-    const auto found =
-        std::ranges::find_if(*player.items, [&](const auto& item) { return names_item(condition, item); });
-    return found == player.items->end() ? nullptr : &*found;
-}
-
 }

@@ -16,6 +16,4 @@ struct ItemPurchase {
 ItemPurchase evaluate_item_condition(ConditionMemory& memory, const std::string& key, const LivePlayer& player,
                                      const Json& condition);
 
-const LiveItem* carried_item(const LivePlayer& player, const Json& condition);  // that the condition names, if any
-
 }

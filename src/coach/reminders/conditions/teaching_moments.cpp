@@ -1,12 +1,10 @@
 #include "coach/reminders/conditions/teaching_moments.hpp"
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "base/game/lane_roles.hpp"
-#include "base/game/map_geometry.hpp"
 #include "coach/context/runtime_mechanics.hpp"
 #include "coach/reminders/conditions/buildings.hpp"
 #include "coach/reminders/conditions/positions.hpp"
@@ -122,18 +120,10 @@ std::optional<TeachingMemory::Inventory> opponent_inventory(const ConditionConte
     return inventory;
 }
 
-// A finished item is told of by the program itself, unless the player has silenced that.
-bool is_announced_anyway(const TeachingMemory::Item& item, const ConditionContext& context) {
-    const auto silent = context.reading("disabledSystemReminders").items();
-    return is_announced_item(static_cast<std::uint64_t>(item.id)) &&
-           std::ranges::find(silent, Json("opponents")) == silent.end();
-}
-
-// A cheap part changes nothing in the lane, and what grows out of another item isn't brought from the shop.
-bool is_worth_telling(const TeachingMemory::Item& item) {
-    constexpr std::int64_t least_price = 800;
+// Some only grow out of others: nobody brings them from the shop.
+bool is_bought(const TeachingMemory::Item& item) {
     const auto id = static_cast<std::uint64_t>(item.id);
-    return is_announced_item(id) || (item.price >= least_price && !is_finished_item(id));
+    return is_announced_item(id) || !is_finished_item(id);
 }
 
 // The dearest of what he has more of than before
@@ -143,7 +133,7 @@ std::optional<TeachingMemory::Item> newest_item(const TeachingMemory::Inventory&
     for (const auto& [id, item] : now.items) {
         const auto old = before.items.find(id);
         const bool is_new = old == before.items.end() || item.count > old->second.count;
-        if (is_new && is_worth_telling(item) && (!found || item.price >= found->price)) found = item;
+        if (is_new && is_bought(item) && (!found || item.price >= found->price)) found = item;
     }
     return found;
 }
@@ -157,8 +147,6 @@ Json opponent_has_new_item(TeachingMemory& memory, const ConditionContext& conte
     if (!follows) memory.new_item.reset();
     if (follows)
         if (auto item = newest_item(*memory.opponent, *inventory)) {
-            // What he brings beside an item that is announced is no news.
-            if (is_announced_anyway(*item, context)) item.reset();
             memory.new_item = std::move(item);
             memory.new_item_at = now;
         }
@@ -182,7 +170,7 @@ public:
             if (!kill.has_part(player.place)) continue;
             ++(player.team == jungler_.team ? killers : strangers);
         }
-        if (killers >= fight || is_part_of_fight(kill)) return Truth::no;
+        if (killers >= fight) return Truth::no;
         const Json& helpers = (*kill.record)["Assisters"];
         const bool is_known = helpers.is_array() && strangers == 0 && (kill.killer || kill.is_by_nobody()) &&
                               kill.assisters.count() == helpers.size();
@@ -190,45 +178,10 @@ public:
     }
 
 private:
-    // Where many have a part in the kills of the same moment, nobody was surprised in his lane.
-    bool is_part_of_fight(const LiveEvent& kill) const {
-        constexpr double same_moment = 12;
-        constexpr std::ptrdiff_t many = 6;
-        auto kills =
-            match_.events | std::views::filter([&](const LiveEvent& other) {
-                return other.kind == LiveEvent::Kind::champion_kill && std::abs(other.time - kill.time) <= same_moment;
-            });
-        return std::ranges::count_if(match_.players, [&](const LivePlayer& player) {
-                   return std::ranges::any_of(kills, [&](const LiveEvent& other) {
-                       return other.has_part(player.place) || other.victim == player.place;
-                   });
-               }) >= many;
-    }
-
     const ConditionContext& context_;
     const LiveMatch& match_;
     const LivePlayer& jungler_;
 };
-
-// Then the player has a part in it, and nothing to trade for.
-bool is_at_lane_of(const LivePlayer& ally, const ConditionContext& context) {
-    constexpr double beside = 3000;
-    const auto at = map_point_of(context.reading("selfPosition"));
-    const auto lane = role_lane_word(ally.role);
-    // All lanes begin in his base.
-    return at && lane && !in_team_base_area(context.player.team, *at) &&
-           lane_region_distance(*lane, *at).value_or(beside) < beside;
-}
-
-// The other half of the map than the one where their jungler has just been; empty when that isn't known.
-std::string_view half_without_jungler(const ConditionContext& context, std::string_view lane_of_victim) {
-    constexpr double just_seen = 15;
-    const Json& seen = context.reading("enemyJungler")["last"];
-    const auto time = seen["gameTime"].as_f64();
-    std::string_view half = lane_of_victim == "top" ? "upper" : lane_of_victim == "bot" ? "lower" : "";
-    if (time && is_within(*time, context.player.game_time, just_seen)) half = text_of(seen["side"]);
-    return half == "upper" ? "lower" : half == "lower" ? "upper" : "";
-}
 
 }
 
@@ -246,14 +199,12 @@ ConditionAnswer holds::ally_ganked(const ConditionContext& context) {
         has_unknown |= truth == Truth::unknown;
         if (truth != Truth::yes) continue;
         const LivePlayer& victim = *match.at(event.victim);
-        if (is_at_lane_of(victim, context)) continue;
         Json facts = Json::object({{"allyGanked", true}, {"victimKey", victim.champion}});
         append_nonempty(facts, "victim", victim.champion_name);
         if (const auto position = lane_label_of(victim)) {
             facts.set("position", *position);
             if (const auto lane = role_lane_word(victim.role)) facts.set("lane", *lane);
         }
-        append_nonempty(facts, "area", half_without_jungler(context, role_lane_word(victim.role).value_or("")));
         return {Truth::yes, std::move(facts), &victim};
     }
     return {has_unknown ? Truth::unknown : Truth::no};

@@ -38,11 +38,6 @@ void forget_missing_rules(ReminderEngineState& state, const Json& rules) {
     forget_in(state.last_match);
     forget_in(state.teaching_progress);
     forget_in(state.last_speech);
-    forget_in(state.told_sightings);
-    // Whoever has just switched one off doesn't want to read on.
-    for (const auto& [id, told] : state.told_lines)
-        if (!ids.contains(id) && !told.is_withdrawn) state.ended_fires.push_back(told.fire_id);
-    forget_in(state.told_lines);
 }
 
 }

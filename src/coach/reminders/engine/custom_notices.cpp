@@ -52,8 +52,6 @@ enum class Due { not_yet, now, missed };
 Due due_of(const ReminderEngineState& state, const DelayedNotice& notice, const Firing& firing) {
     constexpr std::uint64_t window_ms = 3000;
     if (notice.phase && *notice.phase != state.current_phase) return Due::missed;
-    const auto holds = state.last_match.find(notice.rule_id);
-    if (notice.ends_with_state && holds != state.last_match.end() && !holds->second) return Due::missed;
     if (notice.phase.has_value() != firing.is_phase || firing.now_ms < notice.scheduled_for_ms) return Due::not_yet;
     return firing.now_ms - notice.scheduled_for_ms >= window_ms ? Due::missed : Due::now;
 }

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include "base/core/numbers.hpp"
 #include "base/game/condition_kinds.hpp"
-#include "coach/reminders/engine/rule_memory.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 
@@ -32,22 +31,9 @@ void forget_fire(ReminderEngineState& state, const PendingFire& fire) {
         return trace.rule_id == fire.rule_id && trace.fired_ms == fire.fired_ms;
     };
     std::erase_if(state.topic_fires, is_its);
-    if (state.order && is_its(*state.order)) state.order.reset();
-    if (const auto told = state.told_sightings.find(fire.rule_id);
-        told != state.told_sightings.end() && told->second.at_ms == fire.fired_ms)
-        state.told_sightings.erase(told);
     std::erase_if(state.claimed_seconds, is_its);
     std::erase_if(state.spoken_lines, is_its);
     std::erase_if(state.claimed_moments, [&](const auto& entry) { return is_its(entry.second); });
-}
-
-// Somebody stood beside him when the voice was free. It is true all the same, and comes when he can go.
-void let_come_again(ReminderEngineState& state, const std::string& fire_id) {
-    const std::string& rule_id = state.pending_fires.at(fire_id).rule_id;
-    const auto told = state.told_lines.find(rule_id);
-    if (told == state.told_lines.end() || told->second.fire_id != fire_id || !told->second.must_wait) return;
-    state.last_match.insert_or_assign(rule_id, false);
-    state.cycle_signatures.erase(rule_id);
 }
 
 // Gives the charge back, once. True when it did.
@@ -115,6 +101,17 @@ std::map<std::string, RuleNow, std::less<>> index_rules(const Json& rules) {
 
 }
 
+void forget_conditions(ReminderEngineState& state, const std::string& rule_id) {
+    // The keys of one rule lie side by side.
+    const auto forget_in = [first = rule_id + ":", end = rule_id + ";"](auto& memory) {
+        memory.erase(memory.lower_bound(first), memory.lower_bound(end));
+    };
+    forget_in(state.value_memory);
+    forget_in(state.situation_holds);
+    forget_in(state.vitals_latches);
+    state.last_match.erase(rule_id);
+}
+
 bool rule_takes_receipts(const Json& rule) {
     return rule["speak"].as_bool() != false && rule["showText"].as_bool() != true && rule["light"].is_null() &&
            rule["capsule"].is_null() && rule["sound"].is_null() && rule["conditions"].is_array() &&
@@ -172,10 +169,8 @@ void record_delivery_skip(ReminderEngineState& state, const Json& receipt) {
         receipt["semanticKey"].as_text() != fmt::format("{}:{}:{}", state.game_id, state.last_role, *id) ||
         !one_of(receipt["phase"], {"failed", "skipped"}))
         return;
-    if (const auto fire = state.pending_fire_keys.find(*id); fire != state.pending_fire_keys.end()) {
-        let_come_again(state, fire->second);
+    if (const auto fire = state.pending_fire_keys.find(*id); fire != state.pending_fire_keys.end())
         release_and_forget_fire(state, fire->second);
-    }
     const bool source_failed =
         one_of(receipt["reason"], {"voice_expired", "stale_at_start", "source_expired", "expired_after_tts",
                                    "source_invalidated", "expired_or_replaced", "voice_source_invalid"});

@@ -30,5 +30,6 @@ bool speech_gap_allows(const ReminderEngineState& state, const Json& notice, std
 
 // Forgets what belongs to rules that are gone or have changed.
 void reconcile_rule_state(ReminderEngineState& state, const Json& rules);
+void forget_conditions(ReminderEngineState& state, const std::string& rule_id);  // the rule begins anew
 
 }

@@ -14,7 +14,6 @@
 #include "coach/reminders/engine/notice_record.hpp"
 #include "coach/reminders/engine/opening_queue.hpp"
 #include "coach/reminders/engine/rule_firing.hpp"
-#include "coach/reminders/engine/rule_memory.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/rules/champion_books.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -29,12 +28,10 @@ namespace {
 
 constexpr std::string_view any_role = "PRACTICE_ANY";
 
-// What is for a certain moment comes first, the earliest before the others; then warnings, before news of the same, and
-// greater orders before lesser ones.
+// What is for a certain moment comes first, the earliest before the others.
 std::pair<int, std::int64_t> candidate_order_key(const Json& rule) {
     const auto conditions = rule["conditions"].items();
-    if (has_condition(rule, {ConditionKind::enemy_jungler_reach})) return {2, -10};
-    if (conditions.size() != 1) return {2, -static_cast<std::int64_t>(goal_of_rule(rule))};
+    if (conditions.size() != 1) return {2, 0};
     const ConditionKind kind = condition_kind(conditions[0]);
     const std::int64_t at = rounded_i64(conditions[0]["value"].as_f64().value_or(0) * 1000);
     if (kind == ConditionKind::at_time) return {0, at};
@@ -95,13 +92,12 @@ private:
         state_.role_key = key;
         state_.candidates.clear();
         const auto rules = pass_.rules.items();
-        std::vector<std::pair<std::pair<int, std::int64_t>, std::size_t>> ordered;
         for (std::size_t index = 0; index < rules.size(); ++index)
             if (rules[index]["enabled"].as_bool() == true &&
                 (key == any_role || rule_applies_to_role(rules[index], match_role_label(pass_.role))))
-                ordered.emplace_back(candidate_order_key(rules[index]), index);
-        std::ranges::sort(ordered);
-        for (const auto& [order, index] : ordered) state_.candidates.push_back(index);
+                state_.candidates.push_back(index);
+        std::ranges::stable_sort(state_.candidates, {},
+                                 [&](std::size_t index) { return candidate_order_key(rules[index]); });
     }
 
     // For one champion, or against one other
@@ -122,57 +118,13 @@ private:
 
         const bool has_text = rule["speak"].as_bool() != false || rule["showText"].as_bool() == true;
         const auto values = has_text ? rule_value_sources(state_, rule, pass_.match, pass_.role) : std::nullopt;
-        const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : readings_for(rule, id));
-        const RuleMemory before(state_, id);
+        const ReminderPass pass = with_readings(pass_, has_waited ? readings_with_call_ : *pass_.readings);
         const RuleOutcome outcome = evaluate_rule_conditions(state_, pass, firing_.player, rule);
         note_progress(rule, id, outcome);
-        look_again(rule, id, outcome);
-        if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) {
-            state_.waiting_since_ms.erase(id);
-            return;
-        }
+        if (!may_enter(rule, outcome, is_new) || !is_news(rule, outcome) || (has_text && !values)) return;
         const FiringRule firing{rule, id, version, outcome, has_waited};
-        const MayFire verdict = may_fire(firing_, firing);
-        if (verdict == MayFire::later) return before.put_back(state_);
-        state_.waiting_since_ms.erase(id);
-        const bool may_speak = verdict == MayFire::yes && has_text;
-        const auto text = may_speak ? text_of_rule(rule, outcome, *values) : std::nullopt;
-        // Of whom nothing could be said yet, nothing was told.
-        if (outcome.sighting && (text || !may_speak)) remember_sighting(state_, *outcome.sighting);
-        if (verdict == MayFire::yes) fire_rule(firing_, firing, text);
-    }
-
-    // Of the enemy jungler whom it warns of
-    bool has_lost_sight(const Json& rule) const {
-        constexpr double remembered = 10;  // seconds
-        const auto seen = pass_.reading("enemyJungler")["last"]["gameTime"].as_f64();
-        return has_condition(rule, {ConditionKind::enemy_jungler_reach}) &&
-               firing_.player.game_time > seen.value_or(0) + remembered;
-    }
-
-    // What was told a moment ago may not be so any more.
-    void look_again(const Json& rule, const std::string& id, const RuleOutcome& outcome) {
-        const auto found = state_.told_lines.find(id);
-        if (found == state_.told_lines.end()) return;
-        ToldLine& told = found->second;
-        told.is_over |= outcome.is_over || has_lost_sight(rule);
-        told.must_wait = !may_be_sent(pass_, rule);
-        constexpr std::uint64_t readable_ms = 8000;
-        const bool was_read = has_passed(told.fired_ms, pass_.now_ms, readable_ms);
-        if (told.is_over && was_read && !std::exchange(told.is_withdrawn, true))
-            state_.ended_fires.push_back(told.fire_id);
-        if (has_passed(told.fired_ms, pass_.now_ms, longest_told_ms)) state_.told_lines.erase(found);
-    }
-
-    // A call about a great monster is told once. Who had to wait with it asks whether it still holds.
-    const Json& readings_for(const Json& rule, const std::string& id) {
-        if (!state_.waiting_since_ms.contains(id) || !has_condition(rule, {ConditionKind::resource_call}))
-            return *pass_.readings;
-        if (readings_with_resources_.is_null()) {
-            readings_with_resources_ = *pass_.readings;
-            readings_with_resources_.set("resourceCall", pass_.reading("resourceCallState"));
-        }
-        return readings_with_resources_;
+        if (may_fire(firing_, firing))
+            fire_rule(firing_, firing, has_text ? text_of_rule(rule, outcome, *values) : std::nullopt);
     }
 
     bool is_new_version(const std::string& id, const std::string& version) const {
@@ -222,8 +174,7 @@ private:
                                  .game_time = player.game_time,
                                  .current_gold = pass_.match.own.gold};
         if (const auto objective = outcome.facts["objective"].as_text()) details.objective = *objective;
-        details.return_seconds = outcome.facts["return_seconds"].as_f64();
-        if (!details.return_seconds && outcome.player) details.return_seconds = lane_return_seconds(*outcome.player);
+        if (outcome.player) details.return_seconds = lane_return_seconds(*outcome.player);
         auto text = render_custom_rule_text(rule, details, values, pass_.is_english);
         return text && text->empty() ? std::nullopt : std::move(text);
     }
@@ -240,7 +191,7 @@ private:
     const ReminderPass& pass_;
     std::optional<ReminderBookContext> book_;
     std::optional<JungleCallPacing::FollowUp> waiting_;
-    Json readings_with_call_, readings_with_resources_;
+    Json readings_with_call_;
     std::optional<Json> metrics_;
 };
 

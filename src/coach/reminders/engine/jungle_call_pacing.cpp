@@ -18,12 +18,6 @@ bool opens_instance(const Json& call) {
            one_of(call["lane"], {"top", "mid", "bot"}) && !text_of(call["instance"]).empty();
 }
 
-// From the last call to this one
-std::uint64_t gap_before(const JungleCallPacing& pacing, const Json& call) {
-    const bool needs_long_gap = !is_follow_up(call) && (!is_primary(call) || pacing.last_was_primary == true);
-    return needs_long_gap ? long_gap_ms : short_gap_ms;
-}
-
 // A follow-up speaks of a call that the player has heard a moment ago.
 bool has_said_instance(const JungleCallPacing& pacing, const Json& call, std::uint64_t now_ms) {
     const auto& last = pacing.last_instance;
@@ -45,33 +39,26 @@ std::optional<std::string_view> jungle_call_gate(const JungleCallPacing& pacing,
     if (pacing.spoken.contains(*id)) return "jungle_call_lower_priority";
     if (!std::isfinite(game_time) || game_time < 0) return "jungle_call_clock_unavailable";
     if (is_follow_up(call) && !has_said_instance(pacing, call, now_ms)) return "jungle_call_follow_up_unsaid";
-    const bool has_room =
-        !pacing.last_was_primary || has_passed(pacing.last_spoken_at_ms, now_ms, gap_before(pacing, call));
-    return has_room ? std::nullopt : std::optional<std::string_view>("jungle_call_spacing");
+    if (!pacing.last_was_primary) return {};
+    const bool needs_long_gap = !is_follow_up(call) && (!is_primary(call) || *pacing.last_was_primary);
+    if (has_passed(pacing.last_spoken_at_ms, now_ms, needs_long_gap ? long_gap_ms : short_gap_ms)) return {};
+    return "jungle_call_spacing";
 }
 
 bool queue_jungle_follow_up(JungleCallPacing& pacing, const Json& call, std::string_view rule_id) {
     const bool is_waiting = pacing.follow_up && pacing.follow_up->call["eventId"] == call["eventId"];
-    if (!(is_follow_up(call) || is_primary(call)) || is_waiting || !pacing.last_was_primary) return false;
-    pacing.follow_up = {call, std::string(rule_id), pacing.last_spoken_at_ms + gap_before(pacing, call)};
+    if (!is_follow_up(call) || is_waiting || !pacing.last_was_primary) return false;
+    pacing.follow_up = {call, std::string(rule_id), pacing.last_spoken_at_ms + short_gap_ms};
     return true;
-}
-
-void hold_jungle_call(JungleCallPacing& pacing, const Json& call, std::string_view rule_id, std::uint64_t now_ms) {
-    pacing.follow_up = {call, std::string(rule_id), now_ms};
 }
 
 std::optional<DueFollowUp> poll_jungle_follow_up(JungleCallPacing& pacing, const Json& current_call,
                                                  std::uint64_t now_ms) {
     if (!pacing.follow_up) return {};
-    constexpr std::uint64_t holds_ms = 3000;
-    Json& call = pacing.follow_up->call;
-    const bool is_current = current_call.is_object() && is_same_call(call, current_call);
+    const Json& call = pacing.follow_up->call;
+    const bool is_current = current_call.is_object() && is_same_call(call, current_call) &&
+                            now_ms < call["expiresAtMs"].as_u64().value_or(0);
     if (is_current && now_ms < pacing.follow_up->due_at_ms) return {};
-    if (is_current) {
-        call.set("observedAtMs", now_ms);
-        call.set("expiresAtMs", now_ms + holds_ms);
-    }
     return DueFollowUp{*std::exchange(pacing.follow_up, std::nullopt), !is_current};
 }
 

@@ -6,8 +6,7 @@
 #include <string_view>
 #include "base/core/json.hpp"
 
-// Calls of the jungler don't crowd each other. What presses and what follows up on a call wait
-// while they hold; anything else is dropped.
+// Calls of the jungler don't crowd each other. What follows up on a call may wait a moment; anything else is dropped.
 namespace tarnivel::coach {
 
 // Of one match
@@ -31,12 +30,10 @@ struct JungleCallPacing {
 // Why a call can't be said now, such as "jungle_call_spacing"; nothing when it can.
 std::optional<std::string_view> jungle_call_gate(const JungleCallPacing& pacing, const Json& call, std::uint64_t now_ms,
                                                  double game_time);
-// False for a call that doesn't wait.
+// False for a call that can't wait.
 bool queue_jungle_follow_up(JungleCallPacing& pacing, const Json& call, std::string_view rule_id);
-// The jungler can't go at this moment; he is asked again in the next one.
-void hold_jungle_call(JungleCallPacing& pacing, const Json& call, std::string_view rule_id, std::uint64_t now_ms);
 
-// Takes the waiting call out when its time has come, as fresh as the current one, or when it no longer is that.
+// Takes the waiting call out when its time has come, or when it no longer is the current one.
 struct DueFollowUp {
     JungleCallPacing::FollowUp follow_up;
     bool is_stale = false;

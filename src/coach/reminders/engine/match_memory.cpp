@@ -22,8 +22,6 @@ void turn_back(ReminderEngineState& state, std::uint64_t now_ms) {
     const auto turn = [&](std::uint64_t& at) { at = std::min(at, now_ms); };
     for (auto& [rule, at] : state.last_fire_ms) turn(at);
     for (auto& [rule, speech] : state.last_speech) turn(speech.at_ms);
-    for (auto& [rule, told] : state.told_sightings) turn(told.at_ms);
-    if (state.order) turn(state.order->fired_ms);
     for (TopicFire& fire : state.topic_fires) turn(fire.fired_ms);
     for (SpokenLine& line : state.spoken_lines) turn(line.spoken_at_ms);
     std::ranges::for_each(state.teaching_voice_times, turn);

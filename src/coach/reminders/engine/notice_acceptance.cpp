@@ -31,14 +31,6 @@ bool notice_is_known(const ReminderEngineState& state, const Json& notice) {
     return known != state.notice_memory.end() && json_values_equivalent(known->second, notice);
 }
 
-// The match has gone on while the line waited for the voice.
-bool is_outdated(const ReminderEngineState& state, const Json& notice) {
-    if (text_of(notice["kind"]) == "purchase") return !state.purchases.may_shop;
-    const auto told = state.told_lines.find(text_of(notice["ruleId"]));
-    return told != state.told_lines.end() && notice["fireId"].as_text() == told->second.fire_id &&
-           (told->second.is_over || told->second.must_wait);
-}
-
 constexpr std::string_view accepted = "ok";
 
 std::string_view refusal_of_observer(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
@@ -61,7 +53,6 @@ std::string_view reminder_notice_refusal(const ReminderEngineState& state, const
 
 std::string_view reminder_voice_accepts(const ReminderEngineState& state, const Json& notice, std::uint64_t now_ms) {
     if (const auto refusal = reminder_notice_refusal(state, notice, now_ms); refusal != accepted) return refusal;
-    if (is_outdated(state, notice)) return "accepts:outdated";
     const bool must_start = notice.contains("sourceSentence");
     return must_start && now_ms >= notice["startBeforeMs"].as_u64().value_or(0) ? "accepts:start_before" : accepted;
 }

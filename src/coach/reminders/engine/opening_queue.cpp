@@ -37,9 +37,7 @@ std::vector<Json> run_opening_queue(ReminderEngineState& state, const ReminderPa
         if (state.opening_delivered.contains(step.name) || player.game_time < step.starts_at) continue;
         const bool is_late = is_over(step, pass, player.game_time);
         const std::string_view text = is_late ? "" : text_of_step(step, pass);
-        // It may still come. To who fights or is dead the voice wouldn't say it.
-        const bool is_busy = player.me.dead == true || pass.reading("isBusy").as_bool() == true;
-        if (!is_late && (text.empty() || (step.is_told && is_busy))) continue;
+        if (!is_late && text.empty()) continue;  // it may still come
         state.opening_delivered.emplace(step.name);
         const bool is_taught = step.name == "matchup" && pass.opening["matchupInTeachingQueue"].as_bool() == true;
         if (is_late || !step.is_told || is_taught || player.me.dead != false) continue;

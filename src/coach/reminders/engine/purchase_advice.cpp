@@ -42,25 +42,23 @@ std::string advice_on(std::string_view item, bool is_english) {
 
 }
 
-std::optional<Json> purchase_advice_notice(ReminderEngineState& state, const Json& reading,
-                                           const PurchaseMoment& moment) {
+std::optional<Json> purchase_advice_notice(ReminderEngineState& state, const Json& reading, std::uint64_t now_ms,
+                                           bool is_english) {
     constexpr std::uint64_t lives_ms = 15'000;
     take_reading(state, reading);
-    state.purchases.may_shop = moment.may_shop;
-    if (!moment.may_shop) return {};
     const Json& own = state.purchases.reading;
     const std::uint64_t item = own["target"]["itemId"].as_u64().value_or(0);
     if (item == 0 || !is_news(state.purchases, item, own["canComplete"].as_bool() == true)) return {};
 
     const std::string_view name = text_of(own["target"]["name"]);
     const auto game_time = own["gameTime"].as_f64();
-    const std::string text = trim(name).empty() ? std::string() : advice_on(name, moment.is_english);
+    const std::string text = trim(name).empty() ? std::string() : advice_on(name, is_english);
     if (text.empty() || !game_time || !std::isfinite(*game_time)) return {};
     const std::string key = fmt::format("purchase:{}", item);
     Json notice = notice_record(state, {.kind = "purchase",
                                         .key_part = key,
                                         .text = text,
-                                        .observed_at_ms = moment.now_ms,
+                                        .observed_at_ms = now_ms,
                                         .game_time = *game_time,
                                         .lives_ms = lives_ms});
     notice.set("purchaseBinding", own["binding"]);

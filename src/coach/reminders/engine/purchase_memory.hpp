@@ -11,7 +11,6 @@ struct PurchaseMemory {
     Json reading;  // the plan's last word, "native_build_purchase_context_v1"; null when it was for somebody else
     std::map<std::uint64_t, bool> was_affordable;
     std::set<std::uint64_t> noticed;
-    bool may_shop = true;  // just now
 };
 
 }

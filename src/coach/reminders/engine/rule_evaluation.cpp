@@ -5,8 +5,8 @@
 #include <set>
 #include "base/core/json_fields.hpp"
 #include "base/core/text.hpp"
+#include "coach/reminders/conditions/condition_evaluation.hpp"
 #include "coach/reminders/engine/state.hpp"
-#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
@@ -67,17 +67,7 @@ void take_facts(RuleOutcome& outcome, const ConditionOutcome& condition) {
     }
     if (!outcome.jungle_call) outcome.jungle_call = condition.jungle_call;
     if (!outcome.event_key) outcome.event_key = condition.event_key;
-    if (!outcome.sighting) outcome.sighting = condition.sighting;
     if (!condition.resource_evidence.is_null()) outcome.resource_evidence.push_back(condition.resource_evidence);
-}
-
-// Time passes by itself, and what was said stays true.
-bool has_ended(std::span<const Json> asked, Conditions conditions) {
-    for (std::size_t i = 0; i < conditions.size(); ++i)
-        if (conditions[i].is_level && conditions[i].truth == Truth::no &&
-            !one_of(condition_kind(asked[i]), {ConditionKind::objective_spawn, ConditionKind::before_time}))
-            return true;
-    return false;
 }
 
 class RuleConditions {
@@ -144,8 +134,7 @@ private:
 
     // Ways to hold that stand beside each other, such as those of several packs, are news each for itself.
     bool note_branches() {
-        if (!(rule_["_logicalRuleId"].is_text() || is_players_own(rule_)) || rule_["op"].as_text() != "or")
-            return false;
+        if (!rule_["_logicalRuleId"].is_text() || rule_["op"].as_text() != "or") return false;
         bool has_new = false;
         for (std::size_t i = 0; i < conditions_.size(); ++i) {
             const ConditionOutcome& condition = conditions_[i];
@@ -204,8 +193,6 @@ RuleOutcome evaluate_rule_conditions(ReminderEngineState& state, const ReminderP
     RuleOutcome outcome = RuleConditions(state, pass, rule, conditions).join();
     outcome.all_hold = std::ranges::all_of(
         conditions, [](const ConditionOutcome& condition) { return condition.truth == Truth::yes; });
-    outcome.is_over = rule["op"].as_text() == "and" && !rule.contains("conditionLogic") &&
-                      has_ended(rule["conditions"].items(), conditions);
     return outcome;
 }
 

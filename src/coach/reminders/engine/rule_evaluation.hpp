@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include "coach/reminders/conditions/condition_evaluation.hpp"
+#include "coach/reminders/conditions/condition_context.hpp"
 
 namespace tarnivel::coach {
 
@@ -18,7 +18,6 @@ struct RuleOutcome {
     bool any_definite = false;             // some condition has said yes or no
     bool all_level = false;                // it rests on states that last, and on nothing that happens
     bool all_hold = false;                 // every one of its conditions does
-    bool is_over = false;                  // of its states that must hold together, one doesn't any more
     bool first_pass = false;               // of the time before a great monster, seen as it begins
     std::optional<std::string> signature;  // of what it rests on; it fires once for each
     bool new_evidence = false;
@@ -31,7 +30,6 @@ struct RuleOutcome {
     const LiveItem* item = nullptr;
     const Json* jungle_call = nullptr;
     std::optional<std::string> event_key;
-    std::optional<NewSighting> sighting;
     std::vector<Json> resource_evidence;
     bool shows_evidence = false;  // its notice holds no longer than that evidence
 };

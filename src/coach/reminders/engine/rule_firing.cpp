@@ -1,7 +1,6 @@
 #include "coach/reminders/engine/rule_firing.hpp"
 #include <algorithm>
 #include "base/core/json_fields.hpp"
-#include "base/core/numbers.hpp"
 #include "base/game/condition_kinds.hpp"
 #include "coach/jungle/jungle_call.hpp"
 #include "coach/reminders/engine/capsule.hpp"
@@ -108,7 +107,6 @@ private:
                                                        has_condition(rule_, {ConditionKind::enemy_jungler_seen}) &&
                                                        one_of(area, {"upper", "lower", "mid"}))
             state_.last_fire_side.insert_or_assign(firing_.id, std::string(text_of(area)));
-        remember_whom_it_told_of(pass_, firing_);
         if (outcome_.redelivery) return;
         record_pack_merges(state_, rule_, game_time_);
         if (!call && outcome_.signature) state_.cycle_signatures.insert_or_assign(firing_.id, *outcome_.signature);
@@ -160,19 +158,9 @@ private:
             if (outcome_.jungle_call) answer_call(notice);
             remember_notice(state_, notice);
             remember_evidence(notice);
-        } else if (!state_.delayed_deliveries.empty()) {
-            DelayedNotice& delayed = state_.delayed_deliveries.back();
-            if (capsule_) delayed.delivery.set("capsule", *capsule_);
-            delayed.ends_with_state = must_last();
+        } else if (capsule_ && !state_.delayed_deliveries.empty()) {
+            state_.delayed_deliveries.back().delivery.set("capsule", *capsule_);
         }
-        if (has_notice_ && errand_of_official_rule(rule_) == Errand::wait) state_.told_to_wait_ms = now_;
-        if (has_notice_ && outcome_.player && outcome_.item)
-            state_.told_items.insert(fmt::format("{}:{}", outcome_.player->champion, outcome_.item->id));
-        if (const Goal goal = goal_of_rule(rule_); goal != Goal::none && has_notice_)
-            state_.order = {goal, firing_.id, now_};
-        if (has_notice_ && is_official_rule(rule_))
-            state_.told_lines.insert_or_assign(firing_.id,
-                                               ToldLine{std::string(text_of(pass_.notices.back()["fireId"])), now_});
         const auto topic = rule_topic(rule_);
         const auto logical = rule_["_logicalRuleId"].as_text();
         if (topic && !outcome_.redelivery)
@@ -180,24 +168,9 @@ private:
                 {std::string(*topic), firing_.id, logical ? std::optional(std::string(*logical)) : std::nullopt, now_});
     }
 
-    // "When I've been past the river for half a minute" is over when he has gone back. Nobody stays in base for long,
-    // so "a minute after I recall" only counts from then.
-    bool must_last() const {
-        constexpr std::uint64_t longest_visit = 15;
-        using enum ConditionKind;
-        const bool is_visit = has_condition(rule_, {base_area});
-        return is_players_own(rule_) && (!is_visit || rule_["delaySec"].as_u64() <= longest_visit) &&
-               std::ranges::all_of(rule_["conditions"].items(), [](const Json& condition) {
-                   return one_of(condition_kind(condition),
-                                 {base_area, life_state, near_enemy_structure, nearby_count, self_area});
-               });
-    }
-
     void add_source(Json& notice) const {
         const Json& sighted = outcome_.facts["sighting_game_time"];
         if (sighted.is_number() && !is_jungler_watch_rule(rule_)) notice.set("sightingGameTime", sighted);
-        if (is_pressing()) notice.set("isPressing", true);
-        if (is_pressing() && tells_its_end()) notice.set("staysWhileTrue", true);
         if (rule_["_logicalRuleId"].is_text()) {
             notice.set("logicalRuleId", rule_["_logicalRuleId"]);
             notice.set("branchId", rule_["_branchId"]);
@@ -212,20 +185,6 @@ private:
         notice.set("resourceEvidence", outcome_.resource_evidence);
         notice.set("expiresAtMs", until);
         notice.set("displayExpiresAtMs", until);
-    }
-
-    // What he must do now: on the screen it isn't replaced by anything less.
-    bool is_pressing() const {
-        const Json* call = outcome_.jungle_call;
-        return (call && is_pressing_jungle_call(text_of((*call)["call"]))) || rule_topic(rule_) == "objective" ||
-               has_condition(rule_, {ConditionKind::enemy_jungler_reach, ConditionKind::enemy_role_unseen});
-    }
-
-    // Its text can stay until then. Figures grow old before, and of conditions that the player has joined in his own
-    // way it isn't known.
-    bool tells_its_end() const {
-        return outcome_.all_level && is_official_rule(rule_) && rule_["op"].as_text() == "and" &&
-               !rule_.contains("conditionLogic") && !text_of(rule_["text"]).contains('{');
     }
 
     bool shows_evidence() const {
@@ -274,14 +233,12 @@ private:
 
     // It is paid for now, and settled when it is known whether the player has heard it.
     void await_receipt() {
-        // What may come before its cooldown is over needn't keep its distance from the line before, either.
-        const bool is_early = previous_fire_ms_ && !has_passed(*previous_fire_ms_, now_, rule_cooldown_ms(rule_));
         PendingFire pending{.rule_id = firing_.id,
                             .rule_text = firing_.version,
                             .fired_ms = now_,
                             .previous_fire_ms = previous_fire_ms_,
                             .previous_side = previous_side_,
-                            .cooldown_ms = is_early ? 0 : rule_cooldown_ms(rule_),
+                            .cooldown_ms = rule_cooldown_ms(rule_),
                             .until_ms = now_ + rule_["delaySec"].as_u64().value_or(0) * 1000 + receipts_take_ms};
         if (has_notice_) {
             const Json& notice = pass_.notices.back();

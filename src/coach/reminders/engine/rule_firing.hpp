@@ -28,21 +28,13 @@ struct FiringRule {
     bool has_waited = false;  // its call had to wait for the one before
 };
 
-// Whether it may fire now: by its own limits, the distance to others on the same topic, the jungler's calls, and by who
-// is near, where it sends the player somewhere. One that waits comes as soon as it may, if it is still true; one that
-// is refused has had its chance.
-enum class MayFire : std::uint8_t { yes, later, no };
-MayFire may_fire(FiringPass& pass, const FiringRule& firing);
-
-// Nobody is sent away from an enemy. The player's own reminders ring as he has asked.
-bool may_be_sent(const ReminderPass& pass, const Json& rule);
+// The rule's own limits, the distance to others on the same topic, and the jungler's calls
+bool may_fire(FiringPass& pass, const FiringRule& firing);
 
 // Fires it with its text, if it has one, unless others have said the same.
 void fire_rule(FiringPass& pass, const FiringRule& firing, const std::optional<std::string>& text);
 
 std::uint64_t rule_cooldown_ms(const Json& rule);
-int sighting_urgency(const FiringRule& firing);  // how near the enemy jungler is, where the rule warns of him
-void remember_whom_it_told_of(FiringPass& pass, const FiringRule& firing);
 std::optional<std::pair<std::string, std::string>> call_release_key(const FiringRule& firing);
 
 }

@@ -7,7 +7,6 @@
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/engine/suppression.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
-#include "coach/reminders/rules/rule_scope.hpp"
 
 namespace tarnivel::coach {
 
@@ -15,29 +14,10 @@ namespace {
 
 constexpr std::uint64_t near_ms = 60'000, same_moment_ms = 5000;
 constexpr double near_secs = 65, opening_ends = 100;
-constexpr std::size_t most_at_once = 2;
 
 bool takes_part(const Json& rule, std::string_view line) {
     return rule["speak"].as_bool() != false && !trim(line).empty() && rule["_packBoth"].as_bool() != true &&
            (rule["_packDeckId"].is_text() || rule["sessionOnly"].as_bool() == true);
-}
-
-bool is_call(const Json& rule) {
-    return has_condition(rule, {ConditionKind::resource_call, ConditionKind::jungle_call});
-}
-
-std::vector<const SpokenLine*> others_at_this_moment(const ReminderEngineState& state, const Json& rule,
-                                                     const LineMoment& moment) {
-    const std::string_view id = text_of(rule["id"]);
-    const auto logical_id = rule["_logicalRuleId"].as_text();
-    std::vector<const SpokenLine*> others;
-    for (const SpokenLine& spoken : state.spoken_lines) {
-        const bool is_sibling = logical_id && spoken.logical_rule_id == *logical_id;
-        if (spoken.rule_id != id && !spoken.is_opening && !spoken.is_call && !is_sibling &&
-            !has_passed(spoken.spoken_at_ms, moment.now_ms, same_moment_ms))
-            others.push_back(&spoken);
-    }
-    return others;
 }
 
 void record_line(ReminderEngineState& state, const Json& rule, std::string_view line, const SpokenLine& other,
@@ -50,18 +30,12 @@ void record_line(ReminderEngineState& state, const Json& rule, std::string_view 
 
 }
 
-bool would_be_third_line(const ReminderEngineState& state, const Json& rule, std::string_view line,
-                         const LineMoment& moment) {
-    const bool is_delayed = rule["delaySec"].as_u64().value_or(0) > 0;  // it is asked when its time comes
-    return !is_delayed && takes_part(rule, line) && !is_players_own(rule) && !is_call(rule) &&
-           !has_condition(rule, {ConditionKind::opening_once}) &&
-           others_at_this_moment(state, rule, moment).size() >= most_at_once;
-}
-
 bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::string_view line,
                             const LineMoment& moment) {
-    if (!takes_part(rule, line) || is_call(rule)) return false;
+    if (!takes_part(rule, line) || has_condition(rule, {ConditionKind::resource_call, ConditionKind::jungle_call}))
+        return false;
     const std::string_view id = text_of(rule["id"]);
+    const auto logical_id = rule["_logicalRuleId"].as_text();
     const bool is_opening = has_condition(rule, {ConditionKind::opening_once});
     std::vector<SpokenLine>& lines = state.spoken_lines;
     std::erase_if(lines, [&](const SpokenLine& spoken) {
@@ -69,13 +43,10 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
                !(spoken.is_opening && moment.game_time <= opening_ends);
     });
 
-    // Of the player's own, he only needn't hear twice what has been said a moment ago.
-    const bool is_own = is_players_own(rule);
-    const std::uint64_t reach_ms = is_own ? same_moment_ms : near_ms;
     const SimilarityProfile profile = build_similarity_profile(line);
     const auto same = std::ranges::find_if(lines, [&](const SpokenLine& spoken) {
         const bool is_near =
-            (is_opening && spoken.is_opening) || (!has_passed(spoken.spoken_at_ms, moment.now_ms, reach_ms) &&
+            (is_opening && spoken.is_opening) || (!has_passed(spoken.spoken_at_ms, moment.now_ms, near_ms) &&
                                                   std::abs(spoken.game_time - moment.game_time) <= near_secs);
         return spoken.rule_id != id && is_near && is_semantic_duplicate(spoken.profile, profile);
     });
@@ -83,10 +54,20 @@ bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::s
         record_line(state, rule, line, *same, moment, "merged_with_similar");
         return true;
     }
-    if (is_opening || is_own) return false;
-    const auto others = others_at_this_moment(state, rule, moment);
-    if (others.size() < most_at_once) return false;
-    record_line(state, rule, line, *others.back(), moment, "same_moment_limit");
+    if (is_opening) return false;
+
+    const SpokenLine* last = nullptr;
+    int at_this_moment = 0;
+    for (const SpokenLine& spoken : lines) {
+        const bool is_sibling = logical_id && spoken.logical_rule_id == *logical_id;
+        if (spoken.rule_id == id || spoken.is_opening || spoken.is_call || is_sibling ||
+            has_passed(spoken.spoken_at_ms, moment.now_ms, same_moment_ms))
+            continue;
+        ++at_this_moment;
+        last = &spoken;
+    }
+    if (at_this_moment < 2) return false;
+    record_line(state, rule, line, *last, moment, "same_moment_limit");
     return true;
 }
 
@@ -101,7 +82,7 @@ void remember_spoken_line(ReminderEngineState& state, const Json& rule, std::str
                       .spoken_at_ms = moment.now_ms,
                       .fired_ms = moment.fired_ms,
                       .is_opening = has_condition(rule, {ConditionKind::opening_once}),
-                      .is_call = is_call(rule)};
+                      .is_call = has_condition(rule, {ConditionKind::resource_call, ConditionKind::jungle_call})};
     if (const auto logical_id = rule["_logicalRuleId"].as_text()) spoken.logical_rule_id = std::string(*logical_id);
     state.spoken_lines.push_back(std::move(spoken));
     if (state.spoken_lines.size() > most_lines) state.spoken_lines.erase(state.spoken_lines.begin());

@@ -15,10 +15,6 @@ struct LineMoment {
     std::uint64_t fired_ms = 0;  // earlier than now for a line that was delayed
 };
 
-// Whether two others have just spoken. Who can wait comes when there is room again.
-bool would_be_third_line(const ReminderEngineState& state, const Json& rule, std::string_view line,
-                         const LineMoment& moment);
-
 // True when the line must not be spoken; why is recorded.
 bool check_spoken_duplicate(ReminderEngineState& state, const Json& rule, std::string_view line,
                             const LineMoment& moment);

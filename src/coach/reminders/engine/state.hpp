@@ -10,7 +10,6 @@
 #include "coach/reminders/conditions/condition_memory.hpp"
 #include "coach/reminders/conditions/resource_calls.hpp"
 #include "coach/reminders/engine/jungle_call_pacing.hpp"
-#include "coach/reminders/engine/orders.hpp"
 #include "coach/reminders/engine/purchase_memory.hpp"
 #include "coach/reminders/packs/similar_texts.hpp"
 
@@ -43,16 +42,6 @@ struct TopicFire {
     std::uint64_t fired_ms = 0;
 };
 
-// What a rule of the program's own has just told. It may wait for the voice, and stays on the screen while it is true.
-struct ToldLine {
-    std::string fire_id;
-    std::uint64_t fired_ms = 0;
-    bool is_over = false;    // it isn't true any more
-    bool must_wait = false;  // it is, but he can't go now
-    bool is_withdrawn = false;
-};
-inline constexpr std::uint64_t longest_told_ms = 60'000;
-
 // Which pack's rule has a moment of the match
 struct PackClaim {
     std::string deck_id, rule_id, rule_text;
@@ -77,7 +66,6 @@ struct DelayedNotice {
     std::uint64_t triggered_at_ms = 0, scheduled_for_ms = 0;
     std::optional<std::string> phase;  // of the League client, when that has fired it
     Json delivery;                     // voice, light, capsule, sound, caption
-    bool ends_with_state = false;      // it isn't told when what it rests on is over
 };
 
 // All that the reminders remember of one match
@@ -90,22 +78,12 @@ struct ReminderEngineState : ConditionMemory {
     Map<bool> teaching_progress;      // by teaching rule: whether all its conditions hold
     Map<std::uint64_t> last_fire_ms;  // the cooldown's clock, by rule
     Map<std::string> last_fire_side;  // where the enemy jungler was, "upper", "lower" or "mid", by rule
-    struct ToldSighting {
-        std::uint64_t at_ms = 0;
-        int urgency = 0;
-    };
-    Map<ToldSighting> told_sightings;     // by rule: the last one of the enemy jungler that it has told of
-    Map<std::uint64_t> waiting_since_ms;  // by rule: reminders that are true and have to wait
-    Map<bool> last_match;                 // by rule
-    Map<std::string> rule_texts;          // by rule, in JSON: an edited rule begins anew
+    Map<bool> last_match;             // by rule
+    Map<std::string> rule_texts;      // by rule, in JSON: an edited rule begins anew
     std::vector<TopicFire> topic_fires;
-    std::optional<GivenOrder> order;  // the last one
-    std::uint64_t told_to_wait_ms = 0;
-    Map<ToldLine> told_lines;  // of the program's own rules, by rule: the last one of each
     Map<PackClaim> claimed_moments;
     std::vector<PackClaim> claimed_seconds;
-    std::vector<SpokenLine> spoken_lines;           // the last ones, oldest first
-    std::set<std::string, std::less<>> told_items;  // of enemies, as "Ahri:3157"
+    std::vector<SpokenLine> spoken_lines;  // the last ones, oldest first
 
     Map<PendingFire> pending_fires;      // by fire id
     Map<std::string> pending_fire_keys;  // from event key to fire id
@@ -142,8 +120,7 @@ struct ReminderEngineState : ConditionMemory {
     // The tick takes these after each pass: for the recording, and for the review.
     std::vector<Json> decision_events;
     std::vector<Json> session_fires;
-    std::vector<Json> voice_verdicts;      // why a rule that held wasn't spoken
-    std::vector<std::string> ended_fires;  // whose lines aren't true any more
+    std::vector<Json> voice_verdicts;  // why a rule that held wasn't spoken
 
     // Lines of imported teaching texts that were spoken lately
     std::vector<std::uint64_t> teaching_voice_times;

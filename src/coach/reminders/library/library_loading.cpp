@@ -7,7 +7,6 @@
 #include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/library_queries.hpp"
 #include "coach/reminders/library/pack_installation.hpp"
-#include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/rules/reminder_books.hpp"
 #include "coach/reminders/rules/rule_density.hpp"
 #include "coach/reminders/rules/rule_normalisation.hpp"
@@ -69,8 +68,8 @@ bool free_urgent_rules(ReminderLibrary& library) {
 
 Result<> bring_up_to_date(ReminderLibrary& library) {
     bool has_changed = free_urgent_rules(library);
-    for (const Json& pack : official_reminder_packs()["packs"].items()) {
-        const bool has_refreshed = TRY(refresh_official_decks(library, text_of(pack["id"])));
+    for (const char* pack_id : {"jungle-recommended", "objective-prep", "enemy-jungler-watch"}) {
+        const bool has_refreshed = TRY(refresh_official_decks(library, pack_id));
         if (has_changed || has_refreshed) {
             TRY(bump_execution_epoch(library));
             TRY(bump_revision(library));

@@ -28,8 +28,8 @@ Result<Json> pack_rules_for_install(const Json& pack, std::string_view origin);
 // What a deck is called and shown with
 Result<> describe_by_pack(Deck& deck, const Json& pack);
 
-// Decks with an earlier revision of the program's own packs follow the current one; what the player has changed stays.
-// True when there was one.
+// Decks from the first revision of a pack follow its second one; what the player has changed stays. True when there was
+// one.
 Result<bool> refresh_official_decks(ReminderLibrary& library, std::string_view pack_id);
 
 }

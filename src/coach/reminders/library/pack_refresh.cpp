@@ -1,7 +1,5 @@
 #include <algorithm>
-#include "base/core/hashing.hpp"
 #include "base/core/json_fields.hpp"
-#include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/pack_installation.hpp"
 #include "coach/reminders/packs/official_packs.hpp"
 #include "coach/reminders/packs/pack_document.hpp"
@@ -10,92 +8,91 @@ namespace tarnivel::coach {
 
 namespace {
 
-// A pack as it was installed, and as it is now, in the deck's language
+// Both revisions in the language in which a deck was installed
 struct Revisions {
-    Json old, current;
+    Json first, second;
 };
 
-std::optional<Revisions> installed_revisions(const Json& source, const Json& entry) {
-    for (const Json& earlier : earlier_official_reminder_packs()["packs"].items()) {
-        if (earlier["id"] != source["id"] || earlier["revision"] != source["revision"]) continue;
-        for (const char* locale : {"zh-CN", "en-US"}) {
-            auto old = check_pack_document(earlier["locales"][locale]),
-                 current = check_pack_document(entry["locales"][locale]);
-            if (old && current && json_content_hash(*old) == text_of(source["contentHash"]))
-                return Revisions{*std::move(old), *std::move(current)};
-        }
+std::optional<Revisions> installed_revisions(std::string_view pack_id, const Json& content_hash) {
+    const Json &first = official_pack(first_official_reminder_packs(), pack_id),
+               &second = official_pack(official_reminder_packs(), pack_id);
+    if (second["revision"].as_u64() != 2) return {};
+    for (const char* locale : {"zh-CN", "en-US"}) {
+        auto old = check_pack_document(first["locales"][locale]),
+             current = check_pack_document(second["locales"][locale]);
+        if (old && current && json_content_hash(*old) == text_of(content_hash))
+            return Revisions{*std::move(old), *std::move(current)};
     }
     return {};
 }
 
-// The rule that takes this one's place in another revision; null when there is none. One name may stand for several
-// roles.
-const Json& counterpart(const Json& rules, const Json& rule) {
-    const auto items = rules.items();
-    const auto is_same = [&](const Json& each) {
-        return each["name"] == rule["name"] && each["roles"] == rule["roles"];
-    };
-    return rules[std::ranges::find_if(items, is_same) - items.begin()];
+template <class Test>
+std::optional<std::size_t> first_index(const Json& rules, Test test) {
+    const auto found = std::ranges::find_if(rules.items(), test);
+    return found == rules.items().end() ? std::nullopt : std::optional<std::size_t>(found - rules.items().begin());
 }
 
-bool has_rule(const Json& pack, const Json& rule) {
-    const Json form = export_pack_entry(rule);
-    return std::ranges::any_of(pack["rules"].items(), [&](const Json& each) { return each == form; });
+Json pack_form(const Json& rule) { return export_pack_entries(Json::array({rule}))[0]; }
+
+void copy_or_erase(Json& rule, const Json& from, std::string_view key) {
+    if (const Json* value = from.find(key))
+        rule.set(key, *value);
+    else
+        rule.erase(key);
 }
 
-// A library that isn't stored yet is read again and again, so a new rule has the same id each time.
-std::string id_of_new_rule(const Deck& deck, const Json& rule) {
-    return json_content_hash(Json::array({deck.id, rule["name"], rule["roles"]}));
+void mark_edited(Json& rule, bool is_edited) {
+    if (is_edited)
+        rule.set("sourceEdited", true);
+    else
+        rule.erase("sourceEdited");
 }
 
-// What the player left as it was gives way to the current rule. What he has changed or added stays, and
-// what he has deleted doesn't come back.
-Result<Json> current_rules(const Deck& deck, const Revisions& pack, std::string_view old_origin,
-                           std::string_view origin) {
-    Json from_pack = Json::array(), own = Json::array();
-    for (const Json& rule : deck.rules.items()) (rule["origin"].as_text() == old_origin ? from_pack : own).push(rule);
+// The new revision says the same with other words.
+void follow_texts(Json& rule, const Json& old, const Json& current) {
+    const auto index = first_index(old, [&](const Json& each) {
+        return each["text"] == std::as_const(rule)["text"] && each["conditions"] == std::as_const(rule)["conditions"];
+    });
+    if (index && old[*index]["conditions"] == current[*index]["conditions"]) rule.set("text", current[*index]["text"]);
+    const Json form = pack_form(rule);
+    mark_edited(rule, !first_index(current, [&](const Json& each) { return each == form; }));
+}
 
-    Json rules = Json::array();
-    const auto keep_changed = [&](const Json& rule) {
-        Json& kept = rules.push(rule);
-        kept.set("origin", origin);
-        kept.set("sourceEdited", true);
-    };
-    const Json current = TRY(pack_rules_for_install(pack.current, origin));
-    for (const Json& wanted : current.items()) {
-        const Json& before = counterpart(from_pack, wanted);
-        const bool was_there = !counterpart(pack.old["rules"], wanted).is_null();
-        if (before.is_null() && was_there) continue;
-        if (!before.is_null() && !has_rule(pack.old, before)) {
-            keep_changed(before);
-            continue;
-        }
-        Json& rule = rules.push(wanted);
-        rule.set("id", before.is_null() ? Json(id_of_new_rule(deck, wanted)) : before["id"]);
-        if (before["enabled"].as_bool() == false) rule.set("enabled", false);
-    }
-    for (const Json& rule : from_pack.items())
-        if (!has_rule(pack.old, rule) && record_by_id(rules, rule["id"]).is_null()) keep_changed(rule);
-    for (Json& rule : own.take_items()) rules.push(std::move(rule));
-    return rules;
+// The new revision comes more or less often. A rule that the player has changed keeps his limits.
+void follow_limits(Json& rule, const Json& old, const Json& current, Keys limits) {
+    const Json form = pack_form(rule);
+    const auto index = first_index(old, [&](const Json& each) { return each == form; });
+    if (index)
+        for (const std::string_view key : limits) copy_or_erase(rule, current[*index], key);
+    mark_edited(rule, !index);
+}
+
+void follow(std::string_view pack_id, Json& rule, const Json& old, const Json& current) {
+    if (pack_id == "objective-prep") return follow_texts(rule, old, current);
+    if (pack_id == "jungle-recommended") return follow_limits(rule, old, current, {"cooldownSec", "cooldownByDensity"});
+    follow_limits(rule, old, current, {"cooldownSec", "cooldownByDensity", "maxPerGame"});
 }
 
 }
 
 Result<bool> refresh_official_decks(ReminderLibrary& library, std::string_view pack_id) {
-    const Json &entry = official_pack(official_reminder_packs(), pack_id), &revision = entry["revision"];
+    const std::string old_origin = official_origin(pack_id, 1), new_origin = official_origin(pack_id, 2);
     bool has_changed = false;
     for (Deck& deck : library.decks) {
-        if (!is_official_deck(deck, pack_id) || std::as_const(*deck.source)["revision"] == revision) continue;
-        const auto pack = installed_revisions(*deck.source, entry);
-        if (!pack) continue;
+        if (!is_official_deck(deck, pack_id)) continue;
+        const Json& source = std::as_const(*deck.source);
+        if (source["revision"].as_u64() != 1) continue;
+        const auto revisions = installed_revisions(pack_id, source["contentHash"]);
+        if (!revisions) continue;
         if (!deck.rules.is_array()) return fail("invalid_reminders");
-        deck.rules = TRY(current_rules(deck, *pack, official_origin(pack_id, std::as_const(*deck.source)["revision"]),
-                                       official_origin(pack_id, revision)));
-        deck.source = official_source(pack_id, revision, pack->current);
+        for (Json& rule : deck.rules.items()) {
+            if (std::as_const(rule)["origin"].as_text() != old_origin) continue;
+            rule.set("origin", new_origin);
+            follow(pack_id, rule, revisions->first["rules"], revisions->second["rules"]);
+        }
+        deck.source = official_source(pack_id, 2, revisions->second);
         has_changed = true;
     }
-    if (has_changed) prune_library_references(library);
     return has_changed;
 }
 

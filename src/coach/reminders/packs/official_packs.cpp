@@ -1,8 +1,6 @@
 #include "coach/reminders/packs/official_packs.hpp"
-#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
-#include "coach/reminders/packs/pack_rules.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
 #include "coach/reminders/rules/decision_sources.hpp"
 #include "coach/reminders/texts/place_names.hpp"
@@ -10,6 +8,8 @@
 namespace tarnivel::coach {
 
 namespace {
+
+enum class Revision { current, first };
 
 struct Language {
     const char *locale, *key;
@@ -30,16 +30,23 @@ Json in_language(const Json& value, const char* language) {
     return object;
 }
 
-constexpr std::string_view origin_of_official = "official:";
-constexpr std::string_view errand_key = "sends";  // for this program alone: no pack has it
+void change(Json& rule, const Json& members) {
+    for (const auto& [key, value] : members.members()) {
+        if (value.is_null())
+            rule.erase(key);
+        else
+            rule.set(key, value);
+    }
+}
 
-Json rules_of(const Json& pack) {
+Json rules_of(const Json& pack, Revision revision) {
     Json rules = Json::array();
     for (const Json& written : pack["rules"].items()) {
+        const std::string place = std::to_string(rules.size());
         Json& rule = rules.push(Json::object({{"op", "and"}, {"delaySec", 0}, {"speak", true}}));
-        for (const Json* members : {&pack["each"], &written})
-            for (const auto& [key, value] : members->members())
-                if (key != errand_key) rule.set(key, value);
+        change(rule, pack["each"]);
+        change(rule, written);
+        if (revision == Revision::first) change(rule, pack["firstRevision"][place]);
     }
     return rules;
 }
@@ -56,88 +63,42 @@ Json pack_document(const Json& pack, const Json& rules, const Language& language
                          {"rules", in_language(rules, language.key)}});
 }
 
-Json catalogue(std::string_view file) {
-    const Json document = json_resource(file);
+Json catalogue(Revision revision) {
+    const Json document = json_resource("reminders/official_packs.json");
     Json packs = Json::array();
     for (const Json& pack : document["packs"].items()) {
-        const Json rules = rules_of(pack);
+        if (revision == Revision::first && !pack.contains("firstRevision")) continue;
+        const Json rules = rules_of(pack, revision);
         Json locales = Json::object();
         for (const Language& language : languages) locales.set(language.locale, pack_document(pack, rules, language));
-        packs.push(Json::object({{"id", pack["id"]}, {"revision", pack["revision"]}, {"locales", std::move(locales)}}));
+        packs.push(Json::object({{"id", pack["id"]},
+                                 {"revision", revision == Revision::first ? Json(1) : pack["revision"]},
+                                 {"locales", std::move(locales)}}));
     }
     return Json::object({{"schemaVersion", "official_reminder_packs_v1"}, {"packs", std::move(packs)}});
 }
 
-Errand errand_named(std::string_view name) {
-    constexpr std::pair<std::string_view, Errand> errands[] = {
-        {"hear", Errand::hear}, {"outside", Errand::outside}, {"home", Errand::home},
-        {"take", Errand::take}, {"end", Errand::end},         {"wait", Errand::wait},
-        {"join", Errand::join}, {"retreat", Errand::retreat}, {"beware", Errand::beware}};
-    const auto* found = std::ranges::find(errands, name, &std::pair<std::string_view, Errand>::first);
-    return found == std::end(errands) ? Errand::none : found->second;
-}
-
-// By what tells a rule from the others of its pack: its names, and what it waits for. The player may have changed
-// either.
-using Errands = std::map<std::string, Errand, std::less<>>;
-std::string errand_key_of(std::string_view pack_id, std::string_view mark) {
-    return fmt::format("{}:{}", pack_id, mark);
-}
-
-void add_errands(Errands& errands, std::string_view file) {
-    const Json document = json_resource(file);
-    for (const Json& pack : document["packs"].items()) {
-        const Json rules = rules_of(pack);
-        for (std::size_t i = 0; i < rules.size(); ++i) {
-            const Errand errand = errand_named(text_of(pack["rules"][i][errand_key]));
-            if (errand == Errand::none) continue;
-            const std::string_view id = text_of(pack["id"]);
-            for (const Language& language : languages)
-                errands.emplace(errand_key_of(id, text_of(rules[i]["name"][language.key])), errand);
-            errands.emplace(errand_key_of(id, rule_condition_signature(rules[i])), errand);
-        }
-    }
-}
-
 bool is_rule_for(const Json& rule, const Json& call) {
-    return std::ranges::any_of(rule["conditions"].items(), [&](const Json& condition) {
-        return condition["kind"] == call["kind"] && condition["call"] == call["call"];
-    });
+    const auto conditions = rule["conditions"].items();
+    return conditions.size() == 1 && conditions[0]["kind"] == call["kind"] && conditions[0]["call"] == call["call"];
 }
 
 }
 
 const Json& official_reminder_packs() {
-    static const Json packs = catalogue("reminders/official_packs.json");
+    static const Json packs = catalogue(Revision::current);
     return packs;
 }
 
-const Json& earlier_official_reminder_packs() {
-    static const Json packs = catalogue("reminders/earlier_packs.json");
+const Json& first_official_reminder_packs() {
+    static const Json packs = catalogue(Revision::first);
     return packs;
 }
 
 const Json& official_pack(const Json& catalogue, std::string_view id) { return record_by_id(catalogue["packs"], id); }
 
-bool is_official_rule(const Json& rule) { return text_of(rule["origin"]).starts_with(origin_of_official); }
-
 bool is_jungler_watch_rule(const Json& rule) {
-    return text_of(rule["origin"]).starts_with("official:enemy-jungler-watch@");
-}
-
-Errand errand_of_official_rule(const Json& rule) {
-    static const Errands errands = [] {
-        Errands all;
-        for (const char* file : {"reminders/official_packs.json", "reminders/earlier_packs.json"})
-            add_errands(all, file);
-        return all;
-    }();
-    if (!is_official_rule(rule)) return Errand::none;
-    std::string_view origin = text_of(rule["origin"]).substr(origin_of_official.size());
-    origin = origin.substr(0, origin.rfind('@'));
-    auto found = errands.find(errand_key_of(origin, text_of(rule["name"])));
-    if (found == errands.end()) found = errands.find(errand_key_of(origin, rule_condition_signature(rule)));
-    return found == errands.end() ? Errand::none : found->second;
+    return one_of(rule["origin"], {"official:enemy-jungler-watch@1", "official:enemy-jungler-watch@2"});
 }
 
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale) {

@@ -3,29 +3,20 @@
 #include <string_view>
 #include <vector>
 #include "base/core/json.hpp"
-#include "coach/facts/company.hpp"
 
 // The reminder packs that come with the program, each in Chinese and English.
 namespace tarnivel::coach {
 
 // {schemaVersion, packs: [{id, revision, locales: {"zh-CN": pack, "en-US": pack}}]}
 const Json& official_reminder_packs();
-// The same with the revisions before, so that what a player has installed is told from what he has made of it. A pack
-// may stand there several times.
-const Json& earlier_official_reminder_packs();
+// The same with the first revision of those packs that have changed since, so that what was installed then is known.
+const Json& first_official_reminder_packs();
 
 // An entry of such a catalogue; null when there is none.
 const Json& official_pack(const Json& catalogue, std::string_view id);
 
 // The reminder of the enemy jungler's whereabouts, as it was installed
 bool is_jungler_watch_rule(const Json& rule);
-
-// Of the program's own, also when the player has reworded it
-bool is_official_rule(const Json& rule);
-
-// What a reminder of the program's own asks the player to do, also when he has reworded it or has had it for long; none
-// for those that are his.
-Errand errand_of_official_rule(const Json& rule);
 
 // All that this reminder can say, while the player has it and has not reworded it
 std::vector<std::string> jungler_watch_places(const Json& rules, std::string_view locale);

@@ -26,7 +26,7 @@ std::uint64_t engine_of_member(std::string_view name) {
                       "strength",      "damage",       "range"}))
         return 1;
     if (one_of(name, {"call", "area", "side", "target", "maxAge", "selfNearby", "holdSeconds"})) return 2;
-    return one_of(name, {"state", "orElder", "result", "minLevel", "summoner", "horizonSeconds"}) ? 3 : no_engine;
+    return one_of(name, {"state", "result", "minLevel", "summoner", "horizonSeconds"}) ? 3 : no_engine;
 }
 
 std::uint64_t engine_of_roster(const Json& c) {

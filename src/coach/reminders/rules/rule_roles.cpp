@@ -10,7 +10,7 @@ bool rule_applies_to_role(const Json& rule, std::string_view role) {
 }
 
 bool objective_call_applies(std::string_view role, std::string_view objective) {
-    return role != "ADC" || objective != "voidgrubs";
+    return role != "ADC" || (objective != "voidgrubs" && objective != "baron");
 }
 
 }

@@ -44,11 +44,6 @@ struct Reminders : testing::Test {
              {"cycles", Json::array({Json::object({{"objective", "dragon"}, {"spawnAtGameTime", 300.0}})})}});
         return at(time).size();
     }
-    std::vector<std::size_t> notices_at_times(std::initializer_list<double> times) {
-        std::vector<std::size_t> notices;
-        for (const double time : times) notices.push_back(at(time).size());
-        return notices;
-    }
     std::vector<std::size_t> notices_at_levels(std::initializer_list<int> levels) {
         std::vector<std::size_t> notices;
         for (const int each : levels) {
@@ -73,59 +68,7 @@ TEST_F(Reminders, KnowTheWayBackToTheLane) {
     EXPECT_THAT(at(612), IsEmpty());
 }
 
-// Zed respawns at 610, and walks for 17 seconds.
-TEST_F(Reminders, TellWhenTheOpponentIsBackInHisLane) {
-    watch(
-        R"({"kind": "stat", "metric": "lane_return", "value": 5, "team": "enemy", "position": "self", "compare": "lte"})");
-    at(599);
-    dead = {7};
-    match.player(7).set("respawnTimer", 10.0);
-    EXPECT_THAT(at(600), IsEmpty());
-    dead = {};
-    match.player(7).set("respawnTimer", 0.0);
-    EXPECT_THAT(notices_at_times({611, 621, 622, 623, 640}), ElementsAre(0, 0, 1, 0, 0));
-}
-
 TEST_F(Reminders, FireWhenAFigureIsReached) { EXPECT_THAT(notices_at_levels({5, 6, 6}), ElementsAre(0, 1, 0)); }
-
-// Who plays never becomes true, so that alone would never be told.
-TEST_F(Reminders, TellWhoPlaysOnce) {
-    const Json zed = parsed(
-                   R"({"kind": "roster", "team": "enemy", "position": "any", "compare": "gte", "championKey": "Zed"})"),
-               start = parsed(R"({"kind": "opening_once", "team": "my", "position": "self", "compare": "gte"})");
-    rule.set("op", "and");
-    rule.set("conditions", Json::array({zed, start}));
-    EXPECT_THAT(notices_at_times({10, 11, 12, 300}), ElementsAre(0, 1, 0, 0));
-    state = {};
-    EXPECT_THAT(notices_at_times({600, 601, 602}), ElementsAre(0, 1, 0)) << "he has asked for it now";
-}
-
-TEST_F(Reminders, WhatMustLastForAWhileIsNotToldWhenItIsOver) {
-    watch(R"({"kind": "life_state", "dead": true, "team": "my", "position": "self", "compare": "gte"})");
-    rule.set("delaySec", 10);
-    rule.set("cooldownSec", 0);
-    at(99);
-    dead = {2};
-    EXPECT_THAT(notices_at_times({100, 101, 109, 110, 111}), ElementsAre(0, 0, 0, 1, 0));
-    dead = {};
-    at(200);
-    dead = {2};
-    at(210);
-    dead = {};
-    EXPECT_THAT(notices_at_times({215, 220, 221}), ElementsAre(0, 0, 0));
-    dead = {2};
-    at(230);
-    dead = {};
-    at(233);
-    dead = {2};
-    EXPECT_THAT(notices_at_times({235, 240, 245}), ElementsAre(0, 0, 1)) << "it began anew";
-    dead = {};
-
-    watch(R"({"kind": "item", "itemId": 1001, "team": "my", "position": "self", "compare": "gte"})");
-    at(300);
-    match.player(2).set("items", parsed(R"([{"itemID": 1001, "count": 1}])"));
-    EXPECT_THAT(notices_at_times({301, 302, 311}), ElementsAre(0, 0, 1)) << "a purchase doesn't last";
-}
 
 TEST_F(Reminders, StartFromWhatTheyFirstSee) {
     EXPECT_THAT(notices_at_levels({6, 6}), ElementsAre(0, 0));

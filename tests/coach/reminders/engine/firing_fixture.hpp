@@ -49,8 +49,7 @@ private:
             const std::string id(*each["id"].as_text()), version = each.to_text();
             const FiringRule one{each, id, version, outcome};
             const auto text = each["text"].as_text();
-            if (may_fire(all, one) == MayFire::yes)
-                fire_rule(all, one, text ? std::optional(std::string(*text)) : std::nullopt);
+            if (may_fire(all, one)) fire_rule(all, one, text ? std::optional(std::string(*text)) : std::nullopt);
         }
         notices = std::move(all.notices);
     }

@@ -53,32 +53,11 @@ TEST_F(JungleCalls, AFollowUpNeedsWhatItFollows) {
     EXPECT_EQ(gate(call("gank_skip"), 20'001), "jungle_call_follow_up_unsaid");
 }
 
-TEST_F(JungleCalls, WhatPressesWaitsForItsRoom) {
-    record_spoken_jungle_call(pacing, call("gank_almost"), moment);
-    const Json gank = call("gank");
-    EXPECT_FALSE(queue_jungle_follow_up(pacing, call("self_state"), "r"));
-    EXPECT_TRUE(queue_jungle_follow_up(pacing, gank, "r"));
-    EXPECT_TRUE(poll_jungle_follow_up(pacing, gank, moment + 3000));
-    record_spoken_jungle_call(pacing, gank, moment);
-    EXPECT_TRUE(queue_jungle_follow_up(pacing, call("rescue", "b"), "r"));
-    EXPECT_FALSE(poll_jungle_follow_up(pacing, call("rescue", "b"), moment + 7999));
-}
-
-TEST_F(JungleCalls, WhatHeCannotFollowNowIsAskedAgainAsLongAsItHolds) {
-    const Json gank = call("gank");
-    hold_jungle_call(pacing, gank, "r", moment);
-    const auto due = poll_jungle_follow_up(pacing, gank, moment + 8000);
-    ASSERT_TRUE(due);
-    EXPECT_FALSE(due->is_stale);
-    EXPECT_EQ(due->follow_up.call["observedAtMs"], Json(moment + 8000)) << "it is as fresh as ever";
-    hold_jungle_call(pacing, gank, "r", moment);
-    EXPECT_TRUE(poll_jungle_follow_up(pacing, Json(), moment + 1000)->is_stale);
-}
-
-TEST_F(JungleCalls, AFollowUpWaits) {
+TEST_F(JungleCalls, OnlyAFollowUpWaits) {
     const Json skip = call("gank_skip");
     EXPECT_FALSE(queue_jungle_follow_up(pacing, skip, "r")) << "nothing was said yet";
     record_spoken_jungle_call(pacing, call("gank"), moment);
+    EXPECT_FALSE(queue_jungle_follow_up(pacing, call("gank"), "r"));
     EXPECT_TRUE(queue_jungle_follow_up(pacing, skip, "r"));
     EXPECT_FALSE(queue_jungle_follow_up(pacing, skip, "r"));
     EXPECT_FALSE(poll_jungle_follow_up(pacing, skip, moment + 2999));

@@ -23,9 +23,8 @@ struct PurchaseAdvice : testing::Test {
                              {"target", Json::object({{"itemId", 3157}, {"name", name}})},
                              {"gameTime", 600}});
     }
-    std::string advice(const Json& plan, bool may_shop = true) {
-        const auto notice =
-            purchase_advice_notice(state, plan, {.now_ms = 1000, .is_english = true, .may_shop = may_shop});
+    std::string advice(const Json& plan) {
+        const auto notice = purchase_advice_notice(state, plan, 1000, true);
         return notice ? std::string(*(*notice)["text"].as_text()) : "";
     }
 };
@@ -33,7 +32,6 @@ struct PurchaseAdvice : testing::Test {
 TEST_F(PurchaseAdvice, ComesOnceWhenTheGoldIsEnough) {
     EXPECT_EQ(advice(reading(true)), "") << "it has been enough for who knows how long";
     EXPECT_EQ(advice(reading(false)), "");
-    EXPECT_EQ(advice(reading(true), false), "") << "he can't leave now";
     EXPECT_EQ(advice(reading(true)), "Gold covers Zhonya's Hourglass. Consider it on your next shop.");
     EXPECT_EQ(advice(reading(true)), "");
     EXPECT_EQ(advice(reading(false)), "");

@@ -48,10 +48,10 @@ TEST_F(RuleConditions, LowHealthIsOverWhenItIsClearlyBetter) {
     };
     EXPECT_EQ(truth_at(600, 31), Truth::no);
     EXPECT_EQ(truth_at(601, 29), Truth::yes);
-    EXPECT_EQ(truth_at(602, 44), Truth::unknown) << "a potion";
-    EXPECT_EQ(truth_at(603, 45), Truth::unknown);
-    EXPECT_EQ(truth_at(603.9, 45), Truth::unknown);
-    EXPECT_EQ(truth_at(604, 45), Truth::no);
+    EXPECT_EQ(truth_at(602, 32), Truth::unknown);
+    EXPECT_EQ(truth_at(603, 33), Truth::unknown);
+    EXPECT_EQ(truth_at(603.9, 33), Truth::unknown);
+    EXPECT_EQ(truth_at(604, 33), Truth::no);
 }
 
 TEST_F(RuleConditions, HealthThatStaysLowIsNoNewsBesideOthers) {
@@ -64,38 +64,6 @@ TEST_F(RuleConditions, HealthThatStaysLowIsNoNewsBesideOthers) {
     EXPECT_FALSE(at(603).rising);
     health(20);
     EXPECT_TRUE(at(604).rising);
-}
-
-TEST_F(RuleConditions, EachTurretThatFallsIsNews) {
-    ask("and", {R"({"kind":"structure_state","metric":"turrets_lost","lane":"any","tier":"any","value":1,"team":"my",
-                    "compare":"gte"})"});
-    const auto falls = [&](std::string_view turret) {
-        match.happens(fmt::format(R"({{"EventName": "TurretKilled", "TurretKilled": "{}"}})", turret));
-    };
-    at(600);
-    match.game_time = 601;
-    falls("Turret_T1_L_03_A");
-    const auto is_news = [](const RuleOutcome& outcome) { return outcome.pulse || outcome.rising; };
-    EXPECT_TRUE(is_news(at(601)));
-    EXPECT_FALSE(is_news(at(602)));
-    match.game_time = 700;
-    falls("Turret_T1_R_03_A");
-    EXPECT_TRUE(is_news(at(700)));
-    const Json events = std::as_const(match.snapshot)["events"];
-    match.snapshot.set("events", Json());
-    at(701);
-    match.snapshot.set("events", events);
-    EXPECT_FALSE(is_news(at(702))) << "nobody could tell for a second";
-}
-
-TEST_F(RuleConditions, WhatHeHasBoughtBeforeCounts) {
-    ask("and", {R"({"kind":"stat","metric":"level","value":9,"team":"my","position":"self","compare":"gte"})",
-                R"({"kind":"item","itemId":3157,"team":"my","position":"self","compare":"gte"})"});
-    at(600);
-    match.player(2).set("items", parsed(R"([{"itemID": 3157, "count": 1, "slot": 0}])"));
-    EXPECT_EQ(at(601).matched, Truth::no);
-    match.player(2).set("level", 9);
-    EXPECT_TRUE(at(602).rising);
 }
 
 TEST_F(RuleConditions, TheFirstWayThatIsNewDecides) {
@@ -124,56 +92,16 @@ TEST_F(RuleConditions, ALeadMustLastAndBeSeenAllTheTime) {
     EXPECT_THAT(seen, ElementsAre(unknown, unknown, yes, yes, unknown, yes));
 }
 
-TEST_F(RuleConditions, ANamedChampionIsNobodyElse) {
-    ask("and", {R"({"kind":"death","team":"enemy","position":"any","compare":"gte","championKey":"ahri"})", early});
-    const auto dies = [&](std::size_t player, const char* champion, double time) {
-        match.player(player).set("championName", champion);
-        match.player(player).set("isDead", false);
-        at(time);
-        match.player(player).set("isDead", true);
-        return at(time + 1).matched;
-    };
-    EXPECT_NE(dies(6, "Zed", 600), Truth::yes);
-    EXPECT_EQ(dies(7, "Ahri", 610), Truth::yes);
-}
-
-// Each figure lasts for half a minute; the marked ones are news.
-TEST_F(RuleConditions, AFigureIsNewsOnceForEachTimeThatItReallyReachesItsLimit) {
-    struct Case {
-        const char* condition;
-        std::vector<int> figures, news;
-    };
-    const Case cases[] = {
-        {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"gte","value":20})",
-         {0, 20, 10, 20, 0, 20, 0, 0, 0, 10, 20, 30},
-         {1, 10}},
-        {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"lte","value":-20})",
-         {0, -20, -10, -30, 0, 0, 0, -20},
-         {1, 7}},
-        {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"abs_gte","value":20})",
-         {0, 20, 10, -20, 0, 0, 0, -20},
-         {1, 7}},
-        {R"({"kind":"stat","metric":"gold","team":"my","position":"self","compare":"gte","value":1300})",
-         {900, 1300, 1225, 1310, 400, 1300},
-         {1, 5}},
-        {R"({"kind":"stat","metric":"gold","team":"my","position":"self","compare":"gte","value":75})",
-         {0, 75, 60, 80, 10, 90},
-         {1, 5}},
-    };
-    for (const Case& c : cases) {
-        state = {};
-        ask("and", {c.condition});
-        std::vector<int> news;
-        for (int i = 0; i < static_cast<int>(c.figures.size()); ++i) {
-            const int figure = c.figures[static_cast<std::size_t>(i)];
-            match.player(2).set("scores", Json::object({{"creepScore", 100 + figure}}));
-            match.player(7).set("scores", Json::object({{"creepScore", 100}}));
-            match.snapshot.member("activePlayer").set("currentGold", figure);
-            const RuleOutcome outcome = at(600 + 30 * i);
-            if (outcome.matched == Truth::yes && (outcome.rising || outcome.pulse)) news.push_back(i);
-        }
-        EXPECT_EQ(news, c.news) << c.condition;
+TEST_F(RuleConditions, ADifferenceEndsOnlyWhenItIsClearlySmaller) {
+    ask("and", {R"({"kind":"team_diff","metric":"cs","team":"my","position":"self","compare":"gte","value":20})"});
+    match.player(7).set("scores", Json::object({{"creepScore", 100}}));
+    std::vector<Truth> seen;
+    for (const int minions : {119, 120, 117, 116, 119}) {
+        match.player(2).set("scores", Json::object({{"creepScore", minions}}));
+        seen.push_back(at(600).matched);
     }
+    using enum Truth;
+    EXPECT_THAT(seen, ElementsAre(no, yes, yes, no, no));
 }
 
 TEST_F(RuleConditions, OneWayNeedntWaitForAnother) {
@@ -207,35 +135,16 @@ TEST_F(RuleConditions, MustHoldOnTheSameLane) {
     EXPECT_FALSE(mid.facts.contains("_matched_lanes"));
 }
 
-// A rule that is about the enemy jungler being near hears of each of his approaches, and once more when he is there.
-TEST_F(RuleConditions, EachSightingAndEachApproachIsToldOnce) {
-    const char *seen = R"({"kind":"enemy_jungler_seen","area":"any","withinSeconds":5})",
-               *near = R"({"kind":"enemy_jungler_reach","target":"self","seconds":14,"maxAge":5})";
-    know("selfPosition", R"({"x": 0, "y": 0})");
-    const auto is_news = [&](int sequence, double time, double away, bool is_told = true) {
-        know("enemyJungler", fmt::format(R"({{"last": {{"gameTime": {}, "x": {}, "y": 0}}, "seenSequence": {}}})", time,
-                                         away, sequence));
-        const RuleOutcome outcome = at(time);
-        if (outcome.matched == Truth::yes && is_told) remember_sighting(state, outcome.sighting.value());
-        return outcome.matched == Truth::yes;
+TEST_F(RuleConditions, EachSightingIsToldOnce) {
+    ask("and", {R"({"kind":"enemy_jungler_seen","area":"any","withinSeconds":30})"});
+    auto seen = [&](int sequence, double time) {
+        know("enemyJungler", fmt::format(R"({{"last": {{"gameTime": {}}}, "seenSequence": {}}})", time, sequence));
+        return at(time + 1).matched;
     };
-    ask("and", {seen});
-    EXPECT_FALSE(is_news(4, 600, 9000)) << "that was before";
-    EXPECT_TRUE(is_news(5, 610, 9000, false));
-    EXPECT_TRUE(is_news(5, 611, 9000)) << "nobody has told of it yet";
-    EXPECT_FALSE(is_news(5, 612, 1000));
-
-    state = {};
-    ask("and", {seen, near});
-    is_news(5, 699, 9000);
-    EXPECT_FALSE(is_news(6, 700, 9000)) << "far away";
-    EXPECT_FALSE(is_news(6, 710, 5000)) << "he passes by";
-    EXPECT_TRUE(is_news(6, 715, 2300)) << "he walks up in full view";
-    EXPECT_FALSE(is_news(6, 716, 1000));
-    EXPECT_FALSE(is_news(6, 730, 9000));
-    EXPECT_TRUE(is_news(6, 750, 1000)) << "he comes again";
-    EXPECT_TRUE(is_news(7, 780, 5000)) << "he shows himself";
-    EXPECT_TRUE(is_news(7, 785, 1000)) << "and comes";
+    EXPECT_EQ(seen(4, 600), Truth::no) << "that was before";
+    EXPECT_EQ(seen(5, 610), Truth::yes);
+    EXPECT_EQ(seen(5, 611), Truth::no);
+    EXPECT_EQ(seen(6, 620), Truth::yes);
 }
 
 TEST_F(RuleConditions, RestOnCallsThatCanBeProved) {
@@ -279,17 +188,17 @@ TEST_F(RuleConditions, BranchesOfOneRuleAreNewsEachForItself) {
 TEST_F(RuleConditions, ADeathCountsAgainAfterTheReturn) {
     ask("and",
         {R"({"kind":"stat","metric":"lane_return","team":"enemy","position":"MID","compare":"lte","value":20})"});
-    auto dead = [&](double time, double respawn) {
+    auto dead = [&](double respawn) {
         match.player(7).set("isDead", respawn > 0);
         match.player(7).set("respawnTimer", respawn);
-        return at(time).pulse;
+        return at(600).pulse;
     };
-    EXPECT_FALSE(dead(600, 0));
-    EXPECT_FALSE(dead(601, 10));
-    EXPECT_TRUE(dead(608, 3));
-    EXPECT_FALSE(dead(609, 2));
-    EXPECT_FALSE(dead(628, 0));
-    EXPECT_TRUE(dead(700, 1));
+    EXPECT_FALSE(dead(0));
+    EXPECT_FALSE(dead(10));
+    EXPECT_TRUE(dead(3));
+    EXPECT_FALSE(dead(2));
+    EXPECT_FALSE(dead(0));
+    EXPECT_TRUE(dead(1));
 }
 
 TEST_F(RuleConditions, KnowWhoBoughtWhat) {

@@ -23,44 +23,13 @@ TEST_F(RuleFiring, RulesAboutTheSameThingKeepTheirDistance) {
     EXPECT_EQ(state.notice_memory.at(std::string(*notices[0]["eventKey"].as_text())), notices[0]);
 }
 
-// Several things are free: he is sent to one, and called away from it only for something greater.
-TEST_F(RuleFiring, NobodyIsCalledAwayFromAGreaterOrder) {
-    const auto order = [](std::string_view name, std::string_view condition) {
-        return rule(name, fmt::format(R"({{"origin": "official:official-mid-general@3", "name": "{}", "text": "{}",
-                                          "topic": "objective", "cooldownSec": 90, "conditions": [{}]}})",
-                                      name, name, condition));
-    };
-    const char* up = R"({"kind": "objective_state"})";
-    const Json dragon = order("Dragon is free", up), baron = order("Baron is free", up),
-               turret = order("Three enemies down", R"({"kind": "structure_state", "compare": "lte"})"),
-               end = order("End the game", R"({"kind": "structure_state", "compare": "gte"})");
-    EXPECT_EQ(fire(0, {dragon, turret}), 1u);
-    EXPECT_EQ(fire(1000, {baron}), 0u) << "fifteen seconds lie between them";
-    EXPECT_EQ(fire(4000, {end}), 1u) << "this can't wait";
-    EXPECT_EQ(fire(19'000, {baron}), 0u) << "it was there when he was sent to more";
-    state = {};
-    EXPECT_EQ(fire(0, {end}), 1u);
-    EXPECT_EQ(fire(10'000, {dragon}), 0u);
-    EXPECT_EQ(fire(15'000, {dragon}), 0u) << "it has only just come, and waits";
-    state.told_lines.at("End the game").is_over = true;
-    EXPECT_EQ(fire(16'000, {dragon}), 1u) << "now he is free for it";
-}
-
 TEST_F(RuleFiring, AMatchBeginsWithThreeOpeningRules) {
-    const char* opening = R"({"cooldownSec": 0, "origin": "plaza:x@1", "conditions": [{"kind": "opening_once"}]})";
+    const char* opening = R"({"cooldownSec": 0, "conditions": [{"kind": "opening_once"}]})";
     for (const char* id : {"a", "b", "c", "d"}) match.rules.push(rule(id, opening));
     EXPECT_EQ(fire(0, {match.rules[0], match.rules[1], match.rules[2], match.rules[3]}), 3u);
     EXPECT_EQ(fire(1000, {match.rules[3]}), 0u);
     EXPECT_THAT(reasons(), ElementsAre("opening_limit"));
     EXPECT_EQ(fire(1000, {match.rules[0]}), 1u) << "it doesn't count itself";
-    EXPECT_EQ(fire(1000, {rule("mine", R"({"conditions": [{"kind": "opening_once"}]})")}), 1u);
-}
-
-TEST_F(RuleFiring, ALineThatHadToWaitDoesNotCostTheNextOne) {
-    const Json every = rule("a", R"({"conditions": [{"kind": "interval", "value": 30}]})");
-    ASSERT_EQ(fire(30'000, {every}), 1u);
-    record_delivery_receipt(state, notices[0], match.now_ms + 2000);
-    EXPECT_EQ(fire(60'000, {every}), 1u);
 }
 
 TEST_F(RuleFiring, AnOpeningRuleSpeaksWhenTheOtherWasNotHeard) {
@@ -72,20 +41,6 @@ TEST_F(RuleFiring, AnOpeningRuleSpeaksWhenTheOtherWasNotHeard) {
     EXPECT_THAT(reasons(), ElementsAre("merged_with_similar")) << "told once";
     release_notice_fire(state, unheard);
     EXPECT_EQ(fire(2000, {second}), 1u);
-}
-
-TEST_F(RuleFiring, WhoElseHasBoughtItIsNews) {
-    const LivePlayer zed{.champion = "zed"}, ashe{.champion = "ashe"};
-    const Json who = rule("a", R"({"text": "{champion} has it.", "conditions": [{"kind": "item"}]})"),
-               that = rule("b", R"({"conditions": [{"kind": "item"}]})");
-    RuleOutcome outcome;
-    const auto buys = [&](std::uint64_t after, const LivePlayer& player) {
-        outcome.player = &player;
-        return fire(after, {who, that}, outcome);
-    };
-    EXPECT_EQ(buys(0, zed), 2u);
-    EXPECT_EQ(buys(10'000, zed), 0u);
-    EXPECT_EQ(buys(11'000, ashe), 1u);
 }
 
 TEST_F(RuleFiring, TheEnemyJunglerOnTheOtherSideIsNews) {
@@ -101,85 +56,6 @@ TEST_F(RuleFiring, TheEnemyJunglerOnTheOtherSideIsNews) {
     EXPECT_THAT(reasons(), ElementsAre("cooldown_same_side", "cooldown_side_unknown"));
     EXPECT_EQ(sees(3000, "lower"), 1u);
     EXPECT_EQ(sees(4000, "lower"), 0u);
-}
-
-// The official pack's reminder of their jungler, and that of another pack
-TEST_F(RuleFiring, OneSightingIsOneLineAndTheWarningGoesFirst) {
-    const char *seen = R"({"kind": "enemy_jungler_seen"})", *near = R"({"kind": "enemy_jungler_reach"})";
-    const auto pack_rule = [&](const char* id, const std::string& conditions) {
-        return rule(id,
-                    fmt::format(R"({{"origin": "official:x@1", "cooldownSec": 45, "conditions": [{}]}})", conditions));
-    };
-    const Json spotted = pack_rule("a", seen), warning = pack_rule("b", fmt::format("{}, {}", seen, near));
-    RuleOutcome outcome{.pulse = true};
-    outcome.sighting = NewSighting{.key = "k", .sequence = 5};
-    EXPECT_EQ(fire(0, {spotted}, outcome), 1u);
-    EXPECT_EQ(fire(3000, {warning, spotted}, outcome), 1u) << "where he was seen is no warning yet";
-    record_delivery_receipt(state, notices[0], match.now_ms);
-    EXPECT_EQ(fire(23'000, {pack_rule("d", seen)}, outcome), 1u) << "a while later that is news again";
-    EXPECT_EQ(fire(23'500, {warning}, outcome), 0u) << "its cooldown";
-    const ReminderEngineState before = state;
-    state.told_lines.at("b").is_over = true;
-    EXPECT_EQ(fire(23'500, {warning}, outcome), 1u) << "unless he had gone meanwhile";
-    state = before;
-    outcome.sighting->approach = Approach::close;
-    ASSERT_EQ(fire(24'000, {warning}, outcome), 1u) << "but now he is here";
-    EXPECT_TRUE(speech_gap_allows(state, notices[0], match.now_ms)) << "and the voice says so";
-    EXPECT_EQ(fire(35'000, {warning, spotted}, outcome), 0u);
-    Json own = spotted;
-    own.erase("origin");
-    own.set("id", "c");
-    EXPECT_EQ(fire(35'000, {own}, outcome), 1u) << "the player's own rings as he has asked";
-}
-
-TEST_F(RuleFiring, AWarningComesInTimeOrNotAtAll) {
-    const Json warning = rule("a", R"({"origin": "official:x@1", "topic": "jungle",
-        "conditions": [{"kind": "enemy_jungler_seen"}, {"kind": "enemy_jungler_reach"}]})");
-    RuleOutcome outcome{.pulse = true};
-    outcome.sighting = NewSighting{.key = "k", .sequence = 5, .approach = Approach::close};
-    outcome.facts.set("reach_sec", 1);
-    EXPECT_EQ(fire(0, {warning}, outcome), 0u) << "he sees him himself";
-    outcome.facts.set("reach_sec", 7);
-    outcome.facts.set("seen_ago", 4);
-    EXPECT_EQ(fire(500, {warning}, outcome), 0u) << "he was far away, and may have gone anywhere";
-    outcome.facts.set("seen_ago", 0);
-    EXPECT_EQ(fire(1000, {rule("b", R"({"topic": "jungle"})"), warning}, outcome), 2u) << "it waits for no other line";
-}
-
-// Nobody is warned in his own base.
-TEST_F(RuleFiring, AWarningThatWaitedIsDroppedWhenTheirJunglerTurnsAway) {
-    const Json warning = rule("a", R"({"origin": "official:official-mid-general@3", "name": "Enemy jungler close",
-        "conditions": [{"kind": "enemy_jungler_seen"}, {"kind": "enemy_jungler_reach"}]})");
-    const auto comes = [&](std::uint64_t after, int place, double seconds_away) {
-        match.readings.set("battlefield",
-                           Json::object({{"me", Json::array({place, place})}, {"observationCurrent", true}}));
-        RuleOutcome outcome{.pulse = true};
-        outcome.sighting = NewSighting{.key = "k", .sequence = 5};
-        outcome.facts.set("reach_sec", seconds_away);
-        return fire(after, {warning}, outcome);
-    };
-    constexpr int base = 1000, outside = 5000;
-    EXPECT_EQ(comes(0, base, 4), 0u);
-    EXPECT_EQ(comes(1000, base, 2), 0u);
-    EXPECT_EQ(comes(2000, outside, 3), 0u) << "he was nearer";
-    EXPECT_EQ(comes(3000, outside, 3), 0u) << "he stays there";
-    EXPECT_EQ(comes(4000, outside, 2.4), 1u) << "now he comes back";
-}
-
-// He is warned at once, and again when their jungler is beside him: not with the same words.
-TEST_F(RuleFiring, WhoComesCloserIsToldOfInOtherWords) {
-    const Json warning = rule("a", R"({"origin": "official:x@1", "cooldownSec": 45,
-        "conditions": [{"kind": "enemy_jungler_seen"}, {"kind": "enemy_jungler_reach"}]})");
-    for (const char* place : {"baron", "mid_lane"}) {
-        state = {};
-        RuleOutcome outcome{.pulse = true};
-        outcome.sighting = NewSighting{.key = "k", .sequence = 5};
-        outcome.facts.set("place", "baron");
-        ASSERT_EQ(fire(0, {warning}, outcome), 1u);
-        outcome.sighting->approach = Approach::close;
-        outcome.facts.set("place", place);
-        EXPECT_EQ(fire(7000, {warning}, outcome), place == std::string_view("baron") ? 0u : 1u) << place;
-    }
 }
 
 TEST_F(RuleFiring, ACallIsForTheNextSeconds) {

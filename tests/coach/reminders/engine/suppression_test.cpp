@@ -1,7 +1,6 @@
 #include "coach/reminders/engine/suppression.hpp"
 #include <gmock/gmock.h>
 #include "coach/reminders/engine/delivery_limits.hpp"
-#include "coach/reminders/engine/spoken_lines.hpp"
 #include "coach/reminders/engine/state.hpp"
 #include "firing_fixture.hpp"
 
@@ -119,27 +118,10 @@ TEST_F(Suppression, NoThreeComeAtOnce) {
     auto says = [&](std::string_view deck, std::string_view text) { return pack_rule(deck, condition, text); };
     EXPECT_EQ(fire(600'000, {says("alpha", "Ward the river")}), 1u);
     EXPECT_EQ(fire(602'000, {says("bravo", "Buy boots")}), 1u);
-    const Json third = says("charlie", "Their mid is level six");
-    EXPECT_EQ(fire(604'999, {third}), 0u);
-    EXPECT_TRUE(state.voice_verdicts.empty()) << "it only waits";
-    EXPECT_TRUE(check_spoken_duplicate(state, third, "Their mid is level six", {605, match.now_ms, match.now_ms}))
-        << "one that was delayed has had its time";
+    EXPECT_EQ(fire(604'999, {says("charlie", "Their mid is level six")}), 0u);
     EXPECT_EQ(state.voice_verdicts.at(0)["reason"], Json("same_moment_limit"));
     EXPECT_EQ(state.voice_verdicts.at(0)["otherRuleId"], Json("rule-bravo"));
-    EXPECT_EQ(fire(605'000, {third}), 1u);
-}
-
-TEST_F(Suppression, WhatThePlayerHasOrderedIsHeard) {
-    const auto says = [](std::string_view deck, std::string_view text) {
-        Json made = pack_rule(deck, R"({"kind": "stat"})", text);
-        if (deck == "mine") made.erase("origin");
-        return made;
-    };
-    EXPECT_EQ(fire(600'000, {says("alpha", "Ward the river")}), 1u);
-    EXPECT_EQ(fire(602'000, {says("mine", "Ward the river!")}), 0u) << "he has only just heard it";
-    EXPECT_EQ(fire(603'000, {says("bravo", "Buy boots")}), 1u);
-    EXPECT_EQ(fire(604'000, {says("mine", "Their mid is level six")}), 1u) << "the third one";
-    EXPECT_EQ(fire(640'000, {says("mine", "Ward the river!")}), 1u);
+    EXPECT_EQ(fire(605'000, {says("charlie", "Their mid is level six")}), 1u);
 }
 
 }

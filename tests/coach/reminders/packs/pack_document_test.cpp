@@ -115,7 +115,7 @@ TEST(PackEngines, RefuseConditionsTheyDontKnow) {
         {R"({"kind":"jungle_call","call":"gank"})", 2, 2},
         {R"({"kind":"roster","summoner":"teleport"})", 3, 1},
         {R"({"kind":"flash_down"})", 1, 7},
-        {R"({"kind":"objective_state","objective":"dragon","state":"up","orElder":true})", 3, 4},
+        {R"({"kind":"objective_state","objective":"dragon","state":"up"})", 3, 4},
         {R"({"kind":"opening_once"})", 1, 8},
         {R"({"kind":"enemy_role_unseen","mode":"roam","team":"enemy","position":"MID"})", 11, 9},
         {R"({"kind":"enemy_role_unseen","mode":"roam","team":"enemy","position":"ADC"})", 14, 9},
