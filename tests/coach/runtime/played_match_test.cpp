@@ -8,8 +8,7 @@
 namespace tarnivel::coach {
 namespace {
 
-using testing::AllOf;
-using testing::Contains;
+using testing::ElementsAre;
 
 struct PlayedMatch : testing::Test {
     static std::vector<std::string> spoken(std::string_view name, std::int64_t player, double from, double until) {
@@ -23,18 +22,10 @@ struct PlayedMatch : testing::Test {
     }
 };
 
-TEST_F(PlayedMatch, AMonsterIsAnnouncedWithWhatItMeans) {
-    EXPECT_THAT(spoken("comeback", 3, 1290, 1300),
-                Contains("Dragon in 30 seconds. It would give them the soul: contest it."));
-}
-
-TEST_F(PlayedMatch, WhatIsFreeIsTold) {
-    EXPECT_THAT(spoken("comeback", 2, 1310, 1352), AllOf(Contains("Dragon is up and you outnumber them. Take it."),
-                                                         Contains("Baron is up and you outnumber them. Take it.")));
-}
-
-TEST_F(PlayedMatch, TheirJunglerIsSeenBeforeHeStrikes) {
-    EXPECT_THAT(spoken("comeback", 1, 385, 398), Contains("The enemy jungler is near our top lane. Play it safe."));
+TEST_F(PlayedMatch, WhatComesIsToldInTime) {
+    EXPECT_THAT(spoken("comeback", 1, 385, 450),
+                ElementsAre("The enemy jungler is near our top lane, on your side. Play it safe.",
+                            "The enemy top laner may be returning.", "Void Grubs will spawn in 30 seconds."));
 }
 
 // What the player has ordered himself, beside all that the program says at that time

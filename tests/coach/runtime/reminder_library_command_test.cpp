@@ -81,12 +81,12 @@ TEST_F(PlayersLibrary, ChangesOnlyWhatThePageHasSeen) {
         "reminders_changed");
     EXPECT_EQ(
         ask("main", R"({"op": "reminder_library", "action": "import_official_pack", "packId": "enemy-jungler-watch",
-                              "locale": "en-US", "expectedRevision": 3, "expectedLibraryRevision": 9})")
+                              "locale": "en-US", "expectedRevision": 2, "expectedLibraryRevision": 9})")
             .error()
             .text(),
         "reminders_changed");
     const Json installed = ask("main", R"({"op": "reminder_library", "action": "import_official_pack",
-        "packId": "enemy-jungler-watch", "locale": "en-US", "expectedRevision": 3, "expectedLibraryRevision": 1})")
+        "packId": "enemy-jungler-watch", "locale": "en-US", "expectedRevision": 2, "expectedLibraryRevision": 1})")
                                .value();
     EXPECT_EQ(installed["library"]["revision"], 2);
     EXPECT_EQ(installed["importedDeckId"], installed["library"]["decks"][1]["id"]);
