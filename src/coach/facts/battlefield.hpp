@@ -5,8 +5,8 @@
 
 namespace tarnivel::coach {
 
-// Everybody's whereabouts at this moment: {gameTime, team, meIndex, me, lastMe, hurtS, homeS, observationCurrent,
-// enemies, allies}. Null without the player's team.
+// Everybody's whereabouts at this moment: {gameTime, team, meIndex, me, observationCurrent, enemies, allies}. Null
+// without the player's team.
 Json battlefield_view(const SightingsMemory& memory, const LiveMatch& match, double game_time);
 
 // What reminders can ask about the map: the enemy jungler, that view, the waves of minions, and how the allies are.

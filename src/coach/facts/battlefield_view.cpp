@@ -50,14 +50,6 @@ public:
         return at ? Json::array({at->at.x, at->at.y}) : Json();
     }
 
-    // Where he was a moment ago, as long as he may still be about there
-    Json own_last_place(const std::string& champion) const {
-        constexpr double longest_age = 15;
-        const auto track = memory_.allies.find(champion);
-        const auto at = track == memory_.allies.end() ? std::nullopt : arrival_position_estimate(track->second, now_);
-        return at && at->age <= longest_age ? Json::array({at->at.x, at->at.y}) : Json();
-    }
-
 private:
     std::optional<double> age_of(double time, double longest) const {
         return now_ >= time && now_ - time <= longest ? std::optional(now_ - time) : std::nullopt;
@@ -132,9 +124,6 @@ Json battlefield_view(const SightingsMemory& memory, const LiveMatch& match, dou
                          {"team", team_label(match.own_team)},
                          {"meIndex", match.own_place},
                          {"me", match.me() ? view.own_place(match.me()->champion) : Json()},
-                         {"lastMe", match.me() ? view.own_last_place(match.me()->champion) : Json()},
-                         {"hurtS", memory.hurt_at ? Json(game_time - *memory.hurt_at) : Json()},
-                         {"homeS", memory.home_at ? Json(game_time - *memory.home_at) : Json()},
                          {"observationCurrent", memory.sees_the_map_at(game_time)},
                          {"enemies", std::move(enemies)},
                          {"allies", std::move(allies)}});

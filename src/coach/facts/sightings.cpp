@@ -4,7 +4,6 @@
 #include <cmath>
 #include "base/core/json_fields.hpp"
 #include "base/core/numbers.hpp"
-#include "base/game/lane_paths.hpp"
 #include "base/game/map_places.hpp"
 #include "base/game/player_champion.hpp"
 #include "services/evidence/minimap_evidence.hpp"
@@ -143,24 +142,6 @@ void note_lives(SightingsMemory& memory, const Scene& scene, double game_time) {
     remember_jungler_place(memory, scene.jungler());
 }
 
-void note_own_health(SightingsMemory& memory, const LiveMatch& match, double game_time) {
-    // Of the full health. In three matches 95 of 100 attacks by a marksman would have taken as much, and 87 a fifth
-    // more.
-    constexpr double blow = 0.04;
-    const auto now = match.own.health, full = match.own.max_health;
-    if (now && full && memory.own_health && *memory.own_health - *now >= blow * *full) memory.hurt_at = game_time;
-    memory.own_health = now;
-}
-
-// The dead come back there.
-void note_own_home(SightingsMemory& memory, const LiveMatch& match, double game_time) {
-    constexpr double just_seen = 3;
-    const auto track = memory.allies.find(match.own_champion());
-    const bool is_home = track != memory.allies.end() && game_time - track->second.last.time <= just_seen &&
-                         is_in_base(track->second.last.at, match.own_team);
-    if (is_home || match.own_dead() == true) memory.home_at = game_time;
-}
-
 enum class Placed { allies, allies_and_jungler, all };
 
 void note_jungler_place(SightingsMemory& memory, const EnemySighting& sighting, const Json& evidence) {
@@ -255,11 +236,6 @@ bool SightingsMemory::sees_the_map_at(double game_time) const {
     return frame_time && game_time >= *frame_time && game_time - *frame_time <= just_before;
 }
 
-bool is_in_base(MapPoint at, Team team) {
-    constexpr double base = 4300;  // the turrets at its edge stand 3,760 to 4,480 from the fountain
-    return distance(at, team_fountain(team_label(team))) < base;
-}
-
 void remember_moment(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
                      const Json& visual_evidence, std::uint64_t now_ms) {
     if (game_key.empty() || !match.game_time) return;
@@ -274,8 +250,6 @@ void remember_moment(SightingsMemory& memory, std::string_view game_key, const L
     memory.last_game_time = game_time;
     update_enemy_anchors(memory.anchors, match, memory.allies);
     update_fight_clock(memory, match);  // before the dead lose their places
-    note_own_health(memory, match, game_time);
-    note_own_home(memory, match, game_time);
     const Scene scene(match, visual_evidence);
     note_lives(memory, scene, game_time);
 

@@ -33,9 +33,6 @@ struct SightingsMemory {
     ByChampion<double> revived_enemies;              // since when they are
     EnemyAnchors anchors;
     FightClock fights;
-    std::optional<double> own_health;  // the player's, of the last moment
-    std::optional<double> hurt_at;     // when he last lost more of it at once than minions take
-    std::optional<double> home_at;     // when he last was in his base
 
     // The last frames that were taken in: of the minimap, and of the map on a panel, which shows allies alone
     std::string frame_key, panel_frame_key;
@@ -54,9 +51,6 @@ struct SightingsMemory {
 
     bool sees_the_map_at(double game_time) const;  // the minimap was read just before
 };
-
-// Behind the turrets that guard the team's base
-bool is_in_base(MapPoint at, Team team);
 
 // Takes in a moment of the match, and the frame that shows it: who lives, who was seen where, who fights
 void remember_moment(SightingsMemory& memory, std::string_view game_key, const LiveMatch& match,
