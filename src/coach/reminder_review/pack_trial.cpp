@@ -34,7 +34,9 @@ Result<ReminderLibrary> library_of_packs(const Json& request) {
     for (Json& import : imports) {
         import.set("autoApply", true);
         const std::string deck = TRY(import_pack(library, import));
-        TRY(apply_library_action(library, Json::object({{"action", "apply"}, {"deckId", deck}, {"enabled", true}})));
+        if (!deck_by_id(library, deck)->champion_key)
+            TRY(apply_library_action(library,
+                                     Json::object({{"action", "apply"}, {"deckId", deck}, {"enabled", true}})));
     }
     return library;
 }

@@ -171,7 +171,7 @@ Result<std::vector<const Deck*>> requested_decks(const ReminderLibrary& library,
     const std::string wanted = champion_key_from_alias(text_of(request["championKey"]));
     for (const Deck& deck : library.decks) {
         const auto champion = deck_champion_key(deck);
-        if (champion && !deck.is_off && (wanted.empty() || *champion == wanted) &&
+        if (champion && (wanted.empty() || *champion == wanted) &&
             std::ranges::find(library.disabled_champion_books, *champion) == library.disabled_champion_books.end())
             TRY(add(deck.id));
     }

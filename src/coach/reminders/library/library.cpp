@@ -18,7 +18,6 @@ Result<Deck> read_deck(const Json& record) {
     if (const Json* source = read.find("source"); source && !source->is_null()) deck.source = *source;
     deck.builtins = read.texts_if_any("builtins");
     deck.champion_key = read.find_text("championKey");
-    deck.is_off = read.find_boolean("isOff").value_or(false);
     deck.cover_champion = read.find_text("coverChampion");
     deck.rank_preset = read.find_text("rankPreset");
     deck.mastered_rule_ids = read.texts_if_any("masteredRuleIds");
@@ -61,7 +60,6 @@ Json deck_json(const Deck& deck) {
     set_if_any(object, "source", deck.source);
     set_if_any(object, "builtins", deck.builtins);
     set_if_any(object, "championKey", deck.champion_key);
-    if (deck.is_off) object.set("isOff", true);
     set_if_any(object, "coverChampion", deck.cover_champion);
     set_if_any(object, "rankPreset", deck.rank_preset);
     set_if_any(object, "masteredRuleIds", deck.mastered_rule_ids);

@@ -22,7 +22,6 @@ struct Deck {
     std::optional<Json> source;                 // what it was installed from
     std::vector<std::string> builtins;          // families of the program's own reminders that it switches on
     std::optional<std::string> champion_key;    // it is this champion's deck
-    bool is_off = false;                        // of a champion's deck; the others are on when they are applied
     std::optional<std::string> cover_champion;  // only shown with it
     std::optional<std::string> rank_preset;
     std::vector<std::string> mastered_rule_ids;

@@ -70,10 +70,8 @@ Result<Effect> apply_deck(ReminderLibrary& library, const Json& request) {
     const Json& id = request["deckId"];
     if (id.is_null()) return effect_if(!std::exchange(library.applied_deck_ids, {}).empty());
     if (!id.is_text()) return fail("invalid_reminder_deck");
-    Deck* deck = TRY(deck_with_id(library, text_of(id)));
-    const bool is_on = request["enabled"].as_bool() != false;
-    if (deck->champion_key) return effect_if(std::exchange(deck->is_off, !is_on) == is_on);
-    return effect_if(set_listed(library.applied_deck_ids, text_of(id), is_on));
+    TRY(deck_with_id(library, text_of(id)));
+    return effect_if(set_listed(library.applied_deck_ids, text_of(id), request["enabled"].as_bool() != false));
 }
 
 Result<Effect> create_deck(ReminderLibrary& library, const Json& request) {
@@ -119,12 +117,13 @@ Result<Effect> set_deck_cover(ReminderLibrary& library, const Json& request) {
     return Effect::shown_only;
 }
 
-Result<Effect> choose_deck_champion(ReminderLibrary& library, const Json& request) {
+Result<Effect> set_deck_champion(ReminderLibrary& library, const Json& request) {
     Deck* deck = TRY(own_deck(library, request));
     auto champion = TRY(champion_named(request["championKey"]));
     if (champion && deck->id == default_deck_id) return fail("invalid_reminder_deck");
     if (champion == deck->champion_key) return Effect::shown_only;
-    set_deck_champion(library, *deck, std::move(champion));
+    if (champion) set_listed(library.applied_deck_ids, deck->id, false);
+    deck->champion_key = std::move(champion);
     return Effect::on_matches;
 }
 
@@ -287,7 +286,7 @@ constexpr NamedAction actions[] = {
     {"delete", delete_deck},
     {"reorder", reorder_decks},
     {"set_deck_cover", set_deck_cover},
-    {"set_deck_champion", choose_deck_champion},
+    {"set_deck_champion", set_deck_champion},
     {"set_deck_preset", set_deck_preset},
     {"favorite_rule", favor_rule},
     {"favorite_template", favor_template},

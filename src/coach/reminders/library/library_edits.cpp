@@ -135,14 +135,6 @@ void prune_library_references(ReminderLibrary& library) {
     }
 }
 
-void set_deck_champion(ReminderLibrary& library, Deck& deck, std::optional<std::string> champion) {
-    const bool was_on = deck_is_on(library, deck);
-    if (champion) std::erase(library.applied_deck_ids, deck.id);
-    if (!deck.champion_key) deck.is_off = champion && !was_on && deck_came_from_others(deck);
-    if (!champion) deck.is_off = false;
-    deck.champion_key = std::move(champion);
-}
-
 Result<> bump_execution_epoch(ReminderLibrary& library) { return count_up(library.execution_epoch); }
 Result<> bump_revision(ReminderLibrary& library) { return count_up(library.revision); }
 

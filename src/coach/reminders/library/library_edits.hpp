@@ -20,10 +20,6 @@ Result<> add_review_source(ReminderLibrary& library, ReviewSource source);
 // Forgets choices about rules that are gone.
 void prune_library_references(ReminderLibrary& library);
 
-// The deck becomes this champion's, or everybody's. It is on with him, unless it came from others and is off: nothing
-// of theirs is heard before the player has switched it on.
-void set_deck_champion(ReminderLibrary& library, Deck& deck, std::optional<std::string> champion);
-
 // Both fail with "reminder_revision_exhausted" at the end of their numbers.
 Result<> bump_execution_epoch(ReminderLibrary& library);  // for changes of what a running match evaluates
 Result<> bump_revision(ReminderLibrary& library);

@@ -82,12 +82,12 @@ std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library,
                                                 std::optional<std::string_view> champion) {
     std::vector<const Deck*> applied, found;
     for (const std::string& id : library.applied_deck_ids)
-        if (const Deck* deck = deck_by_id(library, id); deck && !deck->is_off) applied.push_back(deck);
+        if (const Deck* deck = deck_by_id(library, id)) applied.push_back(deck);
     const auto key = known_key(champion);
     if (!key) return applied;
 
     const auto take = [&](const Deck* deck) {
-        if (!deck->is_off && std::ranges::find(found, deck) == found.end()) found.push_back(deck);
+        if (std::ranges::find(found, deck) == found.end()) found.push_back(deck);
     };
     if (std::ranges::find(library.disabled_champion_books, *key) == library.disabled_champion_books.end()) {
         for (const Deck* deck : applied)
@@ -100,25 +100,18 @@ std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library,
     return found;
 }
 
-bool deck_is_on(const ReminderLibrary& library, const Deck& deck) {
-    if (deck.champion_key) return !deck.is_off;
-    return std::ranges::find(library.applied_deck_ids, deck.id) != library.applied_deck_ids.end();
-}
-
 bool deck_counts_in_matches(const ReminderLibrary& library, DeckId id) {
     const Deck* deck = id ? deck_by_id(library, *id) : nullptr;
-    return deck && deck_is_on(library, *deck);
+    return deck && (deck->champion_key ||
+                    std::ranges::find(library.applied_deck_ids, deck->id) != library.applied_deck_ids.end());
 }
 
 std::optional<std::string> deck_champion_key(const Deck& deck) { return known_key(deck.champion_key); }
 
 bool book_rule_enabled(const ReminderLibrary& library, const Deck* deck, const Json& rule) {
     return rule["enabled"].as_bool() == true &&
-           (!deck || rule["bookIndependent"].as_bool() == true || deck_is_on(library, *deck));
-}
-
-bool deck_came_from_others(const Deck& deck) {
-    return deck.source && text_of(std::as_const(*deck.source)["kind"]) != "official";
+           (!deck || deck->champion_key || rule["bookIndependent"].as_bool() == true ||
+            std::ranges::find(library.applied_deck_ids, deck->id) != library.applied_deck_ids.end());
 }
 
 bool deck_is_creator_pack(const Deck& deck) {

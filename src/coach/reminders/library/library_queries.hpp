@@ -32,13 +32,10 @@ Result<Json> find_library_deck(const ReminderLibrary& library, DeckId id);  // i
 std::vector<const Deck*> find_deck_for_champion(const ReminderLibrary& library,
                                                 std::optional<std::string_view> champion);
 std::optional<std::string> deck_champion_key(const Deck& deck);
-bool deck_is_on(const ReminderLibrary& library, const Deck& deck);  // a champion's, whenever he is played
-bool deck_counts_in_matches(const ReminderLibrary& library, DeckId id);
+bool deck_counts_in_matches(const ReminderLibrary& library, DeckId id);  // it is applied, or a champion's
 
 // Whether a lesson about a champion takes part; `deck` is null for a loose one.
 bool book_rule_enabled(const ReminderLibrary& library, const Deck* deck, const Json& rule);
-
-bool deck_came_from_others(const Deck& deck);
 
 // Decks of a creator's pack belong to their author: the player only switches their rules on and off.
 bool deck_is_creator_pack(const Deck& deck);

@@ -60,11 +60,10 @@ std::string_view without_revision(std::string_view origin) { return origin.subst
 Result<bool> fill_deck(ReminderLibrary& library, std::string_view id, const Json& pack, Provenance from) {
     Json rules = TRY(pack_rules_for_install(pack, from.origin));
     Deck& deck = *std::ranges::find(library.decks, id, &Deck::id);
-    const bool was_on = deck_is_on(library, deck);
-    TRY(describe_by_pack(deck, pack));
+    const bool was_for_champion = deck.champion_key.has_value();
+    const auto champion = pack_scope_champion(pack, rules, PackChampion::of_scope_or_rules);
+    TRY(describe_by_pack(deck, pack, champion));
     deck.source = std::move(from.source);
-    set_deck_champion(library, deck,
-                      std::optional<std::string>(pack_scope_champion(pack, rules, PackChampion::of_scope_or_rules)));
 
     Json replaced = Json::array(), own = Json::array();
     for (Json& rule : deck.rules.take_items()) {
@@ -75,8 +74,9 @@ Result<bool> fill_deck(ReminderLibrary& library, std::string_view id, const Json
                       std::back_inserter(deck.mastered_rule_ids));
     for (Json& rule : own.take_items()) rules.push(std::move(rule));
 
+    if (champion) std::erase(library.applied_deck_ids, id);
     TRY(save_deck_reminders(library, id, std::move(rules), CreatorDecks::editable));
-    return was_on || deck_counts_in_matches(library, id);
+    return was_for_champion || deck_counts_in_matches(library, id);
 }
 
 // What was installed is read as if it had been stored: that brings it up to date, and checks all of it.
@@ -117,9 +117,7 @@ Result<std::string> import_pack(ReminderLibrary& library, const Json& request) {
     const bool is_known = known && (*known)["contentHash"] == std::as_const(from.source)["contentHash"];
     bool matches_change = !is_known && TRY(fill_deck(changed, id, pack, std::move(from)));
     if (kind == "creator_pack" && request["autoApply"].as_bool() == true && !deck_counts_in_matches(changed, id)) {
-        Deck& deck = *std::ranges::find(changed.decks, id, &Deck::id);
-        deck.is_off = false;
-        if (!deck.champion_key) changed.applied_deck_ids.insert(changed.applied_deck_ids.begin(), id);
+        changed.applied_deck_ids.insert(changed.applied_deck_ids.begin(), id);
         matches_change = true;
     }
     TRY(finish(library, std::move(changed), matches_change));

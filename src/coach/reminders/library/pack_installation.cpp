@@ -73,9 +73,10 @@ Result<Json> pack_rules_for_install(const Json& pack, std::string_view origin) {
     return rules;
 }
 
-Result<> describe_by_pack(Deck& deck, const Json& pack) {
+Result<> describe_by_pack(Deck& deck, const Json& pack, std::optional<std::string_view> champion) {
     deck.name = TRY(validate_deck_name(pack["name"]));
     deck.builtins = texts_of(pack["builtins"]);
+    deck.champion_key = std::optional<std::string>(champion);
     deck.cover_champion = std::optional<std::string>(normalize_champion_key_text(text_of(pack["coverChampion"])));
     return {};
 }
@@ -97,8 +98,7 @@ Result<InstalledPack> import_official_pack(ReminderLibrary& library, const Json&
     const std::string deck_id = random_uuid();
     Deck& deck = changed.decks.emplace_back(Deck{.id = deck_id, .rules = Json::array()});
     deck.source = official_source(*pack_id, entry["revision"], pack);
-    TRY(describe_by_pack(deck, pack));
-    set_deck_champion(changed, deck, std::optional<std::string>(pack_scope_champion(pack, {}, PackChampion::of_scope)));
+    TRY(describe_by_pack(deck, pack, pack_scope_champion(pack, {}, PackChampion::of_scope)));
     TRY(save_deck_reminders(changed, deck_id, std::move(rules)));
     library = std::move(changed);
     return InstalledPack{deck_id};

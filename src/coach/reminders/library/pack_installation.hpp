@@ -25,8 +25,8 @@ std::string official_origin(std::string_view pack_id, const Json& revision);
 // The pack's rules as new ones of a library
 Result<Json> pack_rules_for_install(const Json& pack, std::string_view origin);
 
-// What a deck is called and shown with
-Result<> describe_by_pack(Deck& deck, const Json& pack);
+// What a deck is called and shown with, and for which champion it is
+Result<> describe_by_pack(Deck& deck, const Json& pack, std::optional<std::string_view> champion);
 
 // Decks from the first revision of a pack follow its second one; what the player has changed stays. True when there was
 // one.

@@ -48,8 +48,6 @@ TEST(LibraryActions, TellWhetherARunningMatchIsTouched) {
         {R"({"action": "apply", "deckId": "A"})", "ok"},
         {R"({"action": "apply", "deckId": "P", "enabled": "no"})", "match"},
         {R"({"action": "apply", "deckId": "A", "enabled": false})", "match"},
-        {R"({"action": "apply", "deckId": "C"})", "ok"},
-        {R"({"action": "apply", "deckId": "C", "enabled": false})", "match"},
         {R"({"action": "apply", "deckId": null})", "match"},
         {R"({"action": "apply", "deckId": 1})", "invalid_reminder_deck"},
         {R"({"action": "apply", "deckId": "Z"})", "reminder_deck_missing"},
@@ -108,23 +106,6 @@ TEST(LibraryActions, ChangeWhatTheyName) {
     act(library, R"({"action": "delete", "deckId": "A"})");
     EXPECT_THAT(library.favorite_rule_ids, ElementsAre("x1")) << "the other went with its deck";
     EXPECT_THAT(library.applied_deck_ids, IsEmpty());
-}
-
-TEST(LibraryActions, OnlyWhatCameFromOthersStaysOffWhenItGetsAChampion) {
-    ReminderLibrary library = small_library();
-    library.applied_deck_ids = {};
-    library.decks[0].source = parsed(fmt::format(R"({{"kind": "code", "contentHash": "{:0>64}"}})", 0));
-    const auto give = [&](const char* deck, const char* champion) {
-        return act(library, fmt::format(R"({{"action": "set_deck_champion", "deckId": "{}", "championKey": "{}"}})",
-                                        deck, champion));
-    };
-    EXPECT_EQ(give("A", "Zed"), "match");
-    EXPECT_EQ(give("B", "Zed"), "match");
-    EXPECT_TRUE(library.decks[0].is_off);
-    EXPECT_FALSE(library.decks[1].is_off);
-    act(library, R"({"action": "apply", "deckId": "B", "enabled": false})");
-    give("B", "Ahri");
-    EXPECT_TRUE(library.decks[1].is_off) << "he has switched it off";
 }
 
 TEST(LibraryActions, EditThePlayersLessons) {

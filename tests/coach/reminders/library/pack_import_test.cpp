@@ -2,8 +2,6 @@
 #include <gmock/gmock.h>
 #include "base/core/json_fields.hpp"
 #include "coach/reminders/library/conflict_list.hpp"
-#include "coach/reminders/library/effective_rules.hpp"
-#include "coach/reminders/library/library_actions.hpp"
 #include "coach/reminders/library/library_edits.hpp"
 #include "coach/reminders/library/pack_export.hpp"
 #include "coach/reminders/library/rules.hpp"
@@ -70,49 +68,6 @@ TEST(PackImport, TakesOverWhatAnotherPlayerPassesOn) {
     letter = letter == 'A' ? 'B' : 'A';
     EXPECT_FALSE(import_pack(mine, Json::object({{"code", code}})));
     EXPECT_EQ(mine, before);
-}
-
-// A pack may say that it is for one champion, or show it by a rule that expects the player to have him.
-TEST(PackImport, APlanForOneChampionIsSilentUntilThePlayerSwitchesItOn) {
-    Json for_ahri = entry("A", "Surrender.", 100), scoped = plaza(1, {entry("A", "Surrender.", 100)});
-    for_ahri.member("conditions").push(parsed(R"({"kind": "roster", "team": "my", "position": "self",
-        "compare": "gte", "championKey": "Ahri"})"));
-    scoped.member("scope").set("championKeys", Json::array({"Ahri"}));
-    const auto heard = [](const ReminderLibrary& library) {
-        return resolve_effective_rules(library, {.champion = "Ahri", .density = "detailed"}).size();
-    };
-    const auto turn = [](ReminderLibrary& library, std::string_view deck, bool on) {
-        return outcome(
-            apply_library_action(library, Json::object({{"action", "apply"}, {"deckId", deck}, {"enabled", on}})));
-    };
-    for (const Json& strange : {scoped, pack("", {for_ahri}), creators(1, {for_ahri})}) {
-        ReminderLibrary library = library_of({});
-        const std::string id = import_pack(library, request(strange)).value();
-        ASSERT_EQ(library.decks[0].champion_key, "Ahri");
-        EXPECT_EQ(heard(library), 0);
-        EXPECT_EQ(library.execution_epoch, 0);
-        EXPECT_EQ(turn(library, id, true), "");
-        EXPECT_EQ(heard(library), 1);
-        const ReminderLibrary stored = library_from_json(reminder_library_json(library)).value();
-        EXPECT_EQ(stored, library);
-        EXPECT_EQ(turn(library, id, false), "");
-        EXPECT_EQ(heard(library), 0);
-        EXPECT_EQ(heard(library_from_json(reminder_library_json(library)).value()), 0);
-    }
-}
-
-TEST(PackUpdate, APlanThatComesToBeForOneChampionStaysAsThePlayerHasIt) {
-    for (const bool is_on : {false, true}) {
-        ReminderLibrary library = library_of({});
-        const std::string id = import_pack(library, request(plaza(1, {entry("A", "Ward.", 100)}))).value();
-        if (is_on) library.applied_deck_ids = {id};
-        Json second = plaza(2, {entry("A", "Ward.", 100)});
-        second.member("scope").set("championKeys", Json::array({"Ahri"}));
-        const std::string wanted = fmt::format(R"({{"deckId": "{}"}})", id);
-        ASSERT_EQ(outcome(update_pack(library, request(second, wanted))), "");
-        EXPECT_EQ(find_deck_for_champion(library, "Ahri").size(), is_on ? 1 : 0);
-        EXPECT_THAT(library.applied_deck_ids, IsEmpty());
-    }
 }
 
 TEST(PackUpdate, KeepsWhatThePlayerHasMadeOfThePack) {

@@ -40,11 +40,13 @@ const PlanRow = ({ snapshot, deck, selected }: { snapshot: Snapshot; deck: Deck;
                         <small>{note}</small>
                     </span>
                 </button>
-                <Switch
-                    label={deck.name}
-                    on={isOn(snapshot, deck)}
-                    change={(enabled) => void attempt(() => change("apply", { deckId: deck.id, enabled }))}
-                />
+                {!deck.championKey && (
+                    <Switch
+                        label={deck.name}
+                        on={isOn(snapshot, deck)}
+                        change={(enabled) => void attempt(() => change("apply", { deckId: deck.id, enabled }))}
+                    />
+                )}
             </div>
             {notice}
         </li>

@@ -1,6 +1,6 @@
 export const zh = {
     count: (count: number) => `${count} 条提醒`,
-    withChampion: (champion: string) => `${champion}专用`,
+    withChampion: (champion: string) => `用${champion}时开启`,
     newPlan: "新建方案",
     newPlanName: "新方案",
     ownPlanName: "我的提醒",
@@ -49,7 +49,7 @@ export const zh = {
 };
 export const en: typeof zh = {
     count: (count) => `${count} ${count === 1 ? "reminder" : "reminders"}`,
-    withChampion: (champion) => `For ${champion}`,
+    withChampion: (champion) => `On with ${champion}`,
     newPlan: "New plan",
     newPlanName: "New plan",
     ownPlanName: "My reminders",

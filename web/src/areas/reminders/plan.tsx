@@ -247,7 +247,7 @@ export const Plan = ({ snapshot, deck, talk }: { snapshot: Snapshot; deck: Deck;
         <>
             <Head snapshot={snapshot} deck={deck} />
             {!canEdit && <p class="reminder-note">{t.ofCreator}</p>}
-            {!isOn(snapshot, deck) && deck.rules.length > 0 && (
+            {!deck.championKey && !isOn(snapshot, deck) && deck.rules.length > 0 && (
                 <Notice tone="info" text={t.planIsOff} action={{ text: t.switchOn, do: () => void attempt(() => change("apply", { deckId: deck.id, enabled: true })) }} />
             )}
             {notice}

@@ -1,8 +1,7 @@
 import { change, type Deck, library, type Snapshot } from "./reminder_library";
 
-/** Whether its reminders can be heard. A champion's plan is on whenever he is played, until it is switched off. */
-export const isOn = ({ library: { appliedDeckIds } }: Snapshot, { id, championKey, isOff }: Deck) =>
-    championKey ? !isOff : appliedDeckIds.includes(id);
+/** A plan is on when it is applied; a champion's plan is on whenever he is played. */
+export const isOn = ({ library: { appliedDeckIds } }: Snapshot, { id }: Deck) => appliedDeckIds.includes(id);
 
 /** Creators' plans can only be switched. */
 export const isEditable = ({ source }: Deck) => source?.kind !== "creator_pack";
@@ -23,7 +22,7 @@ export const plansInOrder = ({ library: { decks, appliedDeckIds } }: Snapshot) =
 };
 
 /** Plans whose reminders can be heard in some match. */
-export const plansInForce = (snapshot: Snapshot) => snapshot.library.decks.filter((deck) => isOn(snapshot, deck));
+export const plansInForce = (snapshot: Snapshot) => snapshot.library.decks.filter((deck) => deck.championKey || isOn(snapshot, deck));
 
 export const createPlan = async (name: string) => {
     const deckId = crypto.randomUUID();

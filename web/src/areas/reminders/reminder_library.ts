@@ -80,9 +80,8 @@ export interface Deck {
     name: string;
     rules: Rule[];
     source?: DeckSource;
-    /** It is this champion's plan: it is on whenever he is played, unless `isOff`, and never in `appliedDeckIds`. */
+    /** It is this champion's plan: it is on whenever he is played, and never in `appliedDeckIds`. */
     championKey?: string;
-    isOff?: boolean;
     coverChampion?: string;
     rankPreset?: RankPreset;
     masteredRuleIds?: string[];

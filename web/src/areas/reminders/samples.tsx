@@ -15,7 +15,6 @@ const decks = [
     { id: "d1", name: "我的提醒", rules: [six, waves, dragon], masteredRuleIds: ["r3"] },
     { id: "d2", name: "中路基本功", rules: [lesson], source: { kind: "plaza", revision: 1 }, coverChampion: "ahri" },
     { id: "d3", name: "Ahri", rules: [waves], championKey: "ahri" },
-    { id: "d5", name: "阿狸上分", rules: [waves], championKey: "ahri", isOff: true, source: { kind: "code" } },
     { id: "d4", name: "某位作者的打野课", rules: [dragon], source: { kind: "creator_pack", packId: "p" } },
 ];
 const template = (id: string, nameZh: string, nameEn: string, textZh: string, textEn: string) => ({ id, version: 1, nameZh, nameEn, textZh, textEn, conditions: [] });

@@ -113,7 +113,7 @@ const TakeOver = ({ preview, code, snapshot, done }: { preview: Preview; code: s
                 <Button main disabled={busy} do={take}>
                     {t.take}
                 </Button>
-                <small>{t.staysOff}</small>
+                <small>{t.whenOn}</small>
             </div>
             <ConflictList conflicts={conflicts} snapshot={snapshot} />
         </Section>
