@@ -1,6 +1,8 @@
 #include "app/main_window.hpp"
 #include "base/core/log.hpp"
 #include "platform/system/runtime_env.hpp"
+#include "services/bridge/bridge_state.hpp"
+#include "services/bridge/gameflow.hpp"
 #include "services/bridge/init_script.hpp"
 #include "services/diagnostics/startup.hpp"
 #include "services/diagnostics/webview_failures.hpp"
@@ -53,6 +55,13 @@ void end_shortcut_learning(Application& application, WindowEvent::Kind kind) {
         application.managed().get<input::InputHook>().learning().abandon();
 }
 
+// Also before a first page has come, when the overlays don't ask yet.
+void offer_new_start(const ManagedObjects& managed, std::string_view window) {
+    overlays::HostFailures& failures = managed.get<overlays::WindowFactory>().host_failures();
+    failures.record_overlay_host_failure(window);
+    failures.offer_overlay_restart(bridge::current_gameflow_phase(managed.get<bridge::BridgeState>()));
+}
+
 void handle_main_window_event(const MainWindowParts& parts, const WebWindow& window, WindowEvent& event) {
     end_shortcut_learning(parts.application, event.kind);
     switch (event.kind) {
@@ -64,8 +73,7 @@ void handle_main_window_event(const MainWindowParts& parts, const WebWindow& win
             parts.control.forget_close_prompt();
             break;
         case WindowEvent::Kind::page_lost:
-            parts.application.managed().get<overlays::WindowFactory>().host_failures().record_overlay_host_failure(
-                window.label());
+            offer_new_start(parts.application.managed(), window.label());
             break;
         case WindowEvent::Kind::load_finished:
             static_cast<void>(parts.scale.reset_main_webview_zoom(window, "initial"));
