@@ -5,7 +5,6 @@
 #include "services/recording/setup/recording_directories.hpp"
 #include "services/recording/setup/recording_setup.hpp"
 #include "services/recording/storage/quality_recommendation.hpp"
-#include "services/settings/client_locale.hpp"
 #include "services/settings/recording_defaults.hpp"
 #include "services/settings/setting_readers.hpp"
 #include "services/settings/shortcut_bindings.hpp"
@@ -106,10 +105,9 @@ std::filesystem::path last_choice(const settings::Settings& settings) {
 
 Result<Json> pick_directory(const bridge::ServiceContext& context, const CommandCall& call) {
     TRY(only_main_window(call));
-    const bool is_english = settings::client_locale_from_settings(context.settings) == "en-US";
     const auto picked = ask_for_path(call.application, call.scope,
                                      {.kind = FileDialog::Kind::open_folder,
-                                      .title = is_english ? "Choose recording location" : "选择录像保存位置",
+                                      .title = "选择录像保存位置 / Choose recording location",
                                       .start_folder = last_choice(context.settings),
                                       .parent = call.window});
     if (!picked) return fail("recording_folder_picker_failed");
