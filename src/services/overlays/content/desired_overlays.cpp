@@ -133,7 +133,6 @@ void hide_pregame_overlays_when_client_inactive(const bridge::BridgeState& state
                                                 const std::function<bool(std::string_view label)>& is_focused,
                                                 LabelSet& labels) {
     if (moment.phase != GamePhase::champ_select || moment.is_mayhem) return;
-    if (is_focused("main")) labels.erase("overlay-lane");  // Home says the same, and would lie below it
     const PregameLayout layout = state.area<OverlayState>().lock()->pregame_layout;
     const bool docked = layout.mode == PregameLayout::Mode::docked;
     const auto is_panel = [](const std::string& label) { return draft_panel_from_label(label).has_value(); };

@@ -110,7 +110,7 @@ TEST(DesiredOverlays, LeaveWithTheClientsWindow) {
         {"behind, floating", Mode::floating, false, false, "", "lane main"},
         {"behind a panel", Mode::docked, false, false, "overlay-draft-team", "draft-bp lane main"},
         {"minimised", Mode::docked, false, true, "overlay-main", "lane"},
-        {"behind Home", Mode::docked, false, false, "main", ""},
+        {"behind Home", Mode::docked, false, false, "main", "lane"},
     };
     for (const Case& c : cases) {
         bridge::BridgeState state;
@@ -122,7 +122,7 @@ TEST(DesiredOverlays, LeaveWithTheClientsWindow) {
         };
         state.area<OverlayState>().lock()->pregame_layout.mode = c.mode;
         hide();
-        EXPECT_EQ(labels.size(), c.focused == "main" ? 2u : 3u) << "without a window";
+        EXPECT_EQ(labels.size(), 3u) << "without a window";
         state.area<bridge::TrackedWindow>().lock()->latest = WindowInfo{
             .process_name = "LeagueClientUx.exe", .is_foreground = c.foreground, .is_minimized = c.minimized};
         hide();
