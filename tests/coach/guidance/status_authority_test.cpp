@@ -54,6 +54,16 @@ TEST(StatusAuthority, ACallToActIsMadeOnceItHasBeenSeenForASecond) {
     EXPECT_TRUE(authority.memory.last_payload.is_null());
 }
 
+TEST(StatusAuthority, ACallWhoseReasonsChangeIsCheckedAnew) {
+    Authority authority;
+    authority.decide(go, {10'000, 10'000, "a"});
+    ASSERT_EQ(authority.decide(go, {11'000, 11'000, "b"})["statusTone"], Json("go"));
+    constexpr const char* other_reason =
+        R"({"statusBubble": {"tone": "go", "stateKey": "recall_top", "label": "L", "short": "S"}})";
+    EXPECT_EQ(authority.decide(other_reason, {12'000, 12'000, "c"})["statusTone"], Json("prepare"));
+    EXPECT_EQ(authority.decide(other_reason, {13'000, 13'000, "d"})["statusTone"], Json("go"));
+}
+
 TEST(StatusAuthority, WhatCannotBeShownTakesAwayWhatIs) {
     struct Case {
         const char* name;
