@@ -3,8 +3,6 @@
 #include "base/core/codecs.hpp"
 #include "base/core/hashing.hpp"
 #include "base/game/ganks/gank_positions.hpp"
-#include "base/game/lane_deaths.hpp"
-#include "base/game/lane_roles.hpp"
 #include "base/game/map_geometry.hpp"
 #include "base/game/match_fields.hpp"
 
@@ -201,8 +199,7 @@ private:
         if (!is_ganker(kill["killerId"]) && std::ranges::none_of(kill["assistingParticipantIds"].items(), is_ganker))
             return;
         const auto point = map_point(kill["position"]);
-        const std::string_view own_lane = role_lane_word(victim->position).value_or("");
-        const auto lane = point ? lane_of_death(*point, own_lane) : std::nullopt;
+        const auto lane = point ? classify_map_lane(*point) : std::nullopt;
         if (!lane) return;
         if (victim->is_jungler) {
             ++ganker.counter_ganks;
@@ -313,7 +310,7 @@ Result<Json> build_match_gank_profile(const Json& detail, const Json& timeline) 
 }
 
 std::string gank_profile_cache_key(std::string_view detail, std::string_view timeline) {
-    return to_hex(Hasher(Digest::sha256).add("gank_profile_v1.2").add(detail).add(timeline).finish());
+    return to_hex(Hasher(Digest::sha256).add("gank_profile_v1.1").add(detail).add(timeline).finish());
 }
 
 }

@@ -3,7 +3,7 @@
 #include <array>
 #include <tuple>
 #include "base/core/json_fields.hpp"
-#include "base/game/lane_deaths.hpp"
+#include "base/game/map_geometry.hpp"
 #include "services/recording/moments/highlight_kind.hpp"
 #include "services/recording/moments/live_evidence.hpp"
 #include "services/recording/replay/official_truth.hpp"
@@ -109,7 +109,7 @@ std::vector<KillEvent> kills_after(const Json& official, const Teams& teams, std
 bool begins_the_fight(const KillEvent& kill, const ClipTarget& warned_of, std::uint64_t enemy, std::uint64_t at) {
     const std::uint64_t after = kill.time_ms - at, latest = warned_of.lane ? latest_lane_kill_ms : latest_roam_kill_ms;
     return after >= earliest_kill_ms && after <= latest && kill.involves(enemy) &&
-           (!warned_of.lane || lane_of_death(kill.place, *warned_of.lane) == *warned_of.lane);
+           (!warned_of.lane || classify_map_lane(kill.place) == *warned_of.lane);
 }
 
 // Goes on from kill to kill as long as they are near each other, and until the player dies.

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include "base/game/lane_deaths.hpp"
 #include "base/game/laning.hpp"
 #include "base/game/match_fields.hpp"
 #include "services/telemetry/growth/measuring.hpp"
@@ -13,7 +12,7 @@ using enum MatchRole;
 
 bool is_in_lane(const MatchEvent& event) {
     const auto point = event.place();
-    return point && lane_of_death(*point);
+    return point && classify_map_lane(*point);
 }
 
 void measure_route(const MatchFacts& match, Measurements& out) {
@@ -49,7 +48,7 @@ void measure_ganks(const MatchFacts& match, Measurements& out) {
         if (!point || kill.at_ms > laning_ends_ms) continue;
         const auto victim = json_integer(kill.told["victimId"]);
         const bool took_part = match.took_part(kill), died = victim == match.own_id;
-        if (took_part && lane_of_death(*point)) {
+        if (took_part && classify_map_lane(*point)) {
             if (victim && victim == match.opponent)
                 counter_ganks += kill.at_ms >= early_ms && kill.at_ms <= counter_until_ms;
             else

@@ -18,8 +18,7 @@ TEST(MatchGankProfile, CountsWhatTheJunglersDidInTheLanes) {
     const Json told = profile(ganked_match(), {
                                                   {239'999, 7, 1, 1000, 8000},  // in the top lane, early
                                                   {240'000, 6, 1, 1000, 8000, Json::array({7})},
-                                                  {300'000, 7, 3, 7410, 7410},  // in mid, where the river crosses it
-                                                  {350'000, 7, 3, 9945, 4312},  // in the dragon's pit
+                                                  {300'000, 7, 3, 7410, 7410},  // in the river
                                                   {400'000, 8, 3, 5000, 4500},  // without the jungler
                                                   {500'000, 7, 2, 5000, 4500},  // the other jungler
                                                   {600'000, 2, 9, 13000, 2000},
@@ -27,8 +26,8 @@ TEST(MatchGankProfile, CountsWhatTheJunglersDidInTheLanes) {
                                                   {840'001, 2, 10, 13000, 2000},
                                               });
     EXPECT_EQ(row(told, 1)["gankedDeathsByLane"].to_text(), R"({"bot":0,"mid":0,"top":2})");
-    EXPECT_EQ(row(told, 3)["gankedDeathsByLane"].to_text(), R"({"bot":0,"mid":1,"top":0})");
-    EXPECT_EQ(row(told, 7)["ganksSucceededByLane"].to_text(), R"({"bot":0,"mid":1,"top":2})");
+    EXPECT_EQ(row(told, 3)["gankedDeathsByLane"].to_text(), R"({"bot":0,"mid":0,"top":0})");
+    EXPECT_EQ(row(told, 7)["ganksSucceededByLane"].to_text(), R"({"bot":0,"mid":0,"top":2})");
     EXPECT_EQ(row(told, 7)["earlyGanksSucceeded"], 1);
     EXPECT_EQ(row(told, 7)["counterGanksSucceeded"], 1);
     EXPECT_EQ(row(told, 7)["junglePositionFramesObserved"], 15);
