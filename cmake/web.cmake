@@ -18,7 +18,7 @@ target_precompile_headers(tn_front_end REUSE_FROM tn_headers)
 target_link_libraries(tn_front_end PUBLIC tn_headers)
 
 # The gallery shows every page and component in each of its states. Only its test needs it.
-file(GLOB_RECURSE gallery_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/web/gallery/* ${CMAKE_SOURCE_DIR}/looks/*.svg ${CMAKE_SOURCE_DIR}/web/src/*samples.tsx)
+file(GLOB_RECURSE gallery_sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/web/gallery/* ${CMAKE_SOURCE_DIR}/looks/*.png ${CMAKE_SOURCE_DIR}/web/src/*samples.tsx)
 set(gallery ${web}/gallery/gallery/index.html)
 add_custom_command(OUTPUT ${gallery}
   COMMAND ${CMAKE_SOURCE_DIR}/scripts/build-web ${web} gallery

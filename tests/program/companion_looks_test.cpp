@@ -45,10 +45,10 @@ protected:
     }
 };
 
-std::string packed_owl(std::string_view version, std::string_view drawing = {}) {
+std::string packed_owl(std::string_view version, std::string_view picture = {}) {
     const TemporaryFolder folder;
     fs::copy(source_folder() / "looks/night-owl", folder.path() / "owl");
-    if (!drawing.empty()) replace_file(folder.path() / "owl/look.svg", drawing).value();
+    if (!picture.empty()) replace_file(folder.path() / "owl/idle.png", picture).value();
     const fs::path manifest = folder.path() / "owl/manifest.json", zip = folder.path() / "owl.zip";
     replace_file(manifest, replace_all(read_file(manifest).value(), "1.0.0", version)).value();
     run_program(Scope(), {source_folder() / "scripts/pack-look", {folder.path() / "owl", zip}}).value();
@@ -94,65 +94,15 @@ TEST_F(CompanionLooks, TheOwlIsAddedChosenRemovedAndRestored) {
     program->wait_until("main", "!!document.querySelector(\"[aria-label='Remove: Night Owl 1.1.0']\")");
 }
 
-TEST_F(CompanionLooks, ADrawingThatCannotBeReadIsWornAllTheSame) {
-    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1"}});
-    MadeLook made;
-    made.files["images/idle.svg"] = R"(<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">
-        <rect width="64" height="64" fill="#ffffff"/><foreignObject width="9" height="9"><p xmlns="http://www.w3.org/1999/xhtml">a</p></foreignObject></svg>)";
-    ASSERT_EQ(invoke("companion_install_pet_package", Json::object({{"payload", made.payload()}}))["success"],
-              Json(true));
-    program->evaluate("main", "location.hash = '#/settings/companion', true");
-    click(".long-choice > div:nth-child(2) > [role=radio]");
-    EXPECT_TRUE(eventually([&] { return display.colour_at(1838 + 32, 958 + 34) == 0xffffff; }));
-    // One for each strip: it takes the pointer wherever it may be painted, and nothing of the figure's own outline
-    // stays.
-    EXPECT_TRUE(eventually([&] { return invoke("companion_get_pointer_policy")["regionCount"] == Json(14); }));
-}
-
-TEST_F(CompanionLooks, APictureIsDrawnBeforeItsLookIsAdded) {
+TEST_F(CompanionLooks, OnlyFinishedPicturesOfAUsualSizeAreWorn) {
     start();
     program->evaluate("main", "location.hash = '#/settings/companion', true");
-    choose_file(packed_owl("1.0.0", "<svg xmlns=\"http://www.w3.org/2000/svg\" class=\"idle\"><g></svg>"));
-    wait_for_text(".failed", "This ZIP file is damaged.");
-    choose_file(packed_owl("1.0.0", R"(<svg xmlns="http://www.w3.org/2000/svg" class="idle"><image width="9" height="9"
-        href="data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAANrAAADawCAYAAAA="/></svg>)"));
-    wait_for_text(".failed", "too large");
-}
-
-// A few hundred bytes may ask for all memory, and for hours.
-TEST_F(CompanionLooks, ADrawingThatTakesTooMuchIsGivenUp) {
-    start();
-    program->evaluate("main", "location.hash = '#/settings/companion', true");
-    std::string nested = R"(<svg xmlns="http://www.w3.org/2000/svg" class="idle"><g id="a0"><text>owl</text></g>)";
-    for (int i = 1; i <= 24; ++i)
-        nested += fmt::format(R"(<g id="a{0}"><use href="#a{1}"/><use href="#a{1}"/></g>)", i, i - 1);
-    choose_file(packed_owl("1.0.0", nested + "</svg>"));
-    program->evaluate(
-        "main",
-        "window.longest = 0, window.last = performance.now(), setInterval(() => {"
-        "window.longest = Math.max(longest, performance.now() - last); last = performance.now() }, 10), true");
-    wait_for_text(".failed", "too large");
-    EXPECT_LT(program->evaluate("main", "window.longest").as_f64(), 1000) << "the window goes on meanwhile";
-    choose_file(packed_owl("1.0.0"));
+    choose_file(packed_owl("1.0.0", "<svg xmlns='http://www.w3.org/2000/svg'/>"));
+    wait_for_text(".failed", "PNG, JPEG, GIF or WebP");
+    // Some fifty bytes that would take a gigabyte
+    choose_file(packed_owl("1.0.0", from_base64("iVBORw0KGgoAAAANSUhEUgAANrAAADawCAYAAAA=").value()));
     click("dialog .main");
-}
-
-// It rests until it has been accepted, and then takes all that the machine has.
-TEST_F(CompanionLooks, ADrawingThatNeverRestsIsWornAsAPicture) {
-    start({{"TARNIVEL_COMPANION_NATIVE_WINDOW_AUTO_OPEN", "1"}});
-    program->evaluate("main", "location.hash = '#/settings/companion', true");
-    choose_file(packed_owl("1.0.0", R"svg(<svg xmlns="http://www.w3.org/2000/svg" class="idle" width="64" height="64">
-        <filter id="f" x="0" y="0" width="1" height="1"><feTurbulence baseFrequency="0.01" numOctaves="9">
-            <animate attributeName="numOctaves" begin="1s" dur="9s" from="4000" to="9000" repeatCount="indefinite"/>
-        </feTurbulence></filter>
-        <rect width="64" height="64" fill="#ffffff"/><rect x="60" width="4" height="4" filter="url(#f)"/></svg>)svg"));
-    click("dialog .main");
-    click(".long-choice > div:nth-child(2) > [role=radio]");
-    EXPECT_TRUE(eventually([&] { return display.colour_at(1838 + 32, 958 + 34) == 0xffffff; }));
-    const Json worn = invoke("companion_get_active_pet_package");
-    for (const Json& asset : worn["assets"].items())
-        EXPECT_TRUE(read_file(std::string(*asset["localPath"].as_text())).value().starts_with("\x89PNG"));
-    EXPECT_EQ(worn["assets"].size(), 14u) << "each posture, small and large";
+    wait_for_text(".failed", "too large");
 }
 
 // Of what the list says, and of what lies on the disk

@@ -10,13 +10,13 @@ namespace tarnivel::test {
 // A look as a page hands it over
 struct MadeLook {
     Json manifest = parsed(R"({"id": "Mochi", "name": "Mochi", "version": "1.0.0", "permissions": {},
-                               "assets": [{"id": "idle", "kind": "Image", "path": "images/idle.svg"}]})");
-    std::map<std::string, std::string> files{{"images/idle.svg", "<svg/>"}};
+                               "assets": [{"id": "idle", "kind": "Image", "path": "images/idle.png"}]})");
+    std::map<std::string, std::string> files{{"images/idle.png", "points"}};
 
     static MadeLook version(std::string_view version) {
         MadeLook made;
         made.manifest.set("version", version);
-        made.files["images/idle.svg"] = fmt::format("<svg id='{}'/>", version);
+        made.files["images/idle.png"] = fmt::format("points {}", version);
         return made;
     }
 

@@ -1,18 +1,17 @@
 import { useLayoutEffect, useState } from "preact/hooks";
-import { largeOf, type Look, lookEvent, lookWantedEvent } from "../shared/companion_look";
+import { type Look, lookEvent, lookWantedEvent } from "../shared/companion_look";
 import { useEvent } from "../shared/hooks";
 import { native } from "../shared/native";
 import { Figure } from "./figure";
 
 /** The picture that is to be seen, once it is loaded; until then the one before. None while the figure looks like itself. */
-export const usePicture = (posture: string, size: "small" | "large" = "small") => {
+export const usePicture = (posture: string) => {
     const [look, setLook] = useState<Look>({});
     const [loaded, setLoaded] = useState<string>();
     useEvent<Look>(lookEvent, setLook);
     useLayoutEffect(() => void native.emit(lookWantedEvent, [null]).catch(reportError), []);
 
-    const own = look[posture] ? posture : "idle";
-    const wanted = (size === "large" && look[largeOf(own)]) || look[own];
+    const wanted = look[posture] ?? look.idle;
     useLayoutEffect(() => {
         if (!wanted) return setLoaded(undefined);
         const picture = new Image();

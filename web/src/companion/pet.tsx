@@ -74,7 +74,7 @@ export const Pet = ({ temper: first }: { temper: Temper }) => {
     const reply = useOwnReply(large);
     const { value: known = "rest" } = useSource(runtime, postureOf);
     const posture: Posture = reply.text ? "answering" : hearing ? postureWhile[hearing] : known;
-    const picture = usePicture(posture, large ? "large" : "small");
+    const picture = usePicture(posture);
     const [drawn, setDrawn] = useState<string>();
     useRegions(temper, posture, large, picture && drawn, reply.text);
     useNoticeEnd();

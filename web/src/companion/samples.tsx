@@ -1,4 +1,3 @@
-import owl from "../../../looks/night-owl/look.svg?raw";
 import { find, type Samples } from "../../gallery/sample";
 import { type Blocked, BlockedNotice } from "./blocked_notice";
 import { Chat } from "./chat";
@@ -26,8 +25,8 @@ const River = () => (
 );
 const grounds = { day: null, night: null, match: <River /> };
 
-/** As scripts/pack-look makes them of the drawing. */
-const owlAs = (posture: Posture | "idle") => `data:image/svg+xml,${encodeURIComponent(owl.replace('class="idle"', `class="${posture}"`))}`;
+const owls = import.meta.glob<string>("../../../looks/night-owl/*.png", { eager: true, query: "?inline", import: "default" });
+const owlAs = (posture: Posture | "idle") => owls[`../../../looks/night-owl/${posture}.png`] ?? owls["../../../looks/night-owl/idle.png"];
 const Owls = ({ size }: { size: "small" | "half" | "large" }) => (
     <div class={`sheet ${size}`}>
         {Object.entries(grounds).map(([name, ground]) => (

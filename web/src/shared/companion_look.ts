@@ -8,9 +8,6 @@ import { ownAddress } from "./own_address";
  */
 export type Look = Partial<Record<string, string>>;
 
-/** The posture's picture for the large figure, where that is another one. */
-export const largeOf = (posture: string) => `${posture} large`;
-
 /** A look that is installed. */
 export interface LookPackage {
     packageSegment: string;

@@ -4,7 +4,6 @@
 #include "commands/companion/pets/active_package.hpp"
 #include "commands/companion/pets/installation.hpp"
 #include "commands/companion/pets/installed_packages.hpp"
-#include "commands/companion/pets/look_reading.hpp"
 #include "commands/companion/pets/package_files.hpp"
 #include "commands/companion/pets/policy.hpp"
 #include "commands/companion/pets/recovery.hpp"
@@ -89,12 +88,6 @@ void add_pet_package_commands(CommandRegistry& registry, const bridge::ServiceCo
     add_reader("companion_list_installed_pet_packages", pets::list_installed_pet_packages);
     add_reader("companion_list_archived_pet_packages", pets::list_archived_pet_packages);
     add_reader("companion_get_active_pet_package", pets::get_active_pet_package);
-
-    registry.add("companion_read_look",
-                 [one_at_a_time = std::make_shared<Semaphore>(1)](CommandCall& call) -> Result<Json> {
-                     const auto alone = TRY(one_at_a_time->acquire(call.scope));
-                     return pets::read_look(call.application, call.scope, call.text("zip"));
-                 });
 
     const auto add_change = [&](std::string_view name, auto change) {
         registry.add(name, [changes, change](CommandCall& call) {

@@ -55,14 +55,14 @@ TEST_F(PackageChanges, APackageIsInstalledWholeAndReplacedWhole) {
     EXPECT_EQ(list_installed_pet_packages(root).value()["packageCount"], Json(0));
     const Json installed = install({});
     EXPECT_EQ(installed["success"], Json(true));
-    EXPECT_EQ(installed["assetUrlByPath"]["images/idle.svg"],
-              Json("http://tarn-overlay.localhost/companion-pets/mochi@1.0.0/images/idle.svg"));
+    EXPECT_EQ(installed["assetUrlByPath"]["images/idle.png"],
+              Json("http://tarn-overlay.localhost/companion-pets/mochi@1.0.0/images/idle.png"));
 
     MadeLook other;
-    other.files = {{"images/idle.svg", "<svg>new</svg>"}, {"tarnivel-install-index.json", "{}"}};
+    other.files = {{"images/idle.png", "new points"}, {"tarnivel-install-index.json", "{}"}};
     EXPECT_EQ(install(other)["replacedExistingInstall"], Json(true));
     EXPECT_THAT(entries(), ElementsAre("mochi@1.0.0"));
-    EXPECT_EQ(read_file(root / "mochi@1.0.0/images/idle.svg").value(), "<svg>new</svg>");
+    EXPECT_EQ(read_file(root / "mochi@1.0.0/images/idle.png").value(), "new points");
 
     const Json package = read_installed_pet_package("mochi@1.0.0", root / "mochi@1.0.0").value();
     EXPECT_EQ(package["missingInstalledAssetCount"], Json(0));

@@ -29,7 +29,7 @@ TEST(PackageCheck, AWholePackageIsTakenAsItIs) {
     ASSERT_TRUE(package) << package.error().front();
     EXPECT_EQ(package->segment, "mochi@1.0.0");
     EXPECT_EQ(package->confirmation_phrase, "安装 Mochi 1.0.0");
-    EXPECT_EQ(package->find_file("images/idle.svg")->content, "<svg/>");
+    EXPECT_EQ(package->find_file("images/idle.png")->content, "points");
     EXPECT_EQ(package->assets.front().kind, "image");
 }
 
@@ -47,7 +47,7 @@ TEST(PackageCheck, EveryFaultOfTheManifestHasItsCode) {
          "manifest_permission_filesystem_not_allowed manifest_permission_shell_not_allowed"},
         {"assets", "[]", "manifest_assets_missing"},
         {"assets",
-         R"([7, {"path": "../a"}, {}, {"path": "b.png", "hash": "x"}, {"path": "images/idle.svg", "sha256": null}])",
+         R"([7, {"path": "../a"}, {}, {"path": "b.png", "hash": "x"}, {"path": "images/idle.png", "sha256": null}])",
          "asset_0_must_be_object asset_../a_unsafe_path asset_2_unsafe_path asset_b.png_invalid_sha256 "
          "asset_b.png_file_missing"},
     };
@@ -70,27 +70,27 @@ TEST(PackageCheck, EveryFaultOfAFileHasItsCode) {
         return errors_of(payload);
     };
     EXPECT_EQ(with([](Json&, Json& file) { file.set("sha256", ascii_upper(*file["sha256"].as_text())); }), "");
-    EXPECT_EQ(with([](Json&, Json& file) { file.set("sizeBytes", 7); }), codes("file_images/idle.svg_size_mismatch"));
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("sizeBytes", 7); }), codes("file_images/idle.png_size_mismatch"));
     EXPECT_EQ(with([](Json&, Json& file) { file.set("sizeBytes", 16777217); }),
-              codes("file_images/idle.svg_too_large file_images/idle.svg_size_mismatch"));
-    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "PHN2Zy8+="); }),
-              codes("file_images/idle.svg_base64_invalid asset_images/idle.svg_file_missing"));
-    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "PHN2Zy9+"); }),
-              codes("file_images/idle.svg_sha256_mismatch"));
+              codes("file_images/idle.png_too_large file_images/idle.png_size_mismatch"));
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "cG9pbnRz="); }),
+              codes("file_images/idle.png_base64_invalid asset_images/idle.png_file_missing"));
+    EXPECT_EQ(with([](Json&, Json& file) { file.set("base64", "cG9pbnR0"); }),
+              codes("file_images/idle.png_sha256_mismatch"));
     EXPECT_EQ(with([](Json&, Json& file) { file.set("sha256", "7"); }),
-              codes("file_images/idle.svg_invalid_sha256 file_images/idle.svg_sha256_mismatch"));
+              codes("file_images/idle.png_invalid_sha256 file_images/idle.png_sha256_mismatch"));
     EXPECT_EQ(with([](Json& payload, Json&) {
-                  payload.member("files").push(MadeLook::file(".\\images\\idle.svg", "again"));
+                  payload.member("files").push(MadeLook::file(".\\images\\idle.png", "again"));
                   payload.member("files").push(MadeLook::file("a//b", ""));
                   payload.member("files").push(MadeLook::file("", ""));
                   payload.member("files").push(MadeLook::file("Tarnivel-package-policy.json", "{}"));
                   payload.member("files").push(MadeLook::file("tarnivel-package-policy.json/a", ""));
               }),
-              codes("file_images/idle.svg_duplicate_path file_a//b_unsafe_path file_unknown_unsafe_path "
+              codes("file_images/idle.png_duplicate_path file_a//b_unsafe_path file_unknown_unsafe_path "
                     "file_Tarnivel-package-policy.json_unsafe_path "
                     "file_tarnivel-package-policy.json/a_unsafe_path"));
     EXPECT_EQ(with([](Json& payload, Json&) { payload.set("files", Json::array()); }),
-              codes("files_missing manifest_json_entry_required asset_images/idle.svg_file_missing"));
+              codes("files_missing manifest_json_entry_required asset_images/idle.png_file_missing"));
     EXPECT_EQ(
         with([](Json& payload, Json&) { payload.member("files").item(0) = MadeLook::file("manifest.json", "{"); }),
         codes("manifest_json_invalid manifest_json_not_confirmed"));

@@ -50,8 +50,8 @@ protected:
 TEST_F(AssetProtocol, FindsFilesOnlyWhereTheyBelong) {
     folder_.write("asset_cache/champion_icons/a b.png", "icon");
     folder_.write("asset_cache/x.html", "<script>");
-    folder_.write("companion-pets/mochi@1.0.0/idle.svg", "look");
-    folder_.write("companion-pets/.removed-mochi@1.0.0-5/idle.svg", "old look");
+    folder_.write("companion-pets/mochi@1.0.0/idle.png", "look");
+    folder_.write("companion-pets/.removed-mochi@1.0.0-5/idle.png", "old look");
     folder_.write("settings.json", "secret");
     std::filesystem::create_symlink(folder_.path() / "settings.json", folder_.path() / "asset_cache/link.png");
     const struct {
@@ -65,8 +65,8 @@ TEST_F(AssetProtocol, FindsFilesOnlyWhereTheyBelong) {
                  {"asset_cache/%5c%5chost%5cshare", 403, "forbidden"},
                  {"asset_cache//etc/passwd", 403, "forbidden"},
                  {"/host/share", 403, "forbidden"},
-                 {"companion-pets/mochi@1.0.0/idle.svg", 200, "look"},
-                 {"companion-pets/.removed-mochi@1.0.0-5/idle.svg", 403, "forbidden"},
+                 {"companion-pets/mochi@1.0.0/idle.png", 200, "look"},
+                 {"companion-pets/.removed-mochi@1.0.0-5/idle.png", 403, "forbidden"},
                  {"companion-pets/%2e%2e/settings.json", 403, "forbidden"},
                  {"panel.html", 200, "page"},
                  {"public/panel.html", 200, "page"},

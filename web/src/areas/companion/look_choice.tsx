@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useRef, useState } from "preact/hooks";
 import { Figure } from "../../companion/figure";
 import type { Failure } from "../../shared/call";
 import { lookOf, type LookPackage } from "../../shared/companion_look";
@@ -7,34 +7,19 @@ import { ask, LongChoice, Row } from "../../shared/parts";
 import { useSource } from "../../shared/source";
 import { useTexts } from "../../shared/texts";
 import "./look_choice.css";
+import { readLook } from "./look_file";
 import * as texts from "./look_texts";
-import { install, looks, olderOf, readLook, remove, removeDamaged, type RemovedLook, restore, setDisabled, update, wear } from "./looks";
+import { install, looks, olderOf, remove, removeDamaged, type RemovedLook, restore, setDisabled, update, wear } from "./looks";
 
 const own = "";
 const titleOfDamaged = (segment: string) => segment.replace("@", " ");
 const title = ({ name, version }: { name: string; version: string }) => `${name} ${version}`;
 
-const sharpness = 2;
-
-/** Drawn once: an earlier version has kept drawings as they were, and one that never rests would stop this page. */
-const Shown = ({ look }: { look: LookPackage }) => {
-    const canvas = useRef<HTMLCanvasElement>(null);
-    const { idle } = lookOf(look);
-    useLayoutEffect(() => {
-        if (!idle) return;
-        const picture = new Image();
-        picture.onload = () => {
-            const { width, height } = canvas.current ?? {};
-            if (!width || !height) return;
-            const scale = Math.min(width / picture.naturalWidth, height / picture.naturalHeight);
-            const [across, down] = [picture.naturalWidth * scale, picture.naturalHeight * scale];
-            canvas.current!.getContext("2d")!.drawImage(picture, (width - across) / 2, (height - down) / 2, across, down);
-        };
-        picture.src = idle;
-        return () => (picture.onload = null);
-    }, [idle]);
-    return <canvas ref={canvas} class="look-picture" width={40 * sharpness} height={40 * sharpness} />;
-};
+const Shown = ({ look }: { look: LookPackage }) => (
+    <span class="look-picture">
+        <img class="look" src={lookOf(look).idle} alt="" draggable={false} />
+    </span>
+);
 
 /** Those that were removed, behind a line that unfolds them. */
 const Removed = ({ all, bringBack }: { all: readonly RemovedLook[]; bringBack: (look: RemovedLook) => void }) => {

@@ -23,7 +23,7 @@ export const zh = {
     errors: {
         look_too_large: "这个文件太大了。外形最多 64 MB，每张图片最多 16 MB、1600 万像素。",
         look_damaged: "这个压缩包已损坏，请重新下载。",
-        not_a_look: "这个压缩包里没有伙伴的外形。",
+        not_a_look: "这个压缩包里没有伙伴的外形。外形由 PNG、JPEG、GIF 或 WebP 图片组成。",
         active_selection_package_disabled: "它已停用，请先启用。",
         active_selection_package_unavailable: "这个外形已损坏，请重新添加。",
         restore_target_exists: "这个版本已经在上面了。",
@@ -54,7 +54,7 @@ export const en: typeof zh = {
     errors: {
         look_too_large: "This file is too large. A look may have 64 MB, and each picture 16 MB and 16 million pixels.",
         look_damaged: "This ZIP file is damaged. Please download it again.",
-        not_a_look: "There is no look for the companion in this file.",
+        not_a_look: "There is no look for the companion in this file. One consists of PNG, JPEG, GIF or WebP pictures.",
         active_selection_package_disabled: "It's disabled. Enable it first.",
         active_selection_package_unavailable: "This look is damaged. Please add it again.",
         restore_target_exists: "This version is in the list above.",

@@ -1,8 +1,7 @@
-import type { LookFile } from "../../look_reading/look_file";
-import { base64Of } from "../../shared/base64";
 import { call, Failure } from "../../shared/call";
 import { dressCompanion, type LookPackage } from "../../shared/companion_look";
 import { source } from "../../shared/source";
+import type { LookFile } from "./look_file";
 
 export interface RemovedLook extends LookPackage {
     archiveSegment: string;
@@ -55,8 +54,10 @@ const change = async (command: string, args: Record<string, unknown>) => {
     try {
         await call(command, args);
     } catch (failure) {
-        const { errors } = ((failure as Failure).answer ?? {}) as { errors?: string[] };
-        throw errors?.some((error) => error.startsWith("install_payload_")) ? new Failure("not_a_look") : failure;
+        const { errors = [] } = ((failure as Failure).answer ?? {}) as { errors?: string[] };
+        const refused = errors.filter((error) => error.startsWith("install_payload_"));
+        if (!refused.length) throw failure;
+        throw new Failure(refused.some((error) => error.endsWith("_too_large")) ? "look_too_large" : "not_a_look");
     } finally {
         await Promise.all([dressCompanion(), looks.again()]);
     }
@@ -66,14 +67,6 @@ const change = async (command: string, args: Record<string, unknown>) => {
 const phrase = (action: string, { name, version }: { name: string; version: string }) => `${action} ${name} ${version}`;
 
 export const wear = (packageSegment: string) => change("companion_set_active_pet_package", { packageSegment });
-
-const largestZip = 65 << 20; // a look's 64 MB, as they are, and what the ZIP says of them
-
-/** Fails with "look_too_large", "look_damaged" or "not_a_look". */
-export const readLook = async (zip: Blob) => {
-    if (zip.size > largestZip) throw new Failure("look_too_large");
-    return call<LookFile>("companion_read_look", { zip: await base64Of(zip) });
-};
 
 const installation = (file: LookFile) => ({
     schemaVersion: "tarnivel_pet_package_native_install_payload_v1",

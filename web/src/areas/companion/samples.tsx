@@ -1,4 +1,4 @@
-import owl from "../../../../looks/night-owl/look.svg?raw";
+import owl from "../../../../looks/night-owl/idle.png?inline";
 import { type Answers, clickOn, find, type Samples } from "../../../gallery/sample";
 
 const state = (visible: boolean) => ({
@@ -14,7 +14,7 @@ const look = (version: string, more: object = {}) => ({
     installedAtMs: 1,
     disabled: false,
     missingInstalledAssetCount: 0,
-    assets: [{ id: "idle", assetUrl: `data:image/svg+xml,${encodeURIComponent(owl)}#` }],
+    assets: [{ id: "idle", assetUrl: `${owl}#` }],
     ...more,
 });
 const removed = look("0.8.0", { archiveSegment: ".removed-night-owl@0.8.0-1" });
@@ -25,7 +25,6 @@ const looks = (packages: object[], more: Answers = {}): Answers => ({
     companion_list_archived_pet_packages: { success: true, archives: [] },
     companion_get_active_pet_package: { success: true, active: false },
     companion_install_pet_package: { success: false, errors: ["install_payload_invalid"] },
-    companion_read_look: { success: false, reason: "look_damaged" },
     ...more,
 });
 const all = looks([look("1.0.0"), look("0.9.0", { disabled: true })], {

@@ -1,7 +1,5 @@
-import { base64Of } from "../shared/base64";
-import { Failure } from "../shared/call";
-import { largeOf } from "../shared/companion_look";
-import { drawerOf } from "./still_pictures";
+import { base64Of } from "../../shared/base64";
+import { Failure } from "../../shared/call";
 import { DamagedZip, readZip, type ZipEntry } from "./zip";
 
 /** A look as the program takes it. */
@@ -42,8 +40,7 @@ const filesOfLook = (entries: ZipEntry[]) => {
     return entries.filter(({ path }) => path.startsWith(folder)).map((entry) => ({ ...entry, path: entry.path.slice(folder.length) }));
 };
 
-type Asset = Record<string, unknown>;
-type Manifest = Record<string, unknown> & { assets: Asset[] };
+type Manifest = Record<string, unknown> & { assets: Record<string, unknown>[] };
 
 const readManifest = async (files: ZipEntry[]) => {
     const data = await files.find(({ path }) => path === manifestName)!.read();
@@ -57,60 +54,26 @@ const readManifest = async (files: ZipEntry[]) => {
 /** As the program compares them */
 const plainPath = (path: unknown) => manifestText(path, 320).replaceAll("\\", "/").replace(/^(\.\/)+/, "");
 
-interface KeptFile {
-    path: string;
-    data: Uint8Array<ArrayBuffer>;
-}
+/** PNG, JPEG, GIF or WebP. What a drawing takes of the machine, nobody knows before it is drawn. */
+const isPicture = (data: Uint8Array) => /^(\x89PNG|\xff\xd8|GIF8|RIFF....WEBP)/s.test(String.fromCharCode(...data.subarray(0, 12)));
 
-/** Its pictures stand in the look as they were drawn here, and nothing else of it is ever shown. */
-const drawPictures = async (manifest: Manifest, files: ZipEntry[]) => {
-    const kept: KeptFile[] = [];
-    const keep = (data: KeptFile["data"]) => {
-        const path = `pictures/${kept.length}.png`;
-        kept.push({ path, data });
-        return path;
-    };
-    const drawn = new Map<ZipEntry, { usual: string; large?: string; sha256: string }>();
-    const draw = async (file: ZipEntry, drawer: NonNullable<ReturnType<typeof drawerOf>>) => {
-        const data = await file.read(); // one after the other: together they may be large
-        const { usual, large } = await drawer(data);
-        return { usual: keep(usual), large: large && keep(large), sha256: await sha256Of(data) };
-    };
-    const own: Asset[] = [];
-    const larger: Asset[] = [];
-    for (const asset of manifest.assets) {
-        const file = files.find(({ path }) => plainPath(path) === plainPath(asset?.path));
-        if (!file) return refuse("not_a_look");
-        const drawer = drawerOf(file.path);
-        if (!drawer) continue;
-        const pictures = drawn.get(file) ?? (await draw(file, drawer));
-        drawn.set(file, pictures);
-        const { sha256, sha_256, hash_sha256, hash, ...said } = asset;
-        const expected = manifestText(sha256 ?? sha_256 ?? hash_sha256 ?? hash, 96).toLowerCase();
-        if (expected && expected !== pictures.sha256) refuse("look_damaged");
-        own.push({ ...said, path: pictures.usual });
-        if (pictures.large) larger.push({ ...said, id: largeOf(manifestText(asset.id, 90)), path: pictures.large });
-    }
-    for (const file of files)
-        if (!drawerOf(file.path) && file.path !== manifestName) kept.push({ path: file.path, data: await file.read() });
-    return { manifest: { ...manifest, assets: [...own, ...larger] }, kept };
-};
-
-/** Fails with "look_too_large", "look_damaged" or "not_a_look". */
+/** Reads a ZIP that the player has chosen. Fails with "look_too_large", "look_damaged" or "not_a_look". */
 export const readLook = async (file: Blob): Promise<LookFile> => {
     try {
         const files = filesOfLook(await readZip(file));
         const total = files.reduce((sum, { size }) => sum + size, 0);
         if (files.length > mostFiles || total > largestLook || files.some(({ size }) => size > largestFile)) refuse("look_too_large");
-        const told = await readManifest(files);
-        const [id, name, version] = [manifestText(told.id, 96), manifestText(told.name, 160), manifestText(told.version, 80)];
+        const manifest = await readManifest(files);
+        const [id, name, version] = [manifestText(manifest.id, 96), manifestText(manifest.name, 160), manifestText(manifest.version, 80)];
         if (!id || !name || !version) refuse("not_a_look");
-        const { manifest, kept } = await drawPictures(told, files);
+        const shown = new Set(manifest.assets.map((asset) => plainPath(asset?.path)));
         const payloads: object[] = [];
-        for (const { path, data } of [{ path: manifestName, data: new TextEncoder().encode(JSON.stringify(manifest)) }, ...kept]) {
+        for (const { path, size, read } of files) {
+            const data = await read(); // one after the other: together they may be large
+            if (shown.has(plainPath(path)) && !isPicture(data)) refuse("not_a_look");
             const isManifest = path === manifestName;
             const [sha256, base64] = [await sha256Of(data), await base64Of(new Blob([data]))];
-            payloads.push({ sourcePath: path, sizeBytes: data.length, sha256, base64, manifest: isManifest, asset: !isManifest });
+            payloads.push({ sourcePath: path, sizeBytes: size, sha256, base64, manifest: isManifest, asset: !isManifest });
         }
         return { id, name, version, manifest, files: payloads };
     } catch (error) {

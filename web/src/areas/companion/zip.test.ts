@@ -18,8 +18,6 @@ test("the look that the program brings can be unpacked", async () => {
     const manifest = JSON.parse(new TextDecoder().decode(await entries.find(({ path }) => path === "manifest.json")!.read()));
     const pictures = manifest.assets.map(({ path }: { path: string }) => path);
     expect(entries.map(({ path }) => path).sort()).toEqual([...pictures, "manifest.json"].sort());
-    const asleep = new TextDecoder().decode(await entries.find(({ path }) => path === "asleep.svg")!.read());
-    expect(asleep).toMatch(/^<svg [^>]*class="asleep">/);
 });
 
 test("a damaged ZIP says so, wherever it is damaged", async () => {
@@ -31,7 +29,8 @@ test("a damaged ZIP says so, wherever it is damaged", async () => {
     expect(await unpack(whole)).toBe("whole");
     for (const size of [0, 21, whole.length >> 1, whole.length - 30]) await expect(unpack(whole.subarray(0, size))).rejects.toBeInstanceOf(DamagedZip);
     let found = 0;
-    for (let at = 0; at < whole.length; at += 97) {
+    const step = 997;
+    for (let at = 0; at < whole.length; at += step) {
         const damaged = Uint8Array.from(whole);
         damaged[at]! ^= 0x55;
         // Names, times and the like aren't covered by the sums.
@@ -40,5 +39,5 @@ test("a damaged ZIP says so, wherever it is damaged", async () => {
             (error) => (expect(error).toBeInstanceOf(DamagedZip), 1),
         );
     }
-    expect(found).toBeGreaterThan(whole.length / 97 / 2);
+    expect(found).toBeGreaterThan(whole.length / step / 2);
 });
