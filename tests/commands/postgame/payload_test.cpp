@@ -38,18 +38,12 @@ Json match_with_roles() {
 
 Json payload_with(const Json& timeline) { return payload_of(match_with_roles(), timeline).value(); }
 
-TEST(PostgamePayload, KnowsWhoTookWhatNoPlayerTook) {
+TEST(PostgamePayload, WhatNoPlayerTookHasNoTeam) {
     const Json payload = payload_with(client_timeline(
         30,
         {{600'000,
-          parsed(R"({"type": "BUILDING_KILL", "killerId": 0, "teamId": 200, "buildingType": "TOWER_BUILDING"})")},
-         {660'000,
-          parsed(R"({"type": "BUILDING_KILL", "killerId": 0, "teamId": 100, "buildingType": "TOWER_BUILDING"})")},
-         {720'000,
-          parsed(R"({"type": "ELITE_MONSTER_KILL", "killerId": 0, "killerTeamId": 200, "monsterType": "HORDE"})")}}));
-    std::vector<std::string_view> takers;
-    for (const Json& event : payload["core"]["timeline"].items()) takers.push_back(text_of(event["team"]));
-    EXPECT_EQ(takers, (std::vector<std::string_view>{"ALLY", "ENEMY", "ENEMY"}));
+          parsed(R"({"type": "BUILDING_KILL", "killerId": 0, "teamId": 200, "buildingType": "TOWER_BUILDING"})")}}));
+    EXPECT_EQ(payload["core"]["timeline"][0]["team"], Json());
 }
 
 TEST(PostgamePayload, TellsTheMatchInItsPlayersWords) {

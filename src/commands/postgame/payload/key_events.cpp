@@ -38,18 +38,6 @@ Json victim_name(const Json& victim) {
     return champion ? Json(champion_localized_name(*champion, "zh-CN")) : Json();
 }
 
-// Minions take buildings too: then the event only tells whose it was, or which team took a monster.
-Json taking_team(const Json& event, std::int64_t actor, const MatchRoster& roster) {
-    constexpr std::int64_t blue = 100, red = 200, first_blue = 1, first_red = 6;
-    if (const Json& team = roster.player(actor)["team"]; !team.is_null()) return team;
-    const std::int64_t owner = timeline_json_int(event["teamId"]);
-    const std::int64_t taker = event_kind(event) != "BUILDING_KILL" ? timeline_json_int(event["killerTeamId"])
-                               : owner == blue                      ? red
-                               : owner == red                       ? blue
-                                                                    : 0;
-    return taker == blue || taker == red ? roster.player(taker == blue ? first_blue : first_red)["team"] : Json();
-}
-
 Json key_event(const Json& event, double time, std::size_t number, const MatchRoster& roster) {
     const std::string_view type = event_kind(event);
     std::int64_t actor = timeline_json_int(event["killerId"]);
@@ -71,7 +59,7 @@ Json key_event(const Json& event, double time, std::size_t number, const MatchRo
         {"id", fmt::format("tl_{}", number)},
         {"raw", official_fields(event)},
         {"t", time},
-        {"team", taking_team(event, actor, roster)},
+        {"team", roster.player(actor)["team"]},
         {"time", format_game_clock(time)},
         {"type", type},
         {"victim", victim_label},
