@@ -13,7 +13,6 @@ namespace {
 
 constexpr log::Target target{"tarnivel_app_lib::backend"};
 constexpr std::string_view api = "/api";
-constexpr Duration first_pause = 5s, longest_pause = 10min;
 
 std::vector<std::string> bases_of(const settings::Settings& settings, Addresses addresses,
                                   std::string_view first_base = "") {
@@ -115,7 +114,7 @@ bool is_news(const Error& failure) { return failure.cause() != not_offered && fa
 Result<Service::Road> Service::find_road(const Scope& scope, Question& question) const {
     TRY(scope.check());
     const Endpoint& endpoint = question.endpoint;
-    if (!question.insists) TRY(check_memory(endpoint, scope.clock().now()));
+    if (!question.insists && lacks(endpoint)) return fail(std::string(not_offered));
     Road road{.endpoint = endpoint, .local_limit = question.local_limit, .token = std::move(question.on_behalf_of)};
     if (question.token != Token::none && road.token.empty())
         road.token = settings::runtime_auth_token(settings_).value_or("");
@@ -161,32 +160,12 @@ std::string Service::first_address(Addresses addresses) const {
     return all.empty() ? "" : all.front();
 }
 
-bool Service::may_answer(const Endpoint& endpoint, const Clock& clock) const {
-    return check_memory(endpoint, clock.now()).has_value();
-}
-
-bool Service::lacks(const Endpoint& endpoint) const { return memory_.lock()->not_offered.contains(&endpoint); }
-
-Result<> Service::check_memory(const Endpoint& endpoint, TimePoint now) const {
-    const auto memory = memory_.lock();
-    if (memory->not_offered.contains(&endpoint)) return fail(std::string(not_offered));
-    const auto silence = memory->silent.find(&endpoint);
-    return silence == memory->silent.end() || now >= silence->second.until ? Result<>()
-                                                                           : fail(std::string(unavailable));
-}
+bool Service::lacks(const Endpoint& endpoint) const { return not_offered_.lock()->contains(&endpoint); }
 
 void Service::remember_refusal(const Endpoint& endpoint) {
-    if (!memory_.lock()->not_offered.insert(&endpoint).second) return;
+    if (!not_offered_.lock()->insert(&endpoint).second) return;
     log::info(target, "the service doesn't have this; it isn't asked again before the next match",
               {{"question", endpoint.name}, {"path", endpoint.path}});
-}
-
-void Service::remember_silence(const Endpoint& endpoint, TimePoint now) {
-    const auto memory = memory_.lock();
-    Silence& silence = memory->silent[&endpoint];
-    if (now < silence.until) return;  // somebody insisted
-    silence.pause = std::clamp<Duration>(2 * silence.pause, first_pause, longest_pause);
-    silence.until = now + silence.pause;
 }
 
 Attempt Service::send(const Scope& scope, const Road& road, HttpRequest request, std::string url) {
@@ -214,7 +193,6 @@ Attempt Service::send(const Scope& scope, const Road& road, HttpRequest request,
     } else {
         attempt.error = std::move(response).error();
     }
-    if (attempt.status != 0) memory_.lock()->silent.clear();
     return attempt;
 }
 
@@ -224,21 +202,14 @@ Result<Json> Service::ask(const Scope& parent, Question question) {
     const Scope& scope = running.scope();
     Road road = TRY(find_road(scope, question));
 
-    bool is_silent = true;
     for (std::string& url : road.urls) {
         if (question.before) TRY(question.before(url));
         const Attempt attempt = send(scope, road, road.request, std::move(url));
-        is_silent &= attempt.status == 0;
-        if (auto ended = scope.check(); !ended) {
-            // What was ended on purpose is no failure of the service.
-            if (is_silent && !scope.stopping()) remember_silence(road.endpoint, scope.clock().now());
-            return std::unexpected(ended.error());
-        }
+        TRY(scope.check());
         if (is_not_offered(attempt)) return fail(std::string(not_offered));
         auto outcome = question.judge ? question.judge(attempt) : judge_attempt(road.endpoint.name, attempt);
         if (outcome) return *std::move(outcome);
     }
-    if (is_silent) remember_silence(road.endpoint, scope.clock().now());
     return fail(std::string(unavailable));
 }
 
@@ -249,9 +220,7 @@ Attempt Service::ask_once(const Scope& parent, Question question) {
     auto road = find_road(scope, question);
     if (!road) return {.error = std::move(road).error()};
     if (road->urls.empty()) return {.error = Error(std::string(unavailable))};
-    Attempt attempt = send(scope, *road, std::move(road->request), std::move(road->urls.front()));
-    if (attempt.status == 0 && !scope.stopping()) remember_silence(road->endpoint, scope.clock().now());
-    return attempt;
+    return send(scope, *road, std::move(road->request), std::move(road->urls.front()));
 }
 
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -18,8 +17,8 @@
 //     const auto plan = services.backend.ask(
 //         scope, {.endpoint = backend::endpoint::quest_plan, .body = context, .limit = 20s, .tells_language = true});
 //
-// What a service doesn't have isn't asked for again in the same match, and where nobody answers the pauses double: who
-// asks may ask as often as he likes.
+// What a service doesn't have isn't asked for again in the same match. How soon one is asked again that didn't answer,
+// who asks knows himself.
 namespace tarnivel::backend {
 
 // Why there is no answer; compare with error.cause(), beside `not_offered`, `cancelled` and what is wrong with an
@@ -98,32 +97,19 @@ public:
 
     // Where questions go first: what one service answered may not hold for another.
     std::string first_address(Addresses addresses = Addresses::of_run) const;
-    // False for what would be refused without being asked: before much is done for a question.
-    bool may_answer(const Endpoint& endpoint, const Clock& clock) const;
     bool lacks(const Endpoint& endpoint) const;  // it has said so in this match
-    // For another match or another player: what wasn't offered, and what nobody answered, may be asked for again.
-    void start_afresh() { *memory_.lock() = {}; }
+    // For another match or another player: what wasn't offered may be asked for again.
+    void start_afresh() { not_offered_.lock()->clear(); }
 
 private:
     struct Road;
-    struct Silence {
-        Duration pause{};
-        TimePoint until;
-    };
-    struct Memory {
-        std::set<const Endpoint*> not_offered;
-        std::map<const Endpoint*, Silence> silent;
-    };
-
-    Result<> check_memory(const Endpoint& endpoint, TimePoint now) const;
     Result<Road> find_road(const Scope& scope, Question& question) const;
     Attempt send(const Scope& scope, const Road& road, HttpRequest request, std::string url);
     void remember_refusal(const Endpoint& endpoint);
-    void remember_silence(const Endpoint& endpoint, TimePoint now);
 
     HttpClient& http_;
     const settings::Settings& settings_;
-    Guarded<Memory> memory_;
+    Guarded<std::set<const Endpoint*>> not_offered_;
 };
 
 // Whether a failure is worth a line in the log: what the service doesn't have, and that nobody answers, has been told

@@ -181,9 +181,8 @@ void DraftAlgorithm::tell_followers(const Analysis& analysis) {
 }
 
 bool DraftAlgorithm::asks_in_vain(const Analysis& analysis) const {
-    const Clock& clock = context_.bridge.clock();
-    const bool may_answer = service_.may_answer(backend::endpoint::draft_advice, clock);
-    return analysis.key == answered_ || (analysis.key == failed_ && (clock.now() < retry_at_ || !may_answer));
+    return analysis.key == answered_ || (analysis.key == failed_ && (context_.bridge.clock().now() < retry_at_ ||
+                                                                     service_.lacks(backend::endpoint::draft_advice)));
 }
 
 void DraftAlgorithm::pass(const Scope& scope) {

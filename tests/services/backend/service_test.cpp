@@ -106,18 +106,6 @@ TEST_F(ServiceTest, EndsWhenItIsNotWantedAnyMore) {
     EXPECT_EQ(log.count("plan request failed"), 0) << "nothing is wrong with the service";
 }
 
-TEST_F(ServiceTest, WhoeverHasNoMoreTimeHasMetSilence) {
-    http.hold(first);
-    const std::jthread time([&] {
-        http.wait_for(first);
-        clock.advance(3s);
-    });
-    EXPECT_EQ(service.ask(Scope(clock).within(3s), question()).error().cause(), timed_out);
-    EXPECT_FALSE(service.may_answer(plan, clock));
-    clock.advance(5s);
-    EXPECT_TRUE(service.may_answer(plan, clock));
-}
-
 TEST_F(ServiceTest, WhatIsNotOfferedIsAskedForOnceInAMatch) {
     http.answer(first, parsed(R"({"error": "not_offered"})"), 404);
     http.answer(second, parsed("2"));
@@ -128,8 +116,8 @@ TEST_F(ServiceTest, WhatIsNotOfferedIsAskedForOnceInAMatch) {
     EXPECT_EQ(times_asked(), 1) << "no other address either";
     EXPECT_EQ(log.count("the service doesn't have this"), 1);
     EXPECT_EQ(log.count("WARN"), 0);
-    EXPECT_FALSE(service.may_answer(plan, clock));
-    EXPECT_TRUE(service.may_answer(detail, clock));
+    EXPECT_TRUE(service.lacks(plan));
+    EXPECT_FALSE(service.lacks(detail));
 
     Question click = question();
     click.insists = true;
@@ -142,21 +130,13 @@ TEST_F(ServiceTest, WhatIsNotOfferedIsAskedForOnceInAMatch) {
     EXPECT_EQ(result(question()), "2") << "any other 404 leads to the next address";
 }
 
-TEST_F(ServiceTest, PausesDoubleWhileNobodyAnswers) {
-    std::vector<int> asked_at;
-    for (int at = 0; at < 100; ++at, clock.advance(1s)) {
-        const int before = times_asked();
+TEST_F(ServiceTest, WhoDidNotAnswerIsAskedAgainAsSoonAsSomebodyAsks) {
+    for (int times = 1; times <= 3; ++times) {
         EXPECT_EQ(result(question()), unavailable);
-        if (times_asked() != before) asked_at.push_back(at);
+        EXPECT_EQ(times_asked(), 2 * times) << "at both addresses";
     }
-    EXPECT_EQ(asked_at, (std::vector{0, 5, 15, 35, 75}));
-
-    http.answer(first, HttpResponse{.status = 503});
-    Question click = question();
-    click.insists = true;
-    EXPECT_EQ(result(click), unavailable);
     http.answer(first, parsed("1"));
-    EXPECT_EQ(result(question()), "1") << "somebody is there again";
+    EXPECT_EQ(result(question()), "1");
 }
 
 }

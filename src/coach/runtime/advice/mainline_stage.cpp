@@ -109,7 +109,7 @@ void run_mainline_update_stage(CoachRuntime& coach, const TickView& seen, std::s
         start_supplement_request(coach, tick, session->number);
     }
 
-    if (!coach.services.backend.may_answer(backend::endpoint::mainline, coach.services.bridge.clock())) return;
+    if (coach.services.backend.lacks(backend::endpoint::mainline)) return;
     const Json keystones = is_opening ? live_keystones(tick) : Json();
     const PlanStep step = next_plan_step(coach.live.lock()->tick.mainline, phase, keystones, tick.now_ms);
     if (step.kind == PlanStep::Kind::look_for_turn) look_for_turn(coach, tick, phase, session->number);

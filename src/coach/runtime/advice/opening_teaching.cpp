@@ -159,7 +159,7 @@ Json lane_facts(const TickView& tick) {
 
 void start_opening_request(CoachRuntime& coach, const TickView& tick, std::uint64_t session) {
     const CoachServices& services = coach.services;
-    if (!services.backend.may_answer(backend::endpoint::teaching, services.bridge.clock()) ||
+    if (services.backend.lacks(backend::endpoint::teaching) ||
         !opening_request_gate(coach.live.lock()->tick.mainline.teaching, coach.now_ms()))
         return;
     coach.services.tasks.start("opening teaching", [&coach, payload = mainline_payload(coach, tick, "opening"),

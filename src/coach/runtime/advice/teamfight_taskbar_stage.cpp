@@ -109,8 +109,7 @@ public:
         if (has_ended) show_fight_taskbar(services_, live_, ended_fight_taskbar(tick_, game_key_));
         if (!taskbar.is_null())
             show_fight_taskbar(services_, live_, std::move(taskbar));
-        else if (episode &&
-                 services_.backend.may_answer(backend::endpoint::teamfight_taskbar, services_.bridge.clock()))
+        else if (episode && !services_.backend.lacks(backend::endpoint::teamfight_taskbar))
             ask_about(*episode);
     }
 
@@ -168,9 +167,7 @@ private:
 }
 
 void run_teamfight_profile_stage(const CoachServices& services, GuardedLiveState& live, const TickView& tick) {
-    if (!wants_fight_advice(services, tick) ||
-        !services.backend.may_answer(backend::endpoint::teamfight_profile, services.bridge.clock()))
-        return;
+    if (!wants_fight_advice(services, tick) || services.backend.lacks(backend::endpoint::teamfight_profile)) return;
     if (const auto reason = resolve_lane_authority(tick.client_context).reason) {
         log::debug(target, "teamfight profile request blocked",
                    {{"role", match_role_label(tick.role)}, {"reason", *reason}});

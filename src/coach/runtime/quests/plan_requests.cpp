@@ -99,9 +99,7 @@ QuestJungleContext quest_jungle_context(GuardedLiveState& live, const TickView& 
 
 void request_plan_if_due(const CoachServices& services, GuardedLiveState& live, const TickView& tick,
                          std::string_view phase, const PlanSettled& settled) {
-    if (live.lock()->quests.plan_request_in_flight ||
-        !services.backend.may_answer(backend::endpoint::quest_plan, services.bridge.clock()))
-        return;
+    if (live.lock()->quests.plan_request_in_flight || services.backend.lacks(backend::endpoint::quest_plan)) return;
     Json context = plan_context(services, live, tick, phase);
     if (!allows_quest_plan(context)) return;
     const std::string key = quest_request_key(context);

@@ -24,7 +24,7 @@ bool is_training_event(std::string_view schema, const Json& payload) {
 bool TrainingEvents::may_send(const settings::AccountScope& player, const Clock& clock) const {
     constexpr Duration pause = 1h;
     if (settings::current_account_scope(settings_) != player || !player_allows_telemetry(settings_, player.user) ||
-        !service_.may_answer(backend::endpoint::client_events, clock))
+        service_.lacks(backend::endpoint::client_events))
         return false;
     const auto refusal = refusal_.lock();
     return !*refusal || (*refusal)->token_hash != siphash_1_3(player.token) || clock.now() - (*refusal)->at >= pause;
