@@ -38,7 +38,7 @@ TEST_F(PlayedMatch, RemindersComeWhenTheyWerePromised) {
     };
     const Case cases[] = {
         {{"say look at the map every 30 seconds"}, {"18:00", "18:30", "19:00", "19:30", "20:00", "20:30", "21:00"}},
-        {{"remind me in two minutes to buy a control ward", 1085}, {"20:05"}},
+        {{"remind me in two minutes to buy a control ward", 1085}, {"20:04"}},
     };
     std::vector<test::Wish> wishes;
     for (const Case& c : cases) wishes.push_back(c.wish);

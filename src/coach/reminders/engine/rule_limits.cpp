@@ -108,7 +108,13 @@ bool may_fire(FiringPass& pass, const FiringRule& firing) {
 }
 
 std::uint64_t rule_cooldown_ms(const Json& rule) {
-    const double ms = std::ceil(rule["cooldownSec"].as_f64().value_or(0) * 1000);
+    // What comes at intervals keeps its distance by itself. A line that began a little late would cost the next one.
+    const bool keeps_distance =
+        text_of(rule["op"]) != "or" && std::ranges::any_of(rule["conditions"].items(), [&](const Json& condition) {
+            return condition_kind(condition) == ConditionKind::interval &&
+                   number_of(condition, "value") >= number_of(rule, "cooldownSec");
+        });
+    const double ms = keeps_distance ? 0 : std::ceil(number_of(rule, "cooldownSec") * 1000);
     constexpr double most = 1e18;  // for ever
     return ms > 0 ? static_cast<std::uint64_t>(std::min(ms, most)) : 0;
 }

@@ -1,4 +1,5 @@
 #include "coach/reminders/packs/official_packs.hpp"
+#include <algorithm>
 #include "base/core/json_fields.hpp"
 #include "base/core/resources.hpp"
 #include "coach/reminders/rules/condition_fields.hpp"
@@ -79,8 +80,9 @@ Json catalogue(Revision revision) {
 }
 
 bool is_rule_for(const Json& rule, const Json& call) {
-    const auto conditions = rule["conditions"].items();
-    return conditions.size() == 1 && conditions[0]["kind"] == call["kind"] && conditions[0]["call"] == call["call"];
+    return std::ranges::any_of(rule["conditions"].items(), [&](const Json& condition) {
+        return condition["kind"] == call["kind"] && condition["call"] == call["call"];
+    });
 }
 
 }

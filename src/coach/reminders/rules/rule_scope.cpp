@@ -30,10 +30,6 @@ bool same_match_scope(const RuleScope& a, const RuleScope& b) {
     return !a.roles || !b.roles || std::ranges::find_first_of(*a.roles, *b.roles) != a.roles->end();
 }
 
-bool is_players_own(const Json& rule) {
-    return !rule["origin"].is_text() && !rule["teachingOrigin"].is_text() && !rule.contains("teachingSources");
-}
-
 std::optional<std::string_view> rule_topic(const Json& rule) {
     if (const auto topic = rule["topic"].as_text()) return topic;
     const bool calls_jungler = std::ranges::any_of(rule["conditions"].items(), [](const Json& condition) {

@@ -18,10 +18,6 @@ struct RuleScope {
 // Whether there can be a match in which both rules hold
 bool same_match_scope(const RuleScope& a, const RuleScope& b);
 
-// What the player has ordered himself: it comes from no pack and no lesson, and nothing of the program's own silences
-// it.
-bool is_players_own(const Json& rule);
-
 std::optional<std::string_view> rule_topic(const Json& rule);
 Json sorted_rule_roles(const Json& rule);  // null when it names none
 

@@ -32,6 +32,13 @@ TEST_F(RuleFiring, AMatchBeginsWithThreeOpeningRules) {
     EXPECT_EQ(fire(1000, {match.rules[0]}), 1u) << "it doesn't count itself";
 }
 
+TEST_F(RuleFiring, ALineThatBeganLateDoesNotCostTheNextOne) {
+    const Json every = rule("a", R"({"conditions": [{"kind": "interval", "value": 30}]})");
+    ASSERT_EQ(fire(30'000, {every}), 1u);
+    record_delivery_receipt(state, notices[0], match.now_ms + 2000);
+    EXPECT_EQ(fire(60'000, {every}), 1u);
+}
+
 TEST_F(RuleFiring, AnOpeningRuleSpeaksWhenTheOtherWasNotHeard) {
     const Json first = rule("a", R"({"_packDeckId": "a", "conditions": [{"kind": "opening_once"}]})"),
                second = rule("b", R"({"_packDeckId": "b", "conditions": [{"kind": "opening_once"}]})");
