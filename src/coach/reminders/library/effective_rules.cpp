@@ -29,26 +29,33 @@ struct Candidate {
     Json rule;
     const Deck* deck;
     std::string content = rule_definition_text(rule), trigger = rule_condition_signature(rule);
-    bool from_pack = is_plain_pack_rule(rule);
+    bool enabled = std::as_const(rule)["enabled"].as_bool() == true;
+    bool from_pack = enabled && is_plain_pack_rule(rule);
 };
 
 class RuleMerge {
 public:
+    enum class Repetition { never, within_deck };  // whether a deck may say the same twice
+
     RuleMerge(const ReminderLibrary& library, std::vector<Candidate> candidates)
         : library_(library), candidates_(std::move(candidates)) {
         for (const Candidate& candidate : candidates_)
             if (candidate.from_pack) rivals_[candidate.trigger].push_back(&candidate);
     }
 
-    std::vector<const Candidate*> keep() const {
+    std::vector<const Candidate*> keep(Repetition repetition) const {
         std::vector<const Candidate*> kept;
         std::unordered_map<std::string_view, std::vector<const Candidate*>> by_content;
         for (const Candidate& candidate : candidates_) {
-            auto& same = by_content[candidate.content];
-            const bool is_repeated = std::ranges::any_of(
-                same, [&](const Candidate* earlier) { return same_match_scope(earlier->rule, candidate.rule); });
-            if (is_repeated || loses_to_other_deck(candidate)) continue;
-            same.push_back(&candidate);
+            if (candidate.enabled) {
+                auto& same = by_content[candidate.content];
+                const bool is_repeated = std::ranges::any_of(same, [&](const Candidate* earlier) {
+                    return same_match_scope(earlier->rule, candidate.rule) &&
+                           (repetition == Repetition::never || earlier->deck != candidate.deck);
+                });
+                if (is_repeated || loses_to_other_deck(candidate)) continue;
+                same.push_back(&candidate);
+            }
             kept.push_back(&candidate);
         }
         return kept;
@@ -130,11 +137,21 @@ std::vector<Candidate> match_candidates(const ReminderLibrary& library, const Ru
 Json resolve_effective_rules(const ReminderLibrary& library, const RuleSelection& selection) {
     const RuleMerge merge(library, match_candidates(library, selection));
     Json rules = Json::array();
-    for (const Candidate* kept : merge.keep()) {
+    for (const Candidate* kept : merge.keep(RuleMerge::Repetition::never)) {
         Json& rule = rules.push(kept->rule);
         if (Json suppressed = merge.suppressed_by(*kept); !suppressed.empty())
             rule.set("_packSuppressed", std::move(suppressed));
     }
+    return rules;
+}
+
+Json merge_applied_rules(const ReminderLibrary& library) {
+    std::vector<Candidate> candidates;
+    for (const Deck* deck : find_deck_for_champion(library, {}))
+        for (const Json& rule : deck->rules.items()) candidates.emplace_back(rule, deck);
+    const RuleMerge merge(library, std::move(candidates));
+    Json rules = Json::array();
+    for (const Candidate* kept : merge.keep(RuleMerge::Repetition::within_deck)) rules.push(kept->rule);
     return rules;
 }
 

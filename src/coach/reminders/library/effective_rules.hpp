@@ -19,4 +19,7 @@ struct RuleSelection {
 //   _packSuppressed  the rules of other decks that this one speaks for: [{ruleId, text}]
 Json resolve_effective_rules(const ReminderLibrary& library, const RuleSelection& selection);
 
+// The same for lists of all rules in force, with those that are switched off
+Json merge_applied_rules(const ReminderLibrary& library);
+
 }

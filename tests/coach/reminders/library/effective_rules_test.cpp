@@ -78,6 +78,7 @@ TEST(EffectiveRules, SayTheSameOnlyOnce) {
     const Json rules = in_match(library);
     EXPECT_EQ(ids_of(rules), "a");
     EXPECT_FALSE(rules[0].contains("_packSuppressed"));
+    EXPECT_EQ(ids_of(merge_applied_rules(library)), "a b");  // what a deck itself repeats stays in lists
 
     const auto for_role = [](const char* id, const char* role) {
         return pack_rule(id, "same", at_five, fmt::format(R"(,"roles":["{}"])", role));
@@ -105,6 +106,8 @@ TEST(EffectiveRules, AreThoseOfTheMatch) {
     EXPECT_EQ(ids_of(in_match(library, {.champion = "Ahri", .density = "detailed"})), "a t d");
     EXPECT_EQ(ids_of(in_match(library, {.role = "MID", .density = "quiet"})), "a z");
     EXPECT_EQ(ids_of(in_match(library, {.role = "BOTTOM", .density = "quiet"})), "a z t");
+    EXPECT_EQ(ids_of(merge_applied_rules(library)), "a z t d i o");
+    EXPECT_EQ(merge_applied_rules(library)[0], library.decks[0].rules[0]);
 }
 
 TEST(EffectiveRules, HaveOneRuleForEachBranch) {
