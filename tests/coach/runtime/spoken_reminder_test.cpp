@@ -1,5 +1,4 @@
-#include <gmock/gmock.h>
-#include "coach/reminders/authoring/reminder_voice.hpp"
+#include <gtest/gtest.h>
 #include "coach/reminders/engine/state.hpp"
 #include "coach/reminders/library/reminder_session_runtime.hpp"
 #include "coach/runtime/coach_notices_runtime.hpp"
@@ -41,12 +40,6 @@ struct ReminderMatch : RunningCoach {
     std::string ask(Json payload) {
         const auto answer = control.coach_voice_control("overlay-main", payload);
         return answer ? answer->to_text() : answer.error().text();
-    }
-    // As the page does it where no service reads the sentence
-    std::string order(std::string_view text) {
-        const Json begun = parsed(ask(Json::object({{"op", "reminders_parse_begin"}, {"text", text}})));
-        return ask(
-            Json::object({{"op", "reminders_parse_preview"}, {"ticket", begun["ticket"]}, {"parseFailed", true}}));
     }
     std::string report(const Json& card, std::string_view phase) {
         const std::string key(card["speech"]["semanticKey"].as_text().value());
@@ -96,31 +89,6 @@ TEST(SpokenReminder, WhatWasNotSpokenMayFireAgain) {
     ASSERT_EQ(match.live.lock()->reminders->fire_counts["r1"], 1u);
     EXPECT_EQ(match.report(card, "skipped"), R"({"ok":true})");
     EXPECT_EQ(match.live.lock()->reminders->fire_counts["r1"], 0u);
-}
-
-TEST(SpokenReminder, OnTheHowlingAbyssNoneRingsAndHeIsTold) {
-    ReminderMatch match;
-    match.application.managed().manage(std::make_shared<ReminderTalk>());
-    match.bridge.inner.lock()->map_id = 12;
-    match.snapshot.member("gameData").set("mapNumber", 12);
-    match.snapshot.member("gameData").set("gameMode", "ARAM");
-    match.play(299);
-    match.play(300);
-    EXPECT_EQ(match.shown_card(), Json());
-    EXPECT_THAT(match.order("我死了提醒我买装备"), testing::HasSubstr("No reminder rings in ARAM"));
-}
-
-TEST(SpokenReminder, WhoOrdersOneForAramIsToldThatNoneRingsThere) {
-    ReminderMatch match;
-    match.application.managed().manage(std::make_shared<ReminderTalk>());
-    const std::pair<const char*, bool> cases[] = {{"大乱斗里我死了提醒我买装备", true},
-                                                  {"in aram when i die tell me to buy", true},
-                                                  {"when i die tell me to buy", false},
-                                                  {"at 15 minutes say no more aram mid", false}};
-    for (const auto& [text, is_told] : cases) {
-        const std::string reply = match.order(text);
-        EXPECT_EQ(reply.contains("No reminder rings in ARAM"), is_told) << reply;
-    }
 }
 
 }

@@ -4,6 +4,7 @@ import { call, type Failure } from "../shared/call";
 import { steadyNow, withSteadyEnd } from "../shared/clock";
 import { useEnd, useEvent } from "../shared/hooks";
 import { deliver, type Line } from "../shared/lines";
+import { isBeingRead } from "../shared/reminder_replies";
 import { voiceControl } from "../shared/speaker";
 import { useTexts } from "../shared/texts";
 import { ChatBox, type Said } from "./chat_box";
@@ -73,6 +74,8 @@ export const Chat = () => {
     const t = useTexts(texts);
     const [line, write] = useState("");
     const [busy, setBusy] = useState(false);
+    const waits = useRef(false);
+    waits.current = busy;
     const [said, setSaid] = useState<Said>();
     const [open, setOpen] = useState<OpenReply | null>(null);
     const [{ hearing, trouble }, setHeard] = useState<Heard>({ hearing: null });
@@ -86,7 +89,9 @@ export const Chat = () => {
         const { open, text } = shownOf(told, when);
         setOpen(open && withSteadyEnd(open));
         setHeard({ hearing: null });
-        if (told.result?.message) setSaid((now) => ({ own: told.result?.heardText ?? now?.own, text }));
+        const { result } = told;
+        const isNews = result?.message && (waits.current || !isBeingRead(result)); // what else is read he doesn't wait for
+        if (isNews) setSaid((now) => ({ own: result.heardText ?? now?.own, text }));
     };
     useEvent<CommandResult>("tarn:companion-command-result", show);
     useEvent<Heard>("tarn:companion-heard", (now) =>

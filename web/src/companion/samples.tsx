@@ -158,14 +158,14 @@ export default {
     "chat, no command": chat({ said: { own: "hello there", text: 'That isn\'t an in-game command. Try "enemy mid no Flash".' } }),
     "chat, no microphone": chat({ said: { text: "No microphone found.", settings: "voice-input" } }),
     "chat, asks": chat({ said: { own: "Ward every 3 min" }, open: ward }),
-    "chat, asks whose": chat({
-        said: { own: "劫死了提醒我抱团", text: "你说的是我方的，还是对面的？" },
+    "chat, asks whom": chat({
+        said: { own: "对面下路死了提醒我推塔", text: "第1个条件还不明确，请补充或重新说这个条件。" },
         open: {
             ...ward,
             preview: undefined,
             choices: [
-                { id: "0", label: "对面" },
-                { id: "1", label: "我方" },
+                { id: "0", label: "敌方AD" },
+                { id: "1", label: "敌方辅助" },
             ],
         },
     }),

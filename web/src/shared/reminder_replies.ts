@@ -49,6 +49,9 @@ export interface ReminderReply<Rule = object> {
     ticket?: string;
 }
 
+/** Nobody knows yet what comes of it. */
+export const isBeingRead = ({ kind }: { kind?: string }) => kind === "parse_needed" || kind === "parse_ticket";
+
 export type AskAboutReminders = <T>(op: string, payload: object) => Promise<T>;
 
 interface Reading {

@@ -139,13 +139,13 @@ export default {
     "several in one text": said(() =>
         understood({ notes: ["冷却时间是软件加的。"] }, {
             branches: [spoken, { ...spoken, id: "v2", text: "看一眼小地图" }],
-            unsupportedBranches: [{ id: "u", sourceText: "他心情不好的时候", reason: "有的条件我看不准，或者没说全。" }],
+            unsupportedBranches: [{ id: "u", sourceText: "他心情不好的时候", reason: "这个结果还有无法可靠判断或缺失的条件。" }],
         }),
     ),
-    "a number that wasn't said": said(() => asks("还差一个数字，填上就好。", openNumber)),
-    "a choice to make": said(() => asks("这些条件要全部满足，还是任意一个满足？", { choices: [{ id: "0", label: "全部满足" }, { id: "1", label: "任意满足" }] })),
-    "a question about a reminder": said(() => asks("到时候提醒你什么？最多200字。")),
-    "a sentence that isn't understood": said(() => ({ handled: true, kind: "unsupported", message: "没听懂，这次没设提醒。", success: false })),
+    "a number that wasn't said": said(() => asks("还差数字，请填写后继续核对。", openNumber)),
+    "a choice to make": said(() => asks("这些条件要全部满足，还是任意一个满足？当前一条提醒只支持同一种组合关系，请明确选择。", { choices: [{ id: "0", label: "全部满足" }, { id: "1", label: "任意满足" }] })),
+    "a question about a reminder": said(() => asks("达到条件后，要提醒你什么？请只补充提醒内容，最多200字。")),
+    "a sentence that isn't understood": said(() => ({ handled: true, kind: "unsupported", message: "没有识别清楚，这次没有启用提醒。", success: false })),
     "a reminder saved": said(() => ({ handled: true, kind: "saved", message: "提醒已保存。" })),
     "during a match": { address: "/reminders", answers: answers({ ...snapshot({}, { inGame: true }), templateTrialAvailable: true }) },
     "reminders not in use": { address: "/reminders?plan=none", answers: answers() },

@@ -4,6 +4,7 @@ import { call, type Failure } from "../../shared/call";
 import { machineTime, steadyNow, steadyTime } from "../../shared/clock";
 import { useEvent } from "../../shared/hooks";
 import { deliver } from "../../shared/lines";
+import { isBeingRead } from "../../shared/reminder_replies";
 import { useSource } from "../../shared/source";
 import { voiceControl } from "../../shared/speaker";
 import { type Hearing, type Hold, listen, type Said, Talk } from "../../shared/talk";
@@ -22,8 +23,6 @@ const languageOf = (locale: Locale) => (locale === "en-US" ? "en" : "zh");
 interface Answer {
     result: { kind?: string; message?: string; previewId?: string; clarificationId?: string; appliedRule?: Rule } | null;
 }
-
-const isBeingRead = ({ kind }: { kind?: string }) => kind === "parse_needed" || kind === "parse_ticket";
 
 const questionsFor = (reader: Reader) =>
     new Questions({
